@@ -63,6 +63,19 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
   await cloud.mend()
   await expect(page.getByRole('button', { name: /^Late Buck/ })).toBeVisible()
+
+  // Who leaves instead isn't asked about what is on its way, and hears how it ends.
+  await page.getByTestId('deer_add').tap()
+  await page.getByLabel('Name').fill('Later Buck')
+  await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'wait', times: 1 })
+  await page.getByTestId('deer_save').tap()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await page.goBack()
+  await page.getByTestId('deer_add').tap()
+  await expect(page.getByLabel('Name')).toHaveValue('')
+  await page.goBack()
+  await cloud.mend()
+  await expect(page.getByText('Later Buck saved')).toBeVisible()
 })
 
 test('a deer that another phone has deleted leaves the list when it is opened', async ({ page, localCloud }) => {

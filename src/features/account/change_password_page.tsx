@@ -43,9 +43,10 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
       done: texts.accountPasswordChangedSuccessfully,
       failed: texts.changePasswordCanNotChangePassword,
     }
+    // Also when nobody waits for it any more: the old password is none by then.
+    const changing = auth.changePassword(current, wanted).then(() => close(true))
     try {
-      await feedback.whileLoading(auth.changePassword(current, wanted), undefined, words)
-      close(true)
+      await feedback.whileLoading(changing, undefined, words)
     } catch (error) {
       const { code, kind } = AppFailure.from(error)
       AppLogger.d(`Failed to change password with ${code ?? kind}`)

@@ -45,12 +45,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       analytics.track('Deer_profiles Delete', about)
       close()
     })
-    try {
-      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
-      await feedback.whileLoading(removing, undefined, words)
-    } catch (error) {
-      feedback.showFailure(error, texts.removeFailed)
-    }
+    await feedback.change(removing, { done: texts.removed(shownName), failed: texts.removeFailed })
   }
   const isGone = profile.status === 'failed' && profile.error.code === 'DeerProfileNotFound'
   useEffect(() => {

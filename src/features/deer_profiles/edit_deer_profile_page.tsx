@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -65,6 +65,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     // Who has changed more meanwhile, or is just choosing a photo, goes on.
     if (isSaved) close()
   }, [isSaved, close])
+  /** What is on its way to the cloud. Who leaves meanwhile hears how it ends. */
+  const sent = useRef<typeof form>(undefined)
   const isNamed = data.name.trim() !== ''
   const change = (changed: Partial<typeof data>) => {
     setIsTouched(true)
@@ -78,6 +80,10 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
   useLeaveGuard(async () => {
     if (!hasWords && avatar === 'keep') return true
+    if (sent.current && isShallowEqual(form, sent.current)) {
+      if (!profile) choices.set(newDeer, undefined)
+      return true
+    }
     const question = {
       title: texts.discardTitle,
       message: texts.discardMessage,
@@ -92,6 +98,11 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
   const save = async () => {
     const saving = useCase.save(draft, whole, avatar)
+    sent.current = form
+    const end = () => {
+      if (sent.current === form) sent.current = undefined
+    }
+    saving.then(end, end)
     const tellOf = (saved: SavedProfile) => {
       if (!profile) choices.set(newDeer, undefined)
       const about = { 'Deer name': data.name, 'Deer ID': saved.id }
@@ -112,8 +123,12 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
         tellOf(saved)
         setSavedLate(form)
       }
+      // The words of who has left wait for the next new deer.
+      const keepWords = () => {
+        if (!profile && !choices.of(newDeer).value) choices.set(newDeer, JSON.parse(written))
+      }
       // The user may have stopped waiting.
-      saving.then(endLate, () => {})
+      saving.then(endLate, keepWords)
     }
   }
 

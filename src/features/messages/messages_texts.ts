@@ -11,14 +11,16 @@ export const messagesTexts = defineTexts({
 
   messageCenterRead: 'Read',
   messageCenterReadAll: 'Mark all as read',
-  messageCenterReadError: 'The message is still unread. Try again.',
+  messageCenterReadDone: (title: string) => `“${title}” is marked as read.`,
+  messageCenterReadError: (title: string) => `“${title}” is still unread. Try again.`,
+  messageCenterReadAllDone: 'All messages are marked as read.',
   messageCenterReadAllError: 'Not every message was marked. Try again.',
 
   messageCenterDelete: 'Delete',
   messageCenterDeleteAlertTitle: 'Delete message?',
-  messageCenterDeleteAlertSubtitle: (title: string) => `“${title}” goes for good.`,
-  messageCenterDeleted: 'The message is deleted.',
-  messageCenterDeleteError: 'The message wasn’t deleted. Try again.',
+  messageCenterDeleteAlertSubtitle: (title: string) => `“${title}” will be deleted for good.`,
+  messageCenterDeleted: (title: string) => `“${title}” is deleted.`,
+  messageCenterDeleteError: (title: string) => `“${title}” wasn’t deleted. Try again.`,
 
   messageCenterError: 'The message didn’t load',
 

@@ -18,18 +18,17 @@ export function useMessageActions() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
 
-  const attempt = async (work: Promise<void>, done: string, failed: string) => {
-    try {
-      await feedback.whileLoading(work, undefined, { done, failed })
-    } catch (error) {
-      feedback.showFailure(error, failed)
-    }
-  }
   return {
     read: (message: LocalMessageModel) =>
-      attempt(center.markRead(message), texts.messageCenterRead, texts.messageCenterReadError),
+      feedback.change(center.markRead(message), {
+        done: texts.messageCenterReadDone(message.title),
+        failed: texts.messageCenterReadError(message.title),
+      }),
     readAll: async () => {
-      await attempt(center.markAllRead(), texts.messageCenterRead, texts.messageCenterReadAllError)
+      await feedback.change(center.markAllRead(), {
+        done: texts.messageCenterReadAllDone,
+        failed: texts.messageCenterReadAllError,
+      })
       analytics.track('Notification - Mark All as Read')
     },
     /** Asks first. */
@@ -43,7 +42,10 @@ export function useMessageActions() {
       onAnswer?.(isSure === true)
       if (!isSure) return
       const removing = center.deleteMessage(message).then(onRemoved)
-      await attempt(removing, texts.messageCenterDeleted, texts.messageCenterDeleteError)
+      await feedback.change(removing, {
+        done: texts.messageCenterDeleted(message.title),
+        failed: texts.messageCenterDeleteError(message.title),
+      })
     },
   }
 }

@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useIsOnTop } from '../../../kernel/page_context'
 import type { Scope } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -15,6 +15,7 @@ import { LifeCycle } from '../../../platform/life_cycle'
 import { NotificationPermission } from '../../../platform/notification_permission'
 import text from '../../../theme/text.module.css'
 import { withPatience } from '../../../utils/with_patience'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
@@ -40,6 +41,7 @@ export default function NotificationSettingsPage() {
   return (
     <PageFrame
       title={texts.notificationSettingTitle}
+      banner={<ModeBanner />}
       content="fills"
       bottom={
         !isGranted && (
@@ -91,8 +93,24 @@ function usePermission(): readonly [boolean, () => void] {
   return [isGranted, () => void ask()]
 }
 
+/** A row says how its change has ended. Who has left the page by then hears it as well. */
+function useToldLate(): (change: Promise<void>) => Promise<void> {
+  const feedback = useInstance(Feedback)
+  const isOnTop = useIsOnTop()
+  return change => {
+    change.catch(error => {
+      const { kind } = AppFailure.from(error)
+      if (isOnTop() || kind === 'cancelled') return
+      const words = kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
+      feedback.showMessage(words, { type: 'error', force: true })
+    })
+    return change
+  }
+}
+
 function Content() {
   const analytics = useInstance(AnalyticsUseCase)
+  const told = useToldLate()
   const userSettings = useInstance(UserSettingsUseCase)
   const settings = useValue(userSettings.settings)
   const [isFailed, setIsFailed] = useState(false)
@@ -117,7 +135,7 @@ function Content() {
         isOn={hasPush}
         onChange={isOn => {
           analytics.track(isOn ? 'Push Notification_On' : 'Push Notification_Off')
-          return userSettings.setPushNotifications(isOn)
+          return told(userSettings.setPushNotifications(isOn))
         }}
         testId="notifications_push"
       />
@@ -146,11 +164,12 @@ function Devices() {
   const cameras = useInstance(CamerasBloc)
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
+  const told = useToldLate()
   const devices = useListed(notifyingDevices)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const about = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', about)
-    return bloc.setDevices([id], isOn)
+    return told(bloc.setDevices([id], isOn))
   }
   return (
     <LoadableRows
@@ -192,6 +211,7 @@ function Groups() {
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
+  const told = useToldLate()
   const known = useValue(local.groups.records)
   const areMissing = useValue(cameras.areGroupsMissing)
   const read = () =>
@@ -205,7 +225,7 @@ function Groups() {
   const change = async ({ id, devices }: NotificationGroup, isOn: boolean) => {
     analytics.track('Push Notification_By Group', { Action: isOn ? 'ON' : 'OFF' })
     const others = read().filter(other => other.id !== id && other.isOn)
-    await bloc.setDevices(devices, isOn)
+    await told(bloc.setDevices(devices, isOn))
     const isAnyOff = read().some(group => !group.isOn && others.some(other => other.id === group.id))
     if (!isOn && isAnyOff) feedback.showMessage(texts.notificationGroupSharedDevicesWarning)
   }
@@ -255,9 +275,10 @@ function AllButtons({ what, areOn, onAll }: AllButtonsProps) {
   const feedback = useInstance(Feedback)
   const turnAll = async (isOn: boolean) => {
     analytics.track(`Push Notification_By ${what}_${isOn ? 'Select All' : 'Deselect All'}`)
-    const changing = onAll(isOn).catch(error => feedback.showFailure(error, texts.notificationUpdateFailed))
-    // Who has stopped waiting hears of it all the same.
-    await feedback.whileLoading(changing).catch(() => {})
+    await feedback.change(onAll(isOn), {
+      done: isOn ? texts.notificationsAllOn : texts.notificationsAllOff,
+      failed: texts.notificationUpdateFailed,
+    })
   }
   return (
     <div className={styles.all}>
