@@ -122,6 +122,12 @@ test.describe('notifications', () => {
     await page.getByTestId('notifications_push').tap()
     await expect(page.getByText('Your change wasn’t saved')).toBeVisible()
     await expect(page.getByTestId('notifications_push')).toBeChecked()
+    // Who has left by then hears it as well.
+    await cloud.break({ match: 'device-notification/devices', status: 400, delayMs: 1500 })
+    await page.getByRole('tab', { name: 'By device' }).tap()
+    await creek.tap()
+    await page.goBack()
+    await expect(page.getByText('Your notifications weren’t changed')).toBeVisible()
   })
 })
 
@@ -139,6 +145,13 @@ test.describe('where the signal ends', () => {
 
   test('a report of a problem reaches the makers, and support is there without a signal', async ({ page, context }) => {
     await openEntry(page, accounts.cabin, 'account_support')
+    await page.getByTestId('support_bug_report').tap()
+    await page.getByLabel('What went wrong?').fill(' The list jumps ')
+    await cloud.break({ match: 'bugreport', line: 'lost', times: 1 })
+    await page.getByRole('button', { name: 'Send' }).tap()
+    await expect(page.getByText('may have arrived already')).toBeVisible()
+    // Nobody is told that nothing was sent.
+    await page.goBack()
     await page.getByTestId('support_bug_report').tap()
     await page.getByLabel('What went wrong?').fill(' The list jumps ')
     await page.getByRole('button', { name: 'Send' }).tap()

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -32,12 +32,11 @@ export default function BugReportPage({ close }: PageProps) {
   const sending = useOwn(() => new Sending())
   const isEmpty = description.trim() === ''
 
-  const isUnsent = !isEmpty && state === 'writing'
+  /** What went out without an answer. */
+  const [mayHaveArrived, setMayHaveArrived] = useState<string>()
+  const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
   useLeaveGuard(
-    useCallback(
-      async () => !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true,
-      [isUnsent, feedback],
-    ),
+    async () => !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true,
   )
   const send = async () => {
     setState('sending')
@@ -46,6 +45,10 @@ export default function BugReportPage({ close }: PageProps) {
     if (result === 'cancelled') return
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
     setState(result === 'success' ? 'sent' : 'writing')
+    if (result === 'unclear') {
+      setMayHaveArrived(description)
+      feedback.showMessage(texts.unclearError, { type: 'error', staticText: true })
+    }
     if (result === 'noInternet') feedback.showMessage(texts.noInternetConnectionError, { staticText: true })
     if (result === 'unknown') {
       feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error', staticText: true })

@@ -1,4 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { type BugReport, sendBugReport } from '../../cloud/operations/bug_report'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -9,7 +10,8 @@ import type { Get } from '../../kernel/scope'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
 
-export type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unknown'
+/** `unclear`: it went out, and no answer came. It may have arrived. */
+export type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
 
 /** Larger logs are packed. */
 const mostPlainBytes = 1_048_576
@@ -22,24 +24,26 @@ export class BugReportUseCase {
 
   /** Never fails. What can't be found out is left empty. */
   async sendReport(description: string, signal: AbortSignal): Promise<BugReportResult> {
+    const couldLeave = this.get(ConnectivityUseCase).isOnline
     try {
       const [report, attachment] = await Promise.all([this.#describe(description), newestLog()])
       await this.get(CloudProvider).send(sendBugReport(report, attachment), { signal })
       AppLogger.d('Bug report sent successfully')
       return 'success'
     } catch (error) {
-      const { kind, message } = AppFailure.from(error)
+      const { kind, isLineLost, message } = AppFailure.from(error)
       if (kind === 'cancelled') {
         AppLogger.i(`Bug report request was cancelled: ${message}`)
         return 'cancelled'
       }
       AppLogger.e('Failed to send bug report', error)
-      return kind === 'unreachable' || kind === 'timedOut' ? 'noInternet' : 'unknown'
+      if (!isLineLost) return 'unknown'
+      return couldLeave ? 'unclear' : 'noInternet'
     }
   }
 
   async #describe(description: string): Promise<BugReport> {
-    const { model, osVersion } = this.get(DeviceInfoManager)
+    const { device, system } = phoneOf(this.get(DeviceInfoManager), navigator.userAgent)
     const profile = await this.get(ProfileUseCase)
       .getProfile()
       .catch(error => {
@@ -57,14 +61,21 @@ export class BugReportUseCase {
       app_name: 'Volmar',
       mobile_version: this.get(PackageInfo).version,
       user_id: summary.join(', '),
-      device: model,
-      device_os: osVersion && `Android ${osVersion}`,
+      device,
+      device_os: system,
       bug_description: description.trim(),
       first_name: profile?.name ?? '',
       second_name: profile?.lastName ?? '',
       user_email: profile?.email ?? '',
     }
   }
+}
+
+/** iPhones, Firefox and desktops tell of themselves only in a line that every browser has. */
+export function phoneOf({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
+  const told = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
+  const isAndroid = osVersion !== '' && told.includes('Android')
+  return { device: model || (told.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : told }
 }
 
 /** A report without a log is better than none. */

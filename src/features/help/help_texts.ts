@@ -27,8 +27,9 @@ export const helpTexts = defineTexts({
     disclaimerMessage: 'Your name, your email, this phone’s model and the app’s log go with it.',
     send: 'Send',
     noInternetConnectionError: 'You’re offline. Send it when you have a connection.',
+    unclearError: 'No answer came. Your report may have arrived already.',
     confirmedTitle: 'Thank you',
-    confirmedSubTitle: 'Your report has arrived. It helps us to make the app better.',
+    confirmedSubTitle: 'Your report has arrived. It helps us make the app better.',
     discard: {
       title: 'Discard your report?',
       message: 'Nothing has been sent yet.',

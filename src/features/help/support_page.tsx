@@ -160,7 +160,7 @@ function VersionRow() {
     release()
     timer.current = setTimeout(() => debug.set(true), longPressMs)
   }
-  const version = osVersion ? `${AppConfig.version} - Android ${osVersion}` : AppConfig.version
+  const version = osVersion ? `${AppConfig.versionLabel} - Android ${osVersion}` : AppConfig.versionLabel
   return (
     <>
       <div
