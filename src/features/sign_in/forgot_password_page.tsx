@@ -1,4 +1,4 @@
-import { type FormEvent, useCallback, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { resetPassword } from '../../cloud/operations/password_reset'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -7,6 +7,7 @@ import { ContactInfo } from '../../domain/session/contact_info'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -16,20 +17,19 @@ import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
-export default function ForgotPasswordPage() {
+export default function ForgotPasswordPage({ argument: triedEmail }: PageProps<string>) {
   const cloud = useInstance(CloudProvider)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [email, setEmail] = useState('')
+  const [email, setEmail] = useState(triedEmail)
   const [isSent, setIsSent] = useState(false)
   /** Until the user changes what they have typed. */
   const [isRefused, setIsRefused] = useState(false)
 
-  const noteLeaving = useCallback(() => {
+  useLeaveGuard(() => {
     analytics.track('Forgot Password_LogIn')
     return true
-  }, [analytics])
-  useLeaveGuard(noteLeaving)
+  })
 
   const send = async (event: FormEvent) => {
     event.preventDefault()

@@ -21,6 +21,7 @@ import { loginFailures, whyFailed } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
+import { SignUpDraft } from './sign_up_draft'
 import { UnlockPanel } from './unlock_panel'
 
 /** Takes e-mail and password, or the phone's lock for a user who has chosen it. */
@@ -31,7 +32,10 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
-  const [email, setEmail] = useState('')
+  const draft = useInstance(SignUpDraft)
+  const [storedEmail, setStoredEmail] = useState('')
+  const [typedEmail, setTypedEmail] = useState<string>()
+  const email = typedEmail ?? storedEmail
   const [password, setPassword] = useState('')
   const [rememberMe, setRememberMe] = useState(true)
   /** Until the user changes what they have typed. */
@@ -40,7 +44,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
-    void tokens.read('email').then(stored => setEmail(typed => typed || (stored ?? '')))
+    void tokens.read('email').then(stored => setStoredEmail(stored ?? ''))
   }, [tokens])
 
   const change = (set: (value: string) => void) => (value: string) => {
@@ -71,6 +75,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
 
   const signUp = () => {
     analytics.track('Login_Sign Up')
+    draft.startWith(typedEmail ?? '')
     void router.push(accountCreationRoute, 'login')
   }
 
@@ -78,7 +83,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
     <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
         <UnlockPanel asksByItself={request === 'requestBiometry'} />
-        <EmailField value={email} onValue={change(setEmail)} maxLength={254} enterKeyHint="next" />
+        <EmailField value={email} onValue={change(setTypedEmail)} maxLength={254} enterKeyHint="next" />
         <PasswordField
           label={texts.loginPassword}
           autoComplete="current-password"
@@ -100,7 +105,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
           <Button
             onClick={() => {
               analytics.track('Forgot Password')
-              void router.push(forgotPasswordRoute)
+              void router.push(forgotPasswordRoute, email)
             }}
           >
             {texts.loginForgot}

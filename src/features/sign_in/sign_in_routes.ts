@@ -12,7 +12,8 @@ export type LoginPageRequest = 'requestBiometry'
 export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
   flow: signInFlow,
 })
-export const forgotPasswordRoute = route('/forgot_password', () => import('./forgot_password_page'))
+/** With the address that somebody has tried to log in with. */
+export const forgotPasswordRoute = route<string>('/forgot_password', () => import('./forgot_password_page'))
 
 /** Where somebody decided to get an account. */
 export type AccountCreationFromScreen = 'welcome' | 'login'

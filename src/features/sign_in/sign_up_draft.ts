@@ -23,6 +23,11 @@ export class SignUpDraft {
     return this.#fields
   }
 
+  /** From who has tried to log in with it. What stands in the form already counts more. */
+  startWith(email: string): void {
+    if (this.#fields.email === '') this.#fields = { ...this.#fields, email }
+  }
+
   set fields(typed: SignUpFields) {
     this.#fields = { ...typed, password: '', repeatedPassword: '' }
   }
