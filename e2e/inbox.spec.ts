@@ -43,7 +43,7 @@ test('messages are read with a tap, do what their links say, and go when they ar
 test.describe('a hostile message', () => {
   test.use({ expectedErrors: [/Content Security Policy|Blocked script|sandbox/] })
 
-  test('runs nothing, leads nowhere, and fetches nothing but its pictures', async ({ page }) => {
+  test('runs nothing, leads nowhere by itself, and fetches nothing but its pictures', async ({ page }) => {
     const { origin } = new URL(await cloudUrl(page))
     const attack = 'parent.document.title = "taken"'
     await cloud.sendMessage(accounts.cabin, {
@@ -57,10 +57,15 @@ test.describe('a hostile message', () => {
     await page.getByTestId(/^deviceList_notifications/).tap()
     await page.getByRole('button', { name: /You have won/ }).tap()
     const message = page.frameLocator('iframe[title="You have won"]')
-    for (const name of ['Script', 'Away']) await page.getByRole('button', { name }).tap()
+    await page.getByRole('button', { name: 'Script' }).tap()
+    await expect(page.getByText('The link didn’t open')).toBeVisible()
+    // A page outside opens in a window of its own, and only at a tap.
+    const outside = page.waitForEvent('popup')
+    await page.getByRole('button', { name: 'Away' }).tap()
+    await (await outside).close()
     await message.getByRole('button', { name: 'Send' }).tap()
     await expect.poll(async () => (await cloud.requests()).some(request => request.endsWith('/seen.png'))).toBe(true)
-    const asked = (await cloud.requests()).filter(request => /\/(style\.css|frame|refresh|form|away)$/.test(request))
+    const asked = (await cloud.requests()).filter(request => /\/(style\.css|frame|refresh|form)$/.test(request))
     expect(asked).toEqual([])
     expect(await page.title()).not.toBe('taken')
     await expect(page.getByRole('heading', { name: 'You have won' })).toBeVisible()

@@ -15,7 +15,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { MessageBody } from './message_body'
 import styles from './message_center_details_page.module.css'
 import { formatMessageTime } from './message_time'
-import { messageTypeIcons } from './message_type_icons'
+import { messageIconOf } from './message_type_icons'
 import type { MessageArgument } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
@@ -23,7 +23,7 @@ import { useMessageLinks } from './use_message_links'
 
 /** One message as its sender has made it. */
 export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageArgument>) {
-  const { id, title, type, isRead, sentAtMs } = message
+  const { id, title, preview, type, isRead, sentAtMs } = message
   const center = useInstance(MessageCenterUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const push = useInstance(PushService)
@@ -54,12 +54,13 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
       </AppBar>
       <div className={styles.content}>
         <header className={styles.head}>
-          {type && <Icon of={messageTypeIcons[type]} />}
+          <Icon of={messageIconOf(type)} />
           <div>
             <h2 className={text.headlineSmall}>{title}</h2>
             <p className={`${styles.date} ${text.bodySmall}`}>{formatMessageTime(sentAtMs)}</p>
           </div>
         </header>
+        {content.data === undefined && preview && <p className={`${styles.preview} ${text.bodyLarge}`}>{preview}</p>}
         <LoadableView
           value={content}
           skeleton={<LoadingView />}

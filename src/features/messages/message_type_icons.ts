@@ -1,10 +1,14 @@
+import { Mail } from 'lucide-react'
 import type { MessageType } from '../../domain/messages/local_message_model'
 import { AccountIcon, CameraIcon, MarketingIcon, SystemIcon } from '../../widgets/icons/assets/message_center'
 import type { IconShape } from '../../widgets/icons/icon'
 
-export const messageTypeIcons: Readonly<Record<MessageType, IconShape>> = {
+const icons: Readonly<Record<MessageType, IconShape>> = {
   account: AccountIcon,
   system: SystemIcon,
   camera: CameraIcon,
   marketing: MarketingIcon,
 }
+
+/** A message of no known kind is a letter. */
+export const messageIconOf = (type: MessageType | undefined): IconShape => (type ? icons[type] : Mail)

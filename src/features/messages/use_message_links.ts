@@ -26,9 +26,14 @@ export function useMessageLinks(): (address: string) => void {
     const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
     else if (leadsIntoApp(address)) followLink(address)
-    else if (/^(https|mailto):/i.test(address)) openLink(address)
+    else if (!leadsOut.test(address) || !openLink(address)) {
+      scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
+    }
   }
 }
+
+/** Pages, and what the phone itself does: calling and writing. */
+const leadsOut = /^(https?|mailto|tel|sms):/i
 
 function leadsIntoApp(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
