@@ -1,6 +1,8 @@
+import { filter, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { weatherBannerRoute } from '../cameras_routes'
@@ -17,6 +19,10 @@ export const entryStep: EntryStep = {
     const gatekeeper = get(Gatekeeper)
     const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
     if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
+    // The news are about the weather over one's cameras. Who has none yet is shown around instead.
+    const { records } = get(LocalCamerasUseCase).cameras
+    const cameras = await firstValueFrom(records.pipe(filter(known => known !== undefined)), { defaultValue: [] })
+    if (cameras.length === 0) return undefined
     const open = await pageOpening(get, weatherBannerRoute, from)
     return () => {
       choices.set(weatherBanner, false)
