@@ -57,6 +57,13 @@ function hourAt(at: number, place: Place, daysToPeak: number) {
   }
 }
 
+/** Until the peak of the rut, or since: on New Year's Day that of the old year still counts. */
+function daysToNearest(peak: string, date: string): number {
+  const year = Number(date.slice(0, 4))
+  const distances = [year - 1, year, year + 1].map(each => (Date.parse(`${each}-${peak}`) - Date.parse(date)) / dayMs)
+  return distances.reduce((one, other) => (Math.abs(other) < Math.abs(one) ? other : one))
+}
+
 /** The moon's own days are longer than ours: now and then one has no rise or no set. */
 function moonOf(start: number, end: number, { lat, lon, zone }: Place) {
   const times = [start, end].map(at => getMoonTimes(new Date(at), lat, lon))
@@ -71,7 +78,7 @@ function dayFrom(start: number, end: number, place: Place, peak: string) {
   const { zone, lat, lon } = place
   const noon = start + dayMs / 2
   const date = isoIn(zone, start).slice(0, 10)
-  const daysToPeak = (Date.parse(`${date.slice(0, 4)}-${peak}`) - Date.parse(date)) / dayMs
+  const daysToPeak = daysToNearest(peak, date)
   const hours = Array.from({ length: (end - start) / hourMs }, (_, hour) =>
     hourAt(start + hour * hourMs, place, daysToPeak),
   )
