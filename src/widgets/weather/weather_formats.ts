@@ -2,7 +2,7 @@ import { AppConfig } from '../../kernel/app_config'
 import type { MeasurementUnit } from '../../models/view_choices'
 import type { LocationModel } from '../../models/weather/weather_models'
 import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { formatTimeOfDay, shortMonthName, shortWeekdayName, usesTwelveHours } from '../../utils/date_formats'
+import { formatTimeOfDay, shortMonthName, shortWeekdayName, twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { formatTexts } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
@@ -27,9 +27,9 @@ export const timeText = (time: CameraTime | undefined): string =>
 export const isElsewhere = ({ epochMs, offsetMs }: CameraTime): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 
-/** "3 pm", or "15" where people count so. */
+/** "3 pm", or "15:00" where people count so. */
 export function hourText({ hour }: { readonly hour: number }): string {
-  if (!usesTwelveHours()) return String(hour).padStart(2, '0')
+  if (!usesTwelveHours()) return `${twoDigits(hour)}:00`
   return `${hour % 12 || 12} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
