@@ -1,10 +1,13 @@
-import { extent } from 'd3-array'
+import { extent, nice, ticks } from 'd3-array'
 import { area, line } from 'd3-shape'
+import type { MeasurementFormatter } from '../../utils/units'
 
 // The charts under the hours. Each hour has a column of its own, also one that a value is missing of.
 
 export const columnWidth = 14
-export const chartHeight = 80
+export const chartHeight = 112
+
+const fewSteps = 2
 
 export interface Scale {
   readonly low: number
@@ -18,6 +21,22 @@ export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Sca
   const [least = 0, most = 0] = extent(values, value => value)
   const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }
   return scale.high > scale.low ? scale : { low: scale.low - 0.5, high: scale.high + 0.5 }
+}
+
+export interface Axis extends Scale {
+  /** Where its lines lie, in round numbers of the user's own unit. */
+  readonly steps: readonly { readonly value: number; readonly label: string }[]
+}
+
+/** A little wider than its scale, from one round number to another. */
+export function axisOf({ low, high }: Scale, formatter: MeasurementFormatter): Axis {
+  const [from, to] = nice(formatter.toDisplayUnit(low), formatter.toDisplayUnit(high), fewSteps)
+  const steps = ticks(from, to, fewSteps).map(shown => ({
+    value: formatter.fromDisplayUnit(shown),
+    label: formatter.formatNumber(shown),
+  }))
+  const values = [low, high, ...steps.map(({ value }) => value)]
+  return { low: Math.min(...values), high: Math.max(...values), steps }
 }
 
 export const middleOf = (hour: number): number => (hour + 0.5) * columnWidth

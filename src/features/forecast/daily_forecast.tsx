@@ -9,10 +9,10 @@ import text from '../../theme/text.module.css'
 import { formatTimeOfDay, monthName } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
-import { Moonrise } from '../../widgets/icons/assets/tracker'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
 import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { Moonrise, Moonset } from '../../widgets/icons/drawn_sign_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
@@ -156,7 +156,7 @@ function Day({ day, today, coming }: DayProps) {
         <Fact icon={Moonrise} name={texts.moonrise}>
           {clockText(day.moonrise)}
         </Fact>
-        <Fact icon={moonIcons.waningCrescent} name={texts.moonset}>
+        <Fact icon={Moonset} name={texts.moonset}>
           {clockText(day.moonset)}
         </Fact>
       </dl>

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/operations/forecast'
 import { readRecord } from '../../models/json'
-import { chartHeight, lineOf, scaleOf } from './chart_lines'
+import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
+import { axisOf, chartHeight, lineOf, scaleOf } from './chart_lines'
 import {
   comingDay,
   comingHour,
@@ -122,5 +123,16 @@ it('tells the wind of the coming hour today, and that of the whole day for anoth
 it('leaves a gap where a value is missing, and doesn’t let it press the others together', () => {
   const scale = scaleOf([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
-  expect(lineOf([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,40`)
+  expect(lineOf([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
+})
+
+it.each([
+  ['imperial', new TemperatureFormatter('imperial'), { low: 0, high: 100 }, ['0', '50', '100']],
+  ['metric', new TemperatureFormatter('metric'), { low: 0, high: 100 }, ['-20', '0', '20', '40']],
+  ['imperial', new PressureFormatter('imperial', 2), { low: 30.09, high: 30.4 }, ['30.00', '30.20', '30.40']],
+  ['metric', new PressureFormatter('metric'), { low: 30.09, high: 30.4 }, ['1010', '1020', '1030']],
+])('has round numbers at its lines: %s, %o', (_, formatter, scale, labels) => {
+  const { low, high, steps } = axisOf(scale, formatter)
+  expect(steps.map(({ label }) => label)).toEqual(labels)
+  expect(low <= scale.low && high >= scale.high).toBe(true)
 })

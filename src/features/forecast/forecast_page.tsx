@@ -84,12 +84,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
     track('Setting')
     const today = clockOf(camera).toPlainDate()
     const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), today, track })
-    if (!date) return
-    try {
-      const words = { done: texts.dateSaved, failed: texts.dateNotSaved }
-      await feedback.whileLoading(bloc.saveEstrusDate(camera, date), undefined, words)
-    } catch (error) {
-      feedback.showFailure(error, texts.dateNotSaved)
+    if (date) {
+      await feedback.change(bloc.saveEstrusDate(camera, date), { done: texts.dateSaved, failed: texts.dateNotSaved })
     }
   }
   return (
@@ -124,12 +120,14 @@ function CameraChoice() {
       <Menu
         button={
           <button type="button" className={styles.camera} {...marked('forecast_camera')}>
-            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
-            {rating && (
-              <span className={`${styles.rating} ${text.bodyMedium}`} data-rating={rating}>
-                {texts.now(texts.ratings[rating], now.hour < 12)}
-              </span>
-            )}
+            <span className={styles.words}>
+              <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
+              {rating && (
+                <span className={`${styles.rating} ${text.bodyMedium}`} data-rating={rating}>
+                  {texts.now(texts.ratings[rating], now.hour < 12)}
+                </span>
+              )}
+            </span>
             <Icon of={ChevronDown} />
           </button>
         }

@@ -1,14 +1,14 @@
-import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
 import text from '../../theme/text.module.css'
-import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
+import { DistanceInchAndMmFormatter, PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { Icon } from '../../widgets/icons/icon'
 import { listenToFingers } from '../../widgets/touch/fingers'
 import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
-import { areaOf, chartHeight, columnWidth, heightOn, lineOf, middleOf, type Scale, scaleOf } from './chart_lines'
+import { type Axis, areaOf, axisOf, chartHeight, columnWidth, heightOn, lineOf, middleOf, scaleOf } from './chart_lines'
 import type { ForecastHour } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hour_charts.module.css'
@@ -31,7 +31,6 @@ const colors = {
   rain: '#58b1d7',
 }
 
-const hoursInView = 24
 const trembling = 8
 const noticeMs = 2000
 
@@ -46,6 +45,9 @@ export function HourCharts({ hours, selected, unit, onMove, onTap }: HourChartsP
   }, [hasNotice])
 
   const begin = useEffectEvent(() => selected)
+  const hourPx = useEffectEvent(
+    () => (charts.current?.querySelector('svg')?.getBoundingClientRect().width ?? 0) / hours.length || 1,
+  )
   const moveTo = useEffectEvent((hour: number) => onMove(Math.min(Math.max(Math.round(hour), 0), hours.length - 1)))
   const tap = useEffectEvent(() => {
     onTap()
@@ -65,7 +67,7 @@ export function HourCharts({ hours, selected, unit, onMove, onTap }: HourChartsP
         const way = clientX - drag.x
         if (!drag.hasMoved && Math.abs(way) < trembling) return
         drag.hasMoved = true
-        moveTo(drag.from - way / (surface.clientWidth / hoursInView))
+        moveTo(drag.from - way / hourPx())
       },
       onUp: ({ type }: PointerEvent) => {
         if (drag?.hasMoved === false && type === 'pointerup') tap()
@@ -145,18 +147,16 @@ interface DrawingProps {
 }
 
 const TemperatureChart = memo(function TemperatureChart({ hours, unit }: DrawingProps) {
-  const { degrees, winds, scale, windScale } = useMemo(() => {
-    const degrees = hours.map(({ tempF }) => tempF)
-    const winds = hours.map(({ windMph }) => windMph)
-    const scale = scaleOf([...degrees, ...hours.map(({ averageHighF }) => averageHighF)], { low: 0, high: 100 })
-    return { degrees, winds, scale, windScale: scaleOf(winds, { low: 0, high: 30 }) }
-  }, [hours])
-  const wind = new WindFormatter(unit)
+  const degrees = hours.map(({ tempF }) => tempF)
+  const winds = hours.map(({ windMph }) => windMph)
+  const usualHighs = hours.map(({ averageHighF }) => averageHighF)
+  const scale = axisOf(scaleOf([...degrees, ...usualHighs], { low: 0, high: 100 }), new TemperatureFormatter(unit))
+  const windScale = axisOf(scaleOf(winds, { low: 0, high: 30 }), new WindFormatter(unit))
   return (
     <Chart
       hours={hours}
-      left={labelsOf(scale, value => temperatureText(value, unit))}
-      right={labelsOf(windScale, value => wind.format(value))}
+      left={{ axis: scale, color: colors.temperature, mark: '°' }}
+      right={{ axis: windScale, color: colors.wind }}
     >
       <path d={lineOf(winds, windScale)} stroke={colors.wind} />
       {hours.map(({ time, windMph, windDegrees }, hour) => {
@@ -164,29 +164,28 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: Drawing
         const place = `translate(${middleOf(hour)} ${heightOn(windScale, windMph ?? 0)}) rotate(${windDegrees})`
         return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
       })}
-      <path
-        d={lineOf(
-          hours.map(({ averageHighF }) => averageHighF),
-          scale,
-        )}
-        stroke={colors.averageHigh}
-        strokeDasharray="3 2"
-      />
+      <path d={lineOf(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
       <path d={lineOf(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
     </Chart>
   )
 })
 
-const percent: Scale = { low: 0, high: 100 }
+const percent: Axis = {
+  low: 0,
+  high: 100,
+  steps: [0, 50, 100].map(value => ({ value, label: String(value) })),
+}
 
 const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps) {
   const pressures = hours.map(({ pressureIn }) => pressureIn)
   const rain = hours.map(({ rainIn }) => rainIn)
-  const scale = scaleOf(pressures)
-  const formatter = new PressureFormatter(unit, 2)
-  const written = (value: number) => formatter.formatNumber(formatter.toDisplayUnit(value))
+  const scale = axisOf(scaleOf(pressures), new PressureFormatter(unit, 2))
   return (
-    <Chart hours={hours} left={labelsOf(scale, written)} right={labelsOf(percent, percentText)}>
+    <Chart
+      hours={hours}
+      left={{ axis: scale, color: colors.pressure }}
+      right={{ axis: percent, color: colors.clouds, mark: '%' }}
+    >
       <path
         d={areaOf(
           hours.map(({ clouds }) => clouds),
@@ -201,46 +200,53 @@ const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps)
   )
 })
 
-const labelsOf = ({ low, high }: Scale, write: (value: number) => string): readonly string[] =>
-  [high, (high + low) / 2, low].map(write)
+interface Side {
+  readonly axis: Axis
+  /** Of the line that it belongs to. */
+  readonly color: string
+  readonly mark?: string
+}
 
 interface ChartProps {
   readonly hours: readonly ForecastHour[]
-  readonly left: readonly string[]
-  readonly right: readonly string[]
+  readonly left: Side
+  readonly right: Side
   readonly children: ReactNode
 }
-
-const levels = [0, 0.25, 0.5, 0.75, 1].map(part => part * chartHeight)
 
 /** For the eye alone: the strip of hours above says it all to readers. */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * columnWidth
+  const lines = left.axis.steps.map(({ value }) => `M0,${heightOn(left.axis, value)}H${width}`).join('')
   return (
-    <div className={styles.chart} aria-hidden="true">
-      <svg viewBox={`0 0 ${width} ${chartHeight}`} aria-hidden="true">
-        {hours.map(
-          ({ time, isNight }, hour) =>
-            isNight && (
-              <rect key={time.epochMs} x={hour * columnWidth} width={columnWidth} height={chartHeight} fill="#0006" />
-            ),
-        )}
-        <path className={styles.grid} d={levels.map(y => `M0,${y}H${width}`).join('')} />
-        {children}
-      </svg>
-      <Axis labels={left} side="left" />
-      <Axis labels={right} side="right" />
-      <div className={styles.marker} />
+    <div className={styles.framed} aria-hidden="true">
+      <Labels side={left} />
+      <div className={styles.chart}>
+        <svg viewBox={`0 0 ${width} ${chartHeight}`} aria-hidden="true">
+          {hours.map(
+            ({ time, isNight }, hour) =>
+              isNight && (
+                <rect key={time.epochMs} x={hour * columnWidth} width={columnWidth} height={chartHeight} fill="#0006" />
+              ),
+          )}
+          <path className={styles.grid} d={lines} />
+          {children}
+        </svg>
+        <div className={styles.marker} />
+      </div>
+      <Labels side={right} />
     </div>
   )
 }
 
-function Axis({ labels, side }: { readonly labels: readonly string[]; readonly side: 'left' | 'right' }) {
+function Labels({ side: { axis, color, mark = '' } }: { readonly side: Side }) {
   return (
-    <div className={styles.axis} data-side={side}>
-      {labels.map((label, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: top, middle and bottom
-        <span key={at}>{label}</span>
+    <div className={styles.labels} style={{ color }}>
+      {axis.steps.map(({ value, label }) => (
+        <span key={value} style={{ top: `${(100 * heightOn(axis, value)) / chartHeight}%` }}>
+          {label}
+          {mark}
+        </span>
       ))}
     </div>
   )

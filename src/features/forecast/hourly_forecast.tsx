@@ -1,5 +1,5 @@
 import { Tabs } from '@base-ui/react/tabs'
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
@@ -26,66 +26,59 @@ interface HourlyForecastProps {
   readonly today: Temporal.PlainDate
 }
 
+const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
+
 /** The hours of the present day, or of all three, from the coming one on. */
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
-  const [span, setSpan] = useState<Span>(1)
-  const [first] = useState(() => comingDay(days))
-  const choose = (chosen: Span) => {
-    setSpan(chosen)
-    track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
-  }
-  const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
-  return (
-    <Tabs.Root value={span} onValueChange={choose}>
-      <Tabs.List className={page.spans} aria-label={texts.hours}>
-        {([1, 3] as const).map(each => (
-          <Tabs.Tab key={each} className={`${page.span} ${text.labelLarge}`} value={each}>
-            {spans[each]}
-          </Tabs.Tab>
-        ))}
-      </Tabs.List>
-      {([1, 3] as const).map(each => (
-        <Tabs.Panel key={each} value={each}>
-          <Hours
-            days={each === 1 ? days.slice(first, first + 1) : days}
-            today={today}
-            onTap={() => track(`Hourly_${each === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
-          />
-        </Tabs.Panel>
-      ))}
-    </Tabs.Root>
-  )
-}
-
-interface HoursProps extends HourlyForecastProps {
-  readonly onTap: () => void
-}
-
-function Hours({ days, today, onTap }: HoursProps) {
   const [unit] = useChoice(measurementUnit)
-  const hours = useMemo(() => days.flatMap(day => day.hours), [days])
+  const [first] = useState(() => comingDay(days))
+  const hoursOf = (span: Span) => (span === 1 ? days.slice(first, first + 1) : days).flatMap(day => day.hours)
+  const [span, setSpan] = useState<Span>(1)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it goes by these alone
+  const hours = useMemo(() => hoursOf(span), [days, first, span])
   const [selected, setSelected] = useState(() => comingHour(hours))
   const mover = useRef<(index: number) => void>(null)
   const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
+  const chooseSpan = (chosen: Span) => {
+    setSpan(chosen)
+    setSelected(comingHour(hoursOf(chosen)))
+    track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
+  }
   const select = (index: number) => {
     tick()
     setSelected(index)
   }
-  const move = useCallback((index: number) => mover.current?.(index), [])
   const at = Math.min(selected, hours.length - 1)
   const hour = hours[at]
   if (!hour) return <p className={styles.none}>{texts.failed}</p>
   const phase = days.find(day => day.hours.includes(hour))?.phase
   return (
-    <div className={styles.hours}>
-      <p className={`${styles.day} ${text.titleMedium}`}>
-        {dayText(hour.time.wall.toPlainDate(), today)}
-        {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
-      </p>
-      <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
-      <HourCharts hours={hours} selected={at} unit={unit} onMove={move} onTap={onTap} />
-    </div>
+    <Tabs.Root className={styles.hours} value={span} onValueChange={chooseSpan}>
+      <div className={styles.head}>
+        <p className={text.titleMedium}>
+          {dayText(hour.time.wall.toPlainDate(), today)}
+          {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
+        </p>
+        <Tabs.List className={styles.spans} aria-label={texts.hours}>
+          {([1, 3] as const).map(each => (
+            <Tabs.Tab key={each} className={`${page.span} ${text.labelLarge}`} value={each}>
+              {spans[each]}
+            </Tabs.Tab>
+          ))}
+        </Tabs.List>
+      </div>
+      <Tabs.Panel key={span} className={styles.hours} value={span}>
+        <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
+        <HourCharts
+          hours={hours}
+          selected={at}
+          unit={unit}
+          onMove={index => mover.current?.(index)}
+          onTap={() => track(`Hourly_${span === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
+        />
+      </Tabs.Panel>
+    </Tabs.Root>
   )
 }
 
