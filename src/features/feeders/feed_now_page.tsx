@@ -4,7 +4,6 @@ import { usePresentDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
 import { feedingSeconds, lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
-import { feedingSpeedTexts } from '../../domain/feeders/feeding_speed_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -20,6 +19,7 @@ import { useReadyFeeder } from './calibration/use_ready_feeder'
 import styles from './feed_now_page.module.css'
 import type { FeederArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
+import { feedingSpeedTexts } from './feeding_speed_texts'
 
 /** How long and how fast, as last time; then the feeder feeds. What comes of it the user hears wherever they are. */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {

@@ -3,7 +3,6 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { WrapCounterWidget } from '../../widgets/drawn/wrap_counter_widget'
 import { CheckRow } from '../../widgets/fields/option_row'
 import {
   type FilterRowName,
@@ -20,6 +19,7 @@ import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import styles from './filter_rows.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import { WrapCounterWidget } from './wrap_counter_widget'
 
 interface QuickLineProps {
   readonly name: string

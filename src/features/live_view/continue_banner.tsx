@@ -1,10 +1,10 @@
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import styles from './continue_banner.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
+import { LiveViewBloc } from './session/live_view_bloc'
 
 /** Asks near the end of five minutes whether the user still watches. Its ground shrinks with the time to answer. */
 export function ContinueBanner() {

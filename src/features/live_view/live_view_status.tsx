@@ -1,10 +1,10 @@
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { MainBatterySign, SignalSign } from '../../widgets/device_signs/device_signs'
 import styles from './live_view_status.module.css'
+import { LiveViewBloc } from './session/live_view_bloc'
 
 /** The camera's signal and battery, renewed while it is watched. */
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {

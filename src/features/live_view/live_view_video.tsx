@@ -1,6 +1,5 @@
 import { Volume2 } from 'lucide-react'
 import { type RefObject, useEffect, useState } from 'react'
-import { usualRatio, VideoPicture } from '../../domain/live_view/video_picture'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
@@ -11,6 +10,7 @@ import { GlassButton } from '../../widgets/touch/glass_button'
 import { Ring } from '../../widgets/touch/ring'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './live_view_video.module.css'
+import { usualRatio, VideoPicture } from './session/video_picture'
 
 interface LiveViewVideoProps {
   readonly camera: AppCameraModel

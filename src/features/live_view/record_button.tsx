@@ -1,7 +1,4 @@
 import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
-import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
-import { LiveViewRecordingController } from '../../domain/live_view/recording_controller'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -12,6 +9,9 @@ import { Icon } from '../../widgets/icons/icon'
 import type { Save } from './live_view_page'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './record_button.module.css'
+import { LiveViewBloc } from './session/live_view_bloc'
+import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
+import { LiveViewRecordingController } from './session/recording_controller'
 import { minutesText } from './timer_text'
 
 interface RecordButtonProps {

@@ -1,7 +1,7 @@
-import type { LiveViewEnd } from '../../domain/live_view/live_view_bloc'
 import { isFirmwareTooOldForLongerSessions } from '../../domain/live_view/live_view_length'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { LiveViewPageResult } from './live_view_routes'
+import type { LiveViewEnd } from './session/live_view_bloc'
 
 const results: Record<Exclude<LiveViewEnd, 'sessionOver'>, LiveViewPageResult> = {
   failed: 'error',

@@ -1,11 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
-import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
 import { Ring } from '../../widgets/touch/ring'
+import { LiveViewBloc } from './session/live_view_bloc'
+import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
 
 interface SwipeProps {

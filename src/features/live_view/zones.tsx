@@ -1,11 +1,11 @@
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
-import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { ChamomileWidget } from '../../widgets/drawn/chamomile_widget'
-import { HexagonSectionWidget } from '../../widgets/drawn/hexagon_section_widget'
+import { HexagonSectionWidget } from './hexagon_section_widget'
 import { liveViewTexts as texts } from './live_view_texts'
+import { LiveViewBloc } from './session/live_view_bloc'
+import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './zones.module.css'
 
 interface ZonesProps {

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { HqOutcome } from '../../domain/gallery/hq_use_case'
 import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { HqOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
 import type { MediaPlace } from './media_details_bloc'
 

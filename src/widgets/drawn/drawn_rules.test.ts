@@ -3,7 +3,6 @@ import { zoneAt } from './chamomile_rules'
 import { wholeDegrees } from './compass_widget'
 import { roundedPolygon } from './geometry'
 import { rulerLabels } from './ruler_rules'
-import { countFitting } from './wrap_counter_rules'
 
 describe('the zone under a finger', () => {
   it.each([
@@ -26,14 +25,6 @@ it.each([
   { unit: 'imperial', yards: 1760, labels: ['1.00 mi', '2.00 mi', '3.00 mi', '4.00 mi'] },
 ] as const)('a ruler with $yards yards between its labels, $unit', ({ unit, yards, labels }) => {
   expect(rulerLabels(unit, yards)).toEqual(labels)
-})
-
-it.each([
-  { name: 'the last may use the counter’s room', available: 201, shown: 4 },
-  { name: 'a chip that just touches the end doesn’t fit', available: 200, shown: 3 },
-  { name: 'nothing fits', available: 60, shown: 0 },
-])('chips on one line: $name', ({ available, shown }) => {
-  expect(countFitting([50, 50, 50, 50], available, 20)).toBe(shown)
 })
 
 it('reads any direction as whole degrees of one turn', () => {

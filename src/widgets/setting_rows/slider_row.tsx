@@ -8,7 +8,7 @@ import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { type EditableProps, EditRow } from './edit_row'
 import { type NumberRange, nearest, numbersOf } from './number_range'
-import { settingTexts as texts } from './setting_texts'
+import { settingTexts as texts } from './setting_row_texts'
 import styles from './slider_row.module.css'
 
 interface SliderRowProps extends EditableProps<number>, NumberRange {

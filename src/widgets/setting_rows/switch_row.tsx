@@ -10,7 +10,7 @@ import { Ring } from '../touch/ring'
 import type { EditorPanel } from './edit_row'
 import { Refusal } from './setting_row'
 import styles from './setting_row.module.css'
-import { settingTexts as texts } from './setting_texts'
+import { settingTexts as texts } from './setting_row_texts'
 import { type Changing, useChange } from './use_change'
 
 interface SwitchRowProps extends Changing<boolean> {

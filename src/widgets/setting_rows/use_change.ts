@@ -4,7 +4,7 @@ import { AppFailure } from '../../kernel/failure'
 import { reportFault } from '../../kernel/faults'
 import { unclearWords } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { settingTexts as texts } from './setting_texts'
+import { settingTexts as texts } from './setting_row_texts'
 
 export interface Changing<T> {
   /** Keeps the new value. Ends when the row's `value` is the new one; fails when it stays the old one. */

@@ -12,8 +12,8 @@ import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { Button } from '../touch/button'
+import { sharingTexts as texts } from './share_files_texts'
 import styles from './share_invites.module.css'
-import { sharingTexts as texts } from './sharing_texts'
 
 const slideMs = 200
 

@@ -6,7 +6,7 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { sharingTexts as texts } from '../../../widgets/sharing/sharing_texts'
+import { sharingTexts as texts } from '../../../widgets/sharing/share_files_texts'
 import { Button } from '../../../widgets/touch/button'
 
 /** Gives up a device that somebody else shares with the user. */

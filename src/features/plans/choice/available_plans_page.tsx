@@ -22,9 +22,9 @@ import { type AvailablePlansPageArguments, isStep, type PurchaseResult, planInfo
 import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
-import { NextStep } from './next_step'
 import { PlanCard } from './plan_card_view'
 import { OtherOptions, PlanInFull, PlanSelector } from './plan_selection'
+import { NextStep } from './step_after_choice'
 
 /** The plans for a device by the month and by the year, the present one marked. */
 export default function AvailablePlansPage({

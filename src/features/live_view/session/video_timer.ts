@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { Value } from '../../../kernel/state'
 
 /** Counts the seconds that were watched. A phone's timers come late; the count follows the clock all the same. */
 export class VideoTimer {

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { LiveViewStateModel } from '../../models/camera/live_view_models'
+import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
 import { LiveViewMetrics } from './live_view_metrics'
 import { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 import { VideoPicture } from './video_picture'

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { Value } from '../../../kernel/state'
 
 export const usualRatio = 16 / 9
 

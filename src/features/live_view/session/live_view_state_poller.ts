@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import type { CloudProvider } from '../../cloud/cloud_provider'
-import { getLiveViewState } from '../../cloud/operations/live_view'
-import { Poller } from '../../kernel/poller'
-import type { Value } from '../../kernel/state'
-import type { LiveViewStateModel } from '../../models/camera/live_view_models'
-import { sameValue } from '../../utils/same_value'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { getLiveViewState } from '../../../cloud/operations/live_view'
+import { Poller } from '../../../kernel/poller'
+import type { Value } from '../../../kernel/state'
+import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
+import { sameValue } from '../../../utils/same_value'
 
 const usualMs = 3000
 /** While the camera turns the user waits for it. */

@@ -1,4 +1,4 @@
-import { drawnTexts } from './drawn_texts'
+import { drawnTexts } from '../../widgets/drawn/drawn_texts'
 import styles from './hexagon_section_widget.module.css'
 
 interface HexagonProps {

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import type { CloudProvider } from '../../cloud/cloud_provider'
-import { operation } from '../../cloud/operation'
-import { settings } from '../../kernel/settings'
-import { listOf, optional } from '../../models/json'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { operation } from '../../../cloud/operation'
+import { settings } from '../../../kernel/settings'
+import { listOf, optional } from '../../../models/json'
 import { type AwsCredentials, awsSignature, awsTime, credentialScope, signedHeaders } from './aws_signer'
 
 const expiresSeconds = 299

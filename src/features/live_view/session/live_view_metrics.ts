@@ -1,6 +1,6 @@
-import type { LiveViewStateModel } from '../../models/camera/live_view_models'
-import { OnDemandState } from '../../models/camera/on_demand'
-import { formatTimeSpan } from '../../models/camera/time_span'
+import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
+import { OnDemandState } from '../../../models/camera/on_demand'
+import { formatTimeSpan } from '../../../models/camera/time_span'
 
 type RequestName = 'start' | 'started' | 'stop'
 type Outcome = 'success' | 'failed'

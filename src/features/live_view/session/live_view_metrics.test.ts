@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatTimeSpan } from '../../models/camera/time_span'
+import { formatTimeSpan } from '../../../models/camera/time_span'
 import { LiveViewMetrics } from './live_view_metrics'
 
 it('follows a connection through its samples', () => {

@@ -1,6 +1,6 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
-import type { Value } from '../../kernel/state'
-import type { ShareSheet } from '../../platform/share_sheet'
+import type { Value } from '../../../kernel/state'
+import type { ShareSheet } from '../../../platform/share_sheet'
 import type { LiveViewLogger } from './live_view_logger'
 import type { VideoPicture } from './video_picture'
 import { VideoTimer } from './video_timer'

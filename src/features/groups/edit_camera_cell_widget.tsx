@@ -3,7 +3,7 @@ import type { ComponentType } from 'react'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
-import styles from './group_row.module.css'
+import styles from './edit_camera_cell_widget.module.css'
 
 interface EditCameraCellProps {
   readonly title: string

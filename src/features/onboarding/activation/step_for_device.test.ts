@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { isOtherCarrier, nextStep, problemOf } from './next_step'
+import { isOtherCarrier, nextStep, problemOf } from './step_for_device'
 
 const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
   CameraModel.parse({

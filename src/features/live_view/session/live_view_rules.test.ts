@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { OnDemandState, OnDemandStateError } from '../../models/camera/on_demand'
+import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_length'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 import { ContinueRule } from './continue_rule'
-import { isFirmwareTooOldForLongerSessions } from './live_view_length'
 import { LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import { VideoTimer, watchedSecondMs } from './video_timer'
 

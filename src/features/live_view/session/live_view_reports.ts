@@ -1,9 +1,9 @@
-import type { Properties } from '../../diagnostics/product_analytics'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { is360Camera } from '../../models/camera/device_kind'
-import type { CameraStatusModel } from '../../models/camera/device_status'
-import type { OnDemandStateError } from '../../models/camera/on_demand'
-import type { LiveViewAnalyticsUseCase } from './live_view_analytics'
+import type { Properties } from '../../../diagnostics/product_analytics'
+import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { is360Camera } from '../../../models/camera/device_kind'
+import type { CameraStatusModel } from '../../../models/camera/device_status'
+import type { OnDemandStateError } from '../../../models/camera/on_demand'
 
 /** How the user left. */
 export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp'

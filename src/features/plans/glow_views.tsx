@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { Button } from '../touch/button'
+import { Button } from '../../widgets/touch/button'
 import styles from './glow_views.module.css'
 
 /** A soft light around something, such as a camera's sign. */

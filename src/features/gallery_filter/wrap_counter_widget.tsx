@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
-import { drawnTexts } from './drawn_texts'
+import { drawnTexts } from '../../widgets/drawn/drawn_texts'
 import { countFitting } from './wrap_counter_rules'
 import styles from './wrap_counter_widget.module.css'
 

@@ -1,8 +1,8 @@
-import type { CloudProvider } from '../../cloud/cloud_provider'
-import { uploadDebugLog } from '../../cloud/operations/live_view'
-import { AppLogger } from '../../diagnostics/app_logger'
-import { maskLabelledValues } from '../../diagnostics/log_masker'
-import type { LiveViewLogFiles } from './live_view_log_files'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { uploadDebugLog } from '../../../cloud/operations/live_view'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { maskLabelledValues } from '../../../diagnostics/log_masker'
+import type { LiveViewLogFiles } from '../../../domain/live_view/live_view_log_files'
 import type { LiveViewMetrics } from './live_view_metrics'
 
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'

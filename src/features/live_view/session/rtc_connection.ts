@@ -1,4 +1,4 @@
-import type { LiveViewCredentialsModel } from '../../models/camera/live_view_models'
+import type { LiveViewCredentialsModel } from '../../../models/camera/live_view_models'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'

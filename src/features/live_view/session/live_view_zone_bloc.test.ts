@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { Operation } from '../../../cloud/operation'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import { guessedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
 

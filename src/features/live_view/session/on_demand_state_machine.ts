@@ -1,5 +1,5 @@
-import { isStreamState, type LiveViewStateModel } from '../../models/camera/live_view_models'
-import type { OnDemandState, OnDemandStateError } from '../../models/camera/on_demand'
+import { isStreamState, type LiveViewStateModel } from '../../../models/camera/live_view_models'
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 
 /** What a change of the camera's state means for a live view. */
 export type LiveViewOnDemandEvent =
