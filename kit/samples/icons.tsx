@@ -1,6 +1,5 @@
 import text from '../../src/theme/text.module.css'
 import { Icon, type IconShape } from '../../src/widgets/icons/icon'
-import { NotDrawnYet } from '../../src/widgets/icons/stand_ins'
 import { State } from '../state'
 
 export const title = 'Icons'
@@ -15,17 +14,14 @@ const families = Object.entries(files).map(([path, family]) => ({
 
 export default function Icons() {
   const all = families.flatMap(({ icons }) => icons)
-  const missing = all.filter(([, icon]) => icon === NotDrawnYet)
   return (
     <>
-      <p>
-        {all.length} names, {missing.length} not drawn yet
-      </p>
+      <p>{all.length} names</p>
       {families.map(({ name, icons }) => (
         <State key={name} name={`assets/${name}`}>
           <div style={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(5rem, 1fr))', gap: 12 }}>
             {icons.map(([asset, icon]) => (
-              <div key={asset} style={{ color: icon === NotDrawnYet ? 'var(--warning)' : undefined }}>
+              <div key={asset}>
                 <Icon of={icon} />
                 <span className={text.labelSmall} style={{ overflowWrap: 'anywhere' }}>
                   {asset}

@@ -8,10 +8,6 @@ export const Buck = draw(
   'buck',
   `${deerFace}M9 13h6${ears}M10 13v-2.5C6.5 10 5 7 5 3M8 9V4M14 13v-2.5C17.5 10 19 7 19 3M16 9V4`,
 )
-export const BullElk = draw(
-  'bull-elk',
-  `${deerFace}M9 13h6${ears}M10 13C10 9 4 9 4 2M4.5 6L2 4.5M7 9.5V4M14 13C14 9 20 9 20 2M19.5 6L22 4.5M17 9.5V4`,
-)
 export const Moose = draw(
   'moose',
   'M9 12v6a3 3 0 0 0 6 0v-6zM9 12C5 12 2 9 2 4l2.5 2L6 3.5L8 6c.5 2.5 2 4 2 6M15 12c4 0 7-3 7-8l-2.5 2L18 3.5L16 6c-.5 2.5-2 4-2 6',
@@ -24,11 +20,6 @@ export const Antler = draw('antler', 'M7 22c-1-9 3-14 11-19M7 15L3 10M9 10.5L7 4
 export const Turkey = draw(
   'turkey',
   'M3 15a9 9 0 0 1 18 0M12 6v3M6.5 8.5l2 2M17.5 8.5l-2 2M8 16a4 4 0 0 0 8 0c0-2.5-1.5-4-4-4s-4 1.5-4 4M12 15v2M10.5 20L9 22M13.5 20l1.5 2',
-)
-export const Rub = draw('rub', 'M7 2v20M17 2v20M10.5 8.5L14 7M10.5 12.5L14 11M10.5 16.5L14 15')
-export const Scrape = draw(
-  'scrape',
-  'M4 18a8 3 0 0 0 16 0a8 3 0 0 0-16 0M3 4c6 0 11 1 15 6M10 5l3-2M14 7l4-1M9 18h.01M13 17h.01',
 )
 
 const trunk = 'M18 2v20'

@@ -62,7 +62,3 @@ export const AuxPending = draw(
   'aux-pending',
   'M9 8V2M15 8V2M12 22v-5M17 8a1 1 0 0 1 1 1v4a4 4 0 0 1-4 4h-4a4 4 0 0 1-4-4V9a1 1 0 0 1 1-1z',
 )
-
-const pin = 'M20 10c0 5-5.5 10-8 12c-2.5-2-8-7-8-12a8 8 0 0 1 16 0'
-export const FeederPin = draw('feeder-pin', `${pin}M9 7h6v3l-2 2h-2l-2-2z`)
-export const WeatherStationPin = draw('weather-station-pin', `${pin}M12 7v7M9 7h6`)

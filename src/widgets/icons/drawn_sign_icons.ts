@@ -17,7 +17,6 @@ export const Degrees360 = draw(
   'degrees-360',
   'M7 15.5C4 14.8 2 13.5 2 12c0-2.5 4.5-4.5 10-4.5s10 2 10 4.5s-4.5 4.5-10 4.5M14.5 13.5L12 16.5l2.5 3',
 )
-export const ViewCone = draw('view-cone', 'M12 21L4 7c5-4 11-4 16 0z')
 
 const horizon = 'M2 18h20M6 22h12'
 const crescent = 'M15.5 14A5 5 0 1 1 10 6.5A4.5 4.5 0 0 0 15.5 14'

@@ -1,4 +1,4 @@
-import { Flame, Heart, MapPin } from 'lucide-react'
+import { Heart } from 'lucide-react'
 import type { IconShape } from './icon'
 
 // For assets that are filled because they say "on".
@@ -8,6 +8,4 @@ function filled(Shape: IconShape): IconShape {
   return props => <Shape {...props} fill="currentColor" />
 }
 
-export const FilledFlame = filled(Flame)
 export const FilledHeart = filled(Heart)
-export const FilledMapPin = filled(MapPin)

@@ -1,5 +1,1 @@
-export {
-  CircleDot as StartRecord,
-  CircleStop as StopRecord,
-  Radio as LiveViewIcon,
-} from 'lucide-react'
+export { CircleDot as StartRecord, CircleStop as StopRecord, Radio as LiveViewIcon } from 'lucide-react'

@@ -1,7 +1,5 @@
 export {
-  BellOff as Empty,
   ChevronRight as ArrowIcon,
-  CircleExclamationPoint as Error,
   CircleUserRound as AccountIcon,
   MailOpen as ReadMessage,
   Megaphone as MarketingIcon,

@@ -1,19 +1,4 @@
-export {
-  Battery as BatteryNo,
-  Battery as TimerBatteryNo,
-  BatteryExclamationPoint as Battery5,
-  BatteryExclamationPoint as TimerBattery0,
-  PlugZap as Aux0,
-  PlugZap as Aux100,
-  PlugZap as Aux25,
-  PlugZap as Aux50,
-  PlugZap as Aux75,
-  Signal as SignalExcellent,
-  SignalHigh as SignalGood,
-  SignalLow as SignalPoor,
-  SignalMedium as SignalFair,
-  SignalZero as SignalNo,
-} from 'lucide-react'
+export { Battery as BatteryNo, BatteryExclamationPoint as Battery5, PlugZap as Aux100 } from 'lucide-react'
 
 export {
   AuxPending,
@@ -36,13 +21,4 @@ export {
   SdCardPending,
 } from '../drawn_device_icons'
 
-export {
-  Battery25,
-  Battery25 as TimerBattery25,
-  Battery50 as Battery55,
-  Battery50 as TimerBattery50,
-  Battery75,
-  Battery75 as TimerBattery75,
-  Battery100,
-  Battery100 as TimerBattery100,
-} from '../drawn_icons'
+export { Battery25, Battery50 as Battery55, Battery75, Battery100 } from '../drawn_icons'

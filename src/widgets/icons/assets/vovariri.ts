@@ -1,7 +1,3 @@
-export {
-  Clock,
-  Droplet as Drop,
-  MapPin as Location,
-} from 'lucide-react'
+export { Droplet as Drop } from 'lucide-react'
 
 export { Buck as VovaririLogo } from '../drawn_animal_icons'

@@ -1,10 +1,6 @@
 export {
-  ArrowDown as ArrowSmallDown,
   ArrowDownToLine as Underfoot,
-  ArrowUp as ArrowSmallUp,
   ArrowUpToLine as Overhead,
-  ChevronDown as DownArrow,
-  ChevronUp as UpArrow,
   CircleQuestionMark as Na,
   Cloud as Cloudy,
   CloudHail as Sleet,
@@ -16,7 +12,6 @@ export {
   Cloudy as Mcloudy,
   Droplet as Drop,
   Droplets as Humidity,
-  Droplets as Raindrops,
   Gauge as Pressure,
   Haze as Hazy,
   Snowflake as Snow,
@@ -29,8 +24,5 @@ export {
 } from 'lucide-react'
 
 export { WeatherStation as RwsIcon } from '../drawn_device_icons'
-export {
-  Moonrise,
-  Moonset,
-} from '../drawn_sign_icons'
+export { Moonrise, Moonset } from '../drawn_sign_icons'
 export * from './moon_phases'

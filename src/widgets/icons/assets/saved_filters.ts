@@ -1,5 +1,0 @@
-export {
-  Bookmark as IconBookmark,
-  Pencil as IconEdit,
-  Trash as IconDelete,
-} from 'lucide-react'

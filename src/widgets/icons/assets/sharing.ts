@@ -1,4 +1,0 @@
-export {
-  Lock as LockClose,
-  LockOpen,
-} from 'lucide-react'

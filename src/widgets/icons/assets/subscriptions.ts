@@ -1,4 +1,0 @@
-export {
-  Lightbulb as LightBulbEmojiIcon,
-  TriangleExclamationPoint as WarningEmojiIcon,
-} from 'lucide-react'
