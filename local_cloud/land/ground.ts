@@ -39,10 +39,51 @@ export function roadDistance(x: number, y: number): number {
   return Math.min(toEast, toNorth)
 }
 
-const cropM = 330
-/** Open land is worked in strips. Each has a number of its own between 0 and 1. */
-export function fieldAt(x: number, y: number): number {
-  const row = Math.floor(y / cropM)
-  const column = Math.floor(x / cropM + (row % 3) * 0.33)
-  return noise(column * 7.31 + 0.5, row * 5.77 + 0.5, 1)
+/** How far the survey lines lie from their place here. */
+export const driftEastAt = (y: number) => wobble(y + 5000)
+export const driftSouthAt = (x: number) => wobble(x)
+
+interface Field {
+  /** Between 0 and 1, its own. */
+  readonly kind: number
+  /** To the next hedge. */
+  readonly edgeM: number
+  /** Whether it's worked from west to east. */
+  readonly isWide: boolean
+}
+
+const smallestM2 = 30_000
+const spreadM2 = 200_000
+
+const mix = (seed: number): number => {
+  const mixed = Math.imul(seed ^ (seed >>> 15), 0x2c1b3c6d)
+  return Math.imul(mixed ^ (mixed >>> 12), 0x297a2d39) ^ (mixed >>> 15)
+}
+/** One of four numbers between 0 and 1 that are in a seed. */
+const partOf = (seed: number, byte: number) => ((seed >>> (byte * 8)) & 255) / 255
+
+/**
+ * The fields between the roads. Each square of the survey is parted once and again, a little askew, until its pieces are
+ * of the size that somebody works. `x` and `y` are without the drift of the lines.
+ */
+export function fieldAt(x: number, y: number): Field {
+  const [column, row] = [Math.floor(x / mileM), Math.floor(y / mileM)]
+  let [right, down] = [x / mileM - column, y / mileM - row]
+  let [width, height] = [mileM, mileM]
+  let seed = mix(column * 7919 + row * 104_729)
+  let edgeM = Number.POSITIVE_INFINITY
+  while (width * height > smallestM2 + spreadM2 * partOf(seed, 0)) {
+    const isUpright = width > height * (0.7 + 0.6 * partOf(seed, 1))
+    const share = 0.33 + 0.34 * partOf(seed, 2)
+    const [along, beside] = isUpright ? [right, down] : [down, right]
+    const line = share + (partOf(seed, 3) - 0.5) * 0.22 * (beside - 0.5)
+    const isFirst = along < line
+    edgeM = Math.min(edgeM, Math.abs(along - line) * (isUpright ? width : height))
+    const inner = isFirst ? along / line : (along - line) / (1 - line)
+    const left = isFirst ? share : 1 - share
+    if (isUpright) [right, width] = [inner, width * left]
+    else [down, height] = [inner, height * left]
+    seed = mix(seed * 2 + (isFirst ? 1 : 0))
+  }
+  return { kind: partOf(seed, 1), edgeM, isWide: width > height }
 }

@@ -1,5 +1,5 @@
 import { noise } from '../pictures/random'
-import { fieldAt, heightAt, roadDistance, trailAt, waterAt, woodsAt } from './ground'
+import { driftEastAt, driftSouthAt, fieldAt, heightAt, roadDistance, trailAt, waterAt, woodsAt } from './ground'
 import { gridOf, nearness, type Tile } from './places'
 import { toPng } from './png'
 
@@ -54,8 +54,17 @@ function shade([red, green, blue, opacity]: Colour, light: number): Colour {
 }
 
 const lit = (part: number, light: number) => Math.max(0, Math.min(255, part * (1 + light)))
+const blend = ([red, green, blue, opacity]: Colour, other: Colour, share: number): Colour => [
+  red + (other[0] - red) * share,
+  green + (other[1] - green) * share,
+  blue + (other[2] - blue) * share,
+  opacity,
+]
+
 /** Snow that lies so thick. */
 const snowed = (part: number, snow: number) => part + (235 - part) * snow
+
+const roadColour: Colour = [176, 168, 150, 255]
 
 interface Season {
   readonly leaves: Colour
@@ -113,18 +122,33 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
   const trail = sampled(tile, 256, trailAt)
   const road = sampled(tile, 256, roadDistance)
   const near = sampled(tile, 256, (x, y) => nearness({ x, y }))
+  const driftEast = sampled(tile, 256, (_, y) => driftEastAt(y))
+  const driftSouth = sampled(tile, 256, x => driftSouthAt(x))
+  /** Worked in rows, with hedges around. */
+  const fieldColour = (x: number, y: number, grain: number): Colour => {
+    const { kind, edgeM, isWide } = fieldAt(x, y)
+    const crop = crops[Math.floor(kind * 97) % crops.length] ?? leaves
+    // From afar a hedge is less than a pixel.
+    const hedge = Math.max(0, 1 - edgeM / Math.max(4, step * 0.7)) * Math.min(1, 6 / step)
+    const rows = step < 2.5 ? Math.sin((isWide ? y : x) * 0.75) * 0.035 : 0
+    const ground = shade(crop, ((kind * 31) % 1) * 0.16 - 0.08 + rows + grain * 0.22)
+    return blend(ground, leaves, hedge > 0.3 && step < 4 ? 1 : hedge * 0.6)
+  }
   return paint(tile, 256, (x, y, column, row) => {
     const opacity = near(column, row) * 255
     if (opacity === 0) return clear
     if (water(column, row) > 0) return [38, 54, 58, opacity]
     // In between the nearest road may be another one, so what is close is looked at again.
-    if (road(column, row) < 60 && roadDistance(x, y) < Math.max(5, step * 0.6)) return [176, 168, 150, opacity]
-    if (step < 8 && Math.abs(trail(column, row)) < 0.0016) return [142, 128, 98, opacity]
+    const isRoad = road(column, row) < 60 && roadDistance(x, y) < Math.max(5, step * 0.6)
+    if (!isRoad && step < 8 && Math.abs(trail(column, row)) < 0.0016) return [142, 128, 98, opacity]
     const grain = noise(x / 9, y / 9, step < 1 ? 4 : 2) - 0.5
     const isWooded = woods(column, row) + grain * 0.01 > 0
-    const field = crops[Math.floor(fieldAt(x, y) * 97) % crops.length] ?? leaves
-    const ground = isWooded ? shade(leaves, grain * 1.1) : shade(field, grain * 0.25)
-    const [red, green, blue] = shade(ground, sunlight(height, step, column, row) * 0.45)
+    const ground = isWooded
+      ? shade(leaves, grain * 1.1)
+      : fieldColour(x - driftEast(column, row), y - driftSouth(column, row), grain)
+    const sunny = shade(ground, sunlight(height, step, column, row) * 0.45)
+    // From afar a road is narrower than a pixel.
+    const [red, green, blue] = isRoad ? blend(sunny, roadColour, Math.min(1, 8 / step)) : sunny
     const white = isWooded ? snow * 0.35 : snow
     return [snowed(red, white), snowed(green, white), snowed(blue, white), opacity]
   })

@@ -4,17 +4,27 @@ import { moonPhases, weatherAt } from './media_json'
 const round = (value: number, digits = 0) => Number(value.toFixed(digits))
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
+/** How cold the nights are around a moment. */
+function coldestAt(at: number): number {
+  const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
+  const spell = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)
+  return 56 - 18 * Math.cos(yearPart) + spell
+}
+
+const sunWarmth = 17
+
 /** The weather at any moment, past or to come, in the units of the weather gateway. Photos and stations tell the same. */
 export function skyAt(at: number, zone: string) {
   const { wind, windDirection, pressure, pressureTendency } = weatherAt(at)
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const sun = Math.max(0, Math.sin(((hour - 6.5) / 12) * Math.PI))
-  const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
-  const spell = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)
-  const coldest = 56 - 18 * Math.cos(yearPart) + spell
+  // No hour is warmer or colder than what is told of its day.
+  const lowest = coldestAt(at + (12 - hour) * hourMs)
+  const highest = lowest + sunWarmth
+  const temperature = within(coldestAt(at) + sun * sunWarmth, lowest, highest)
   const cloud = round(within(45 + (29.95 - pressure) * 170, 4, 100))
   const chance = round(within((cloud - 48) * 1.8, 0, 95))
-  const isFreezing = coldest + sun * 17 < 33
+  const isFreezing = temperature < 33
   const rainIn = chance > 60 ? round((chance - 60) / 400, 2) : 0
   const isNight = sun === 0
   const [icon, summary] =
@@ -35,9 +45,9 @@ export function skyAt(at: number, zone: string) {
     windDirection,
     pressure,
     pressureTendency,
-    temperature: round(coldest + sun * 17, 1),
-    highest: round(coldest + 17, 1),
-    lowest: round(coldest, 1),
+    temperature: round(temperature, 1),
+    highest: round(highest, 1),
+    lowest: round(lowest, 1),
     humidity: round(88 - sun * 40),
     sun,
     uvi: round(sun * 4, 1),
