@@ -1,5 +1,5 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
@@ -68,16 +68,14 @@ export default function EditLocationPage({
   const isStation = type === 'weatherStation'
 
   useOpening(() => reports.opened())
-  useLeaveGuard(
-    useCallback(() => {
-      reports.step('back')
-      reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
-      if (bloc.back()) return false
-      // Halfway through, the place is a new one already.
-      if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
-      return true
-    }, [bloc, reports, feedback]),
-  )
+  useLeaveGuard(() => {
+    reports.step('back')
+    reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
+    if (bloc.back()) return false
+    // Halfway through, the place is a new one already.
+    if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
+    return true
+  })
 
   /** Stays where it is when the cloud doesn't take it. */
   const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {

@@ -1,7 +1,7 @@
 import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -34,15 +34,14 @@ export function HeatMapButtons() {
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
-  const gatekeeper = useInstance(Gatekeeper)
-  useValue(gatekeeper.told)
+  const isOffered = useFlag('heatMap')
   const settings = useValue(useInstance(UserSettingsUseCase).settings)
   const hasCamera = useValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
   )
   const { isOn, isLoading } = useValue(bloc.state)
   const criteria = useValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
-  if (!hasCamera || !settings?.isHeatMapAvailable || !gatekeeper.isOn('heatMap')) return null
+  if (!hasCamera || !settings?.isHeatMapAvailable || !isOffered) return null
   const toggle = () => {
     map.select(undefined)
     analytics.track('Heat Map', { heatMapEnable: bloc.toggle() ? 'On' : 'Off' })

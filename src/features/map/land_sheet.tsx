@@ -1,8 +1,7 @@
 import { ArrowLeft, ChevronRight } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
-import { AppFailure } from '../../kernel/failure'
+import { useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
@@ -23,20 +22,8 @@ interface LandArgument {
 /** What is known of a tapped piece of land. Several that lie over each other are listed first. */
 export default function LandSheet({ argument: { title, load } }: DialogProps<LandArgument>) {
   useDialogName(title)
-  const [lands, setLands] = useState<Loadable<readonly LandSummary[]>>(loading())
+  const [lands, ask] = useLoaded(load)
   const [chosen, choose] = useState<LandSummary>()
-  const ask = useCallback(() => {
-    let isWanted = true
-    setLands(loading())
-    load().then(
-      found => isWanted && setLands(ready(found)),
-      error => isWanted && setLands(failed(AppFailure.from(error))),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [load])
-  useEffect(ask, [ask])
 
   return (
     <div className={styles.sheet}>

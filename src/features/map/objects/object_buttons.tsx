@@ -1,7 +1,7 @@
 import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -34,18 +34,16 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const gatekeeper = useInstance(Gatekeeper)
   const cloud = useInstance(CloudProvider)
   const trackTool = useTrackTool()
   const router = useRouter()
   const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
-  useValue(gatekeeper.told)
+  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const state = useValue(bloc.state)
   const { mode, compass } = state
   const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
   if (isCounting || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
-  const [hasMarkers, hasTools] = [gatekeeper.isOn('mapMarkers'), gatekeeper.isOn('mapTools')]
   if (!hasMarkers && (!hasTools || isTurning)) return null
 
   const begin = async (start: () => void) => {

@@ -1,7 +1,7 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import type { MapObjects } from '../../../cloud/operations/map_objects'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { marked } from '../../../kernel/labels'
@@ -42,7 +42,7 @@ const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 /** The user's markers, lines and areas by name. A tap leads to one on the map. */
 export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectWish>) {
   const objects = useInstance(MapObjectsUseCase)
-  const gatekeeper = useInstance(Gatekeeper)
+  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const track = useTrackFilter()
   const [answer, setAnswer] = useState<Loadable<MapObjects>>(() => {
     const kept = objects.keptFor(filter)
@@ -59,9 +59,7 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
   }, [objects, filter])
   useEffect(load, [load])
 
-  const tabs = (['marker', 'line', 'area'] as const).filter(tab =>
-    gatekeeper.isOn(tab === 'marker' ? 'mapMarkers' : 'mapTools'),
-  )
+  const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
   const show = (tab: Tab) => {
     setShown(tab)

@@ -9,7 +9,6 @@ import { MapWorkBloc } from './map_work_bloc'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 import { useFocusInside } from './use_focus_inside'
-import { useStable } from './use_stable'
 
 interface ObjectSheetProps {
   readonly label: string
@@ -23,7 +22,7 @@ interface ObjectSheetProps {
 
 /** Tells of something on the map, which stays in sight above it, or asks for it. */
 export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
-  const goBack = useStable(() => onClose('back'))
+  const goBack = () => onClose('back')
   useBackHandler(true, goBack)
   const place = useRef<HTMLDivElement>(null)
   useFocusInside(place, goBack)

@@ -1,10 +1,10 @@
 import { ChevronDown, EllipsisVertical } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useEffect, useState } from 'react'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { MapObjectCategoriesUseCase } from '../../../domain/map_objects/map_object_categories_use_case'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
+import { useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import {
@@ -40,17 +40,15 @@ import { useTrackFilter } from './use_track_filter'
 export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>) {
   const bloc = useOwn(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
   const { root, hasFailed } = useValue(bloc.state)
-  const gatekeeper = useInstance(Gatekeeper)
+  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const router = useRouter()
   const track = useTrackFilter()
   useEffect(() => track(), [track])
-  useLeaveGuard(
-    useCallback(() => {
-      bloc.apply()
-      track('_Back')
-      return true
-    }, [bloc, track]),
-  )
+  useLeaveGuard(() => {
+    bloc.apply()
+    track('_Back')
+    return true
+  })
 
   const openList = async () => {
     track('_Your Map Object')
@@ -63,7 +61,7 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
     bloc.chooseAll(isOn)
     track(isOn ? '_More_Select All' : '_More_Deselect All')
   }
-  const isOffered = ({ node }: CategoryGroup) => gatekeeper.isOn(isToolCategory(node.id) ? 'mapTools' : 'mapMarkers')
+  const isOffered = ({ node }: CategoryGroup) => (isToolCategory(node.id) ? hasTools : hasMarkers)
   return (
     <PageFrame
       title={texts.title}

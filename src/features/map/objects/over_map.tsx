@@ -6,7 +6,6 @@ import { IconButton } from '../../../widgets/touch/button'
 import controls from '../map_controls.module.css'
 import styles from './over_map.module.css'
 import { useFocusInside } from './use_focus_inside'
-import { useStable } from './use_stable'
 
 interface OverMapProps {
   /** What to do, or what is measured. */
@@ -20,10 +19,9 @@ interface OverMapProps {
 
 /** What takes the place of the map's buttons while the user makes something on it. */
 export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
-  const goBack = useStable(onStop)
-  useBackHandler(true, goBack)
+  useBackHandler(true, onStop)
   const place = useRef<HTMLDivElement>(null)
-  useFocusInside(place, goBack)
+  useFocusInside(place, onStop)
   return (
     <div ref={place} className={styles.place}>
       <div className={`${styles.tip} ${text.bodyLarge}`} role="status">
