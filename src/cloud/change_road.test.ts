@@ -8,16 +8,19 @@ import { operation } from './operation'
 
 /** What the cloud has done, and how it answers the next requests: `lost` and `half` do the work all the same. */
 const done: string[] = []
-let answers: (Response | 'lost' | 'half' | 'dead')[] = []
+let answers: (Response | 'lost' | 'half' | 'dead' | 'silent')[] = []
 const state = new BehaviorSubject<LifeCycleState>('resumed')
 const cloud = new CloudProvider([], [], undefined, { state })
 
 beforeEach(() => {
   done.length = 0
   vi.useFakeTimers()
-  vi.stubGlobal('fetch', async (_: URL, { method, body }: RequestInit) => {
+  vi.stubGlobal('fetch', async (_: URL, { method, body, signal }: RequestInit) => {
     const answer = answers.shift()
     if (answer === 'dead') throw new TypeError('Failed to fetch')
+    if (answer === 'silent') {
+      return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
+    }
     if (answer instanceof Response) return answer
     if (method !== 'GET') done.push(String(body))
     if (answer === 'lost') throw new TypeError('Failed to fetch')
@@ -63,6 +66,14 @@ it.each([
   )
   await vi.advanceTimersByTimeAsync(120_000)
   expect([await sent, done.length]).toEqual([end, times])
+})
+
+it('doesn’t begin an upload anew that was silent for minutes', async () => {
+  const upload = operation('POST', '/api/photos', { body: new FormData(), timeoutMs: 300_000, ifUnclear: 'repeat' })
+  answers = ['silent']
+  const sent = cloud.send(upload).catch(({ kind }) => kind)
+  await vi.advanceTimersByTimeAsync(400_000)
+  expect([await sent, done.length]).toEqual(['timedOut', 0])
 })
 
 it('knows of an unclear end whether it was the line or the cloud', async () => {

@@ -141,7 +141,7 @@ export class MapView {
   moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
     const padding = Object.fromEntries(sides.filter(([, px]) => px !== undefined))
-    const from = this.#aim ?? this.cameraState.value
+    const from = this.destination
     const aim = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
     // Who is on the way to somewhere gets there all the same.
     const isOnTheWay = this.#aim !== undefined
@@ -156,9 +156,14 @@ export class MapView {
     if (this.#map.isMoving()) this.#aim = aim
   }
 
+  /** What it shows, or will in a moment. */
+  get destination(): CameraStateModel {
+    return this.#aim ?? this.cameraState.value
+  }
+
   /** Takes the map elsewhere for as long as there is a reason. `comeBack` ends it. */
   visit(reason: string, move: CameraMove): void {
-    this.#waysBack.note(reason, this.#aim ?? this.cameraState.value)
+    this.#waysBack.note(reason, this.destination)
     this.moveCamera({ ...move, isAnimated: true })
   }
 

@@ -193,7 +193,7 @@ export class MapScene {
   }
 
   dispose(): void {
-    this.bloc.lastView = this.map.view.cameraState.value
+    this.bloc.lastView = this.map.view.destination
     this.#opened.dispose()
   }
 }
