@@ -36,7 +36,7 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await page.getByRole('button', { name: 'More', exact: true }).tap()
   await page.getByRole('menuitem', { name: 'Edit' }).tap()
   await page.getByTestId('deer_avatar').tap()
-  await page.getByRole('button', { name: 'Remove photo' }).tap()
+  await page.getByRole('menuitem', { name: 'Remove photo' }).tap()
   await cloud.break({ match: '/avatar', status: 500 })
   await page.getByTestId('deer_save').tap()
   await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
@@ -105,7 +105,7 @@ test('the pages of a deer are sound by ear', async ({ page }) => {
   await page.getByLabel('Name').waitFor()
   await expectAccessible(page)
   await page.getByTestId('deer_avatar').tap()
-  await page.getByRole('button', { name: 'Choose another photo' }).tap()
+  await page.getByRole('menuitem', { name: 'Choose another photo' }).tap()
   await page
     .getByTestId(/gallery_page_media_item/)
     .first()

@@ -3,9 +3,8 @@ import { useEffect, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { useDialogName } from '../../widgets/frames/dialog_name'
+import { SheetMenu, SheetMenuItem } from '../../widgets/frames/sheet_menu'
 import { Icon } from '../../widgets/icons/icon'
-import { Button } from '../../widgets/touch/button'
 import { galleryPickerRoute } from '../gallery/gallery_routes'
 import styles from './avatar_picker.module.css'
 import { DeerAvatarView } from './deer_avatar_view'
@@ -62,16 +61,11 @@ export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
 }
 
 function PictureSheet({ close }: DialogProps<void, 'pick' | 'remove'>) {
-  useDialogName(texts.pictureTitle)
   return (
-    <div className={styles.choices}>
-      <Button icon={Images} onClick={() => close('pick')}>
-        {texts.fromGallery}
-      </Button>
-      <Button icon={Trash2} tone="danger" onClick={() => close('remove')}>
-        {texts.removePicture}
-      </Button>
-    </div>
+    <SheetMenu label={texts.pictureTitle}>
+      <SheetMenuItem icon={Images} label={texts.fromGallery} onTap={() => close('pick')} />
+      <SheetMenuItem icon={Trash2} label={texts.removePicture} tone="danger" onTap={() => close('remove')} />
+    </SheetMenu>
   )
 }
 

@@ -1,16 +1,19 @@
+import { Check } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import text from '../../theme/text.module.css'
+import { Icon, type IconShape } from '../icons/icon'
 import { useDialogName } from './dialog_name'
+import styles from './sheet_menu.module.css'
 
 interface SheetMenuProps {
   /** What is chosen here, for screen readers. */
   readonly label: string
-  readonly className?: string | undefined
-  /** Buttons with a role of `menuitem` or `menuitemradio`. */
+  /** `SheetMenuItem`s. */
   readonly children: ReactNode
 }
 
 /** A few choices that fill a sheet. The arrow keys go from one to the next. */
-export function SheetMenu({ label, className, children }: SheetMenuProps) {
+export function SheetMenu({ label, children }: SheetMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   useDialogName(label)
   useEffect(() => {
@@ -27,9 +30,39 @@ export function SheetMenu({ label, className, children }: SheetMenuProps) {
     items.at(next % items.length)?.focus()
   }
   return (
-    <div ref={menu} className={className} role="menu" tabIndex={-1} aria-label={label} onKeyDown={move}>
+    <div ref={menu} className={styles.menu} role="menu" tabIndex={-1} aria-label={label} onKeyDown={move}>
       {children}
     </div>
+  )
+}
+
+interface SheetMenuItemProps {
+  readonly icon: IconShape
+  readonly label: string
+  /** Of several that exclude each other. */
+  readonly isChosen?: boolean
+  readonly isDisabled?: boolean
+  /** For what deletes. */
+  readonly tone?: 'usual' | 'danger'
+  readonly onTap: () => void
+}
+
+export function SheetMenuItem(props: SheetMenuItemProps) {
+  const { icon, label, isChosen, isDisabled = false, tone = 'usual', onTap } = props
+  const role = isChosen === undefined ? { role: 'menuitem' } : { role: 'menuitemradio', 'aria-checked': isChosen }
+  return (
+    <button
+      type="button"
+      {...role}
+      className={`${styles.item} ${text.bodyLarge}`}
+      data-tone={tone}
+      disabled={isDisabled}
+      onClick={onTap}
+    >
+      <Icon of={icon} />
+      <span>{label}</span>
+      {isChosen && <Icon of={Check} />}
+    </button>
   )
 }
 

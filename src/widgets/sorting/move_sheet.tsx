@@ -1,8 +1,7 @@
 import { ArrowDown, ArrowDownToLine, ArrowUp, ArrowUpToLine } from 'lucide-react'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import { SheetMenu } from '../frames/sheet_menu'
-import { Icon } from '../icons/icon'
+import { SheetMenu, SheetMenuItem } from '../frames/sheet_menu'
 import styles from './move_sheet.module.css'
 import { sortingTexts as texts } from './sorting_texts'
 
@@ -22,25 +21,21 @@ const moves = [
 /** The way to sort for those who can't drag. Gives the new place. */
 export function MoveSheet({ argument, close }: DialogProps<Place, number>) {
   return (
-    <SheetMenu className={styles.moves} label={texts.move(argument.name)}>
-      <p className={text.titleMedium} role="presentation">
+    <SheetMenu label={texts.move(argument.name)}>
+      <p className={`${styles.title} ${text.titleMedium}`} role="presentation">
         {texts.move(argument.name)}
       </p>
       {moves.map(({ move, icon, to }) => {
         const place = to(argument)
         const isPossible = place !== argument.at && place >= 0 && place < argument.count
         return (
-          <button
+          <SheetMenuItem
             key={move}
-            type="button"
-            role="menuitem"
-            className={`${styles.move} ${text.bodyLarge}`}
-            disabled={!isPossible}
-            onClick={() => close(place)}
-          >
-            <Icon of={icon} />
-            {texts.moves[move]}
-          </button>
+            icon={icon}
+            label={texts.moves[move]}
+            isDisabled={!isPossible}
+            onTap={() => close(place)}
+          />
         )
       })}
     </SheetMenu>

@@ -1,30 +1,21 @@
-import { Check } from 'lucide-react'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { CamerasViewMode } from '../../../models/view_choices'
-import text from '../../../theme/text.module.css'
-import { SheetMenu } from '../../../widgets/frames/sheet_menu'
-import { Icon } from '../../../widgets/icons/icon'
+import { SheetMenu, SheetMenuItem } from '../../../widgets/frames/sheet_menu'
 import { camerasTexts as texts } from '../cameras_texts'
-import styles from './view_mode_sheet.module.css'
 import { viewModes } from './view_modes'
 
 /** Asks how the user wants to see the list. */
 export default function ViewModeSheet({ argument, close }: DialogProps<CamerasViewMode, CamerasViewMode>) {
   return (
-    <SheetMenu className={styles.modes} label={texts.viewMode}>
+    <SheetMenu label={texts.viewMode}>
       {viewModes.map(({ mode, icon }) => (
-        <button
+        <SheetMenuItem
           key={mode}
-          type="button"
-          className={`${styles.mode} ${text.bodyLarge}`}
-          role="menuitemradio"
-          aria-checked={mode === argument}
-          onClick={() => close(mode)}
-        >
-          <Icon of={icon} />
-          <span>{texts.camerasViewType[mode]}</span>
-          {mode === argument && <Icon of={Check} />}
-        </button>
+          icon={icon}
+          label={texts.camerasViewType[mode]}
+          isChosen={mode === argument}
+          onTap={() => close(mode)}
+        />
       ))}
     </SheetMenu>
   )
