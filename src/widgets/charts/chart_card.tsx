@@ -16,7 +16,7 @@ export function ChartCard({ title, note, action, children }: ChartCardProps) {
   return (
     <section className={styles.card}>
       <div className={styles.head}>
-        <h2 className={text.titleLarge}>{title}</h2>
+        <h2 className={text.titleMedium}>{title}</h2>
         {action}
       </div>
       <div className={styles.ground}>{children}</div>

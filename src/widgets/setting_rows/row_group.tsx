@@ -7,7 +7,7 @@ export function RowGroup({ title, children }: { readonly title: string; readonly
   const id = useId()
   return (
     <section className={styles.group} aria-labelledby={id}>
-      <h2 id={id} className={text.titleSmall}>
+      <h2 id={id} className={text.titleMedium}>
         {title}
       </h2>
       {children}

@@ -30,7 +30,7 @@ export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
   if (shown.length === 0) return null
   return (
     <section className={styles.section}>
-      <h2 className={text.titleLarge}>{texts.weatherHourly}</h2>
+      <h2 className={text.titleMedium}>{texts.weatherHourly}</h2>
       <Tabs.Root value={Math.min(day, shown.length - 1)} onValueChange={setDay}>
         <Tabs.List className={styles.days} aria-label={texts.days}>
           {shown.slice(0, mostDays).map(({ date, hours }, index) => (

@@ -26,7 +26,7 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
   const phase = moonPhaseOf(sunmoon?.moonPhase)
   return (
     <section className={styles.section}>
-      <h2 className={text.titleLarge}>{texts.weatherMoonPhases}</h2>
+      <h2 className={text.titleMedium}>{texts.weatherMoonPhases}</h2>
       {sunmoon?.moonrise ? (
         <>
           <div className={styles.now}>

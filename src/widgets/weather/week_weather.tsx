@@ -21,7 +21,7 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
   const nameOf = placeDateOf(today.datetime).equals(phoneToday()) ? (day: Temporal.PlainDate) => dayText(day) : dateText
   return (
     <section className={styles.section}>
-      <h2 className={text.titleLarge}>{texts.weatherThisWeek}</h2>
+      <h2 className={text.titleMedium}>{texts.weatherThisWeek}</h2>
       <ul className={styles.week}>
         {coming.map(({ datetime, icon, summary, pop, maxTempF, minTempF, windDirDeg, windSpeedMI }) => (
           <li key={datetime.epochMs}>
