@@ -2,13 +2,13 @@ import { defineTexts } from '../../kernel/texts'
 
 /** What filters are called, wherever they stand. */
 export const filterTexts = defineTexts({
-  filterCustomLocation: 'Place on the map',
+  filterCustomLocation: 'Location',
   filterVideo: 'Videos',
   filterFavorite: 'Favorites',
   filterHq: 'HD',
   filter4K: '4K',
   filterOnDemand: 'On demand',
-  filterAiDetection: 'No animals',
+  filterAiDetection: 'Empty photos',
   from: (start: string) => `From ${start}`,
   until: (end: string) => `Until ${end}`,
   period: (start: string, end: string) => `${start} – ${end}`,

@@ -8,6 +8,6 @@ export const frameTexts = defineTexts({
   makeSmaller: 'Show less of the sheet',
   unsavedTitle: 'Save your changes?',
   unsavedMessage: 'They’re lost if you leave without saving.',
-  actionLeaveWoSaving: 'Don’t save',
+  actionLeaveWoSaving: 'Discard',
   pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
 })

@@ -14,7 +14,7 @@ export const pickerTexts = defineTexts({
   pm: 'PM',
   actionNext: 'Next',
   actionSave: 'Save',
-  actionSetToDefault: 'Set to default',
+  actionSetToDefault: 'Reset',
   title: {
     day: 'Select a day',
     week: 'Select a week',
