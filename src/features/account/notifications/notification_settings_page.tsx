@@ -130,15 +130,17 @@ function Content() {
   const hasPush = settings.isPushNotificationEnabled === true
   return (
     <>
-      <SwitchRow
-        name={texts.pushNotifications}
-        isOn={hasPush}
-        onChange={isOn => {
-          analytics.track(isOn ? 'Push Notification_On' : 'Push Notification_Off')
-          return told(userSettings.setPushNotifications(isOn))
-        }}
-        testId="notifications_push"
-      />
+      <div className={styles.account}>
+        <SwitchRow
+          name={texts.pushNotifications}
+          isOn={hasPush}
+          onChange={isOn => {
+            analytics.track(isOn ? 'Push Notification_On' : 'Push Notification_Off')
+            return told(userSettings.setPushNotifications(isOn))
+          }}
+          testId="notifications_push"
+        />
+      </div>
       <div className={styles.tabs} inert={!hasPush}>
         <PageTabs
           tabs={[
