@@ -1,4 +1,4 @@
-import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { accounts, cloud, expect, openApp, openKit, signIn, test } from './app'
 import { waitUntilKept } from './stores'
 
 test('the app opens on its first page', async ({ page }) => {
@@ -42,15 +42,15 @@ test.describe('on a line that brings only half of the app', () => {
   test.use({ expectedErrors: [/dialogs can not be shown|page \/home/], serviceWorkers: 'block' })
 
   test('a dialog that can’t be drawn says so, and the next one is shown', async ({ page }) => {
+    // The home comes with what dialogs are made of; here they come by themselves.
     await page.route(/overlays.*js/, request => request.abort())
-    await signIn(page, accounts.cabin)
-    await page.getByTestId('profile_tab').click()
-    await page.getByTestId('accountLogOut').click()
-    await expect(page.getByRole('status')).toContainText('went wrong')
+    await openKit(page, 'dialogs')
+    const open = page.getByRole('button', { name: 'Question', exact: true })
+    await open.click()
+    await expect(page.getByRole('status').filter({ hasText: 'went wrong' })).toBeVisible()
     await page.unroute(/overlays.*js/)
-    await page.getByTestId('accountLogOut').click()
-    await expect(page.getByRole('dialog', { name: 'Log out?' })).toBeVisible()
-    // Back closes the question, and the session goes on.
+    await open.click()
+    await expect(page.getByRole('dialog')).toBeVisible()
     await page.goBack()
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
