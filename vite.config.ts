@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appFiles } from './scripts/app_files.ts'
 import { bringCode } from './scripts/bring_code.ts'
@@ -11,12 +12,17 @@ import { fileNames, versionFolder } from './scripts/version_folder.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
-export default defineConfig({
-  plugins: [react(), olderPhones(), bringCode(), licenses(), versionFolder(), pagePolicy(), appFiles()],
-  define: {
-    __APP_VERSION__: JSON.stringify(version),
-    __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
+/** The page tells which app it is. */
+const appVersion: Plugin = {
+  name: 'app-version',
+  transformIndexHtml: () => {
+    const attrs = { name: 'app-version', content: version, 'data-build': process.env.BUILD_NUMBER ?? '1' }
+    return [{ tag: 'meta', attrs, injectTo: 'head' }]
   },
+}
+
+export default defineConfig({
+  plugins: [react(), appVersion, olderPhones(), bringCode(), licenses(), versionFolder(), pagePolicy(), appFiles()],
   // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
   // then the page loads anew in the user's hands.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },

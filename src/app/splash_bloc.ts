@@ -36,8 +36,10 @@ export class SplashBloc {
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
     await guarded('last sign-out', () => auth.finishClearing())
-    await guarded('configuration', () => configuration.init())
-    await guarded('media token', () => mediaToken.restore())
+    await Promise.all([
+      guarded('configuration', () => configuration.init()),
+      guarded('media token', () => mediaToken.restore()),
+    ])
     void guarded('first app open date', () => this.#recordFirstAppOpenDate())
     void guarded('device information', () => deviceInfo.load())
     void flags.startWithinLimit()

@@ -1,9 +1,6 @@
 import { inApp } from '../kernel/scope'
 
-declare const __APP_VERSION__: string | undefined
-declare const __BUILD_NUMBER__: string | undefined
-
-/** The installed app as the build wrote it. */
+/** The installed app, as its page tells. In the code a new number would make each release a new file. */
 export class PackageInfo {
   static readonly provided = inApp(() => PackageInfo.read())
 
@@ -14,9 +11,7 @@ export class PackageInfo {
   ) {}
 
   static read(): PackageInfo {
-    const isKnown = typeof __APP_VERSION__ === 'string' && typeof __BUILD_NUMBER__ === 'string'
-    return isKnown
-      ? new PackageInfo('Quarrow Cam', __APP_VERSION__, __BUILD_NUMBER__)
-      : new PackageInfo('Quarrow Cam', '6.4.21', '1')
+    const told = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="app-version"]')
+    return new PackageInfo('Quarrow Cam', told?.content ?? '6.4.21', told?.dataset.build ?? '1')
   }
 }
