@@ -20,6 +20,7 @@ export const mapWeatherTexts = defineTexts({
   weatherAt: (time: string) => `Weather over the map: ${time}. Choose another hour`,
   now: 'Now',
   notLoaded: 'Didn’t load',
+  weatherNotLoaded: 'The weather over the map didn’t load',
 
   chooseMonth: (month: string) => `Satellite photos of ${month}. Choose another month`,
   monthlySatelliteChipInfo: 'About',

@@ -1,5 +1,5 @@
 import { Clock, CloudOff } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { thisMinute } from '../../../kernel/clock'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -8,6 +8,7 @@ import { useClock } from '../../../kernel/use_clock'
 import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
 import text from '../../../theme/text.module.css'
+import unseen from '../../../theme/unseen.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { Icon } from '../../../widgets/icons/icon'
 import { Ring } from '../../../widgets/touch/ring'
@@ -40,28 +41,38 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
   if (weather.length === 0 || !overlay) return null
   const at = weatherTime === undefined ? undefined : wallOf(weatherTime)
   const label = at ? `${dayText(Temporal.PlainDate.from(at))}, ${hourText(at)}` : texts.now
+  return <TimeButton overlay={overlay} label={label} onOpen={() => bloc.setMode(weatherTimeMode)} />
+}
+
+interface TimeButtonProps {
+  readonly overlay: WeatherOverlayFactory
+  readonly label: string
+  readonly onOpen: () => void
+}
+
+function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
+  // An empty map would look like a dry day.
+  const hasFailed = useValue(overlay.progress) === 'failed'
   return (
-    <button
-      type="button"
-      className={`${styles.pill} ${text.labelLarge}`}
-      onClick={() => bloc.setMode(weatherTimeMode)}
-      {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
-    >
-      <Progress overlay={overlay} />
-      <Fault overlay={overlay}>{label}</Fault>
-    </button>
+    <>
+      <button
+        type="button"
+        className={`${styles.pill} ${text.labelLarge}`}
+        onClick={onOpen}
+        {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
+      >
+        <Progress overlay={overlay} />
+        {hasFailed ? texts.notLoaded : label}
+      </button>
+      <p className={unseen.unseen} role="status">
+        {hasFailed && texts.weatherNotLoaded}
+      </p>
+    </>
   )
 }
 
-interface FaultProps {
-  readonly overlay: WeatherOverlayFactory
-  /** Stands there when all is well. */
-  readonly children?: ReactNode
-}
-
-/** Without it an empty map would look like a dry day. */
-function Fault({ overlay, children }: FaultProps) {
-  return useValue(overlay.progress) === 'failed' ? <span role="alert">{texts.notLoaded}</span> : children
+function Fault({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
+  return useValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
 }
 
 /** Until its last piece is there, the former weather stays. */
