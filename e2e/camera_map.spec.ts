@@ -22,6 +22,9 @@ async function tapUntil(page: Page, found: Locator): Promise<void> {
       for (let x = 20; x < 300; x += 40) {
         await page.mouse.click(x, y)
         if (await found.isVisible()) return
+        // A marker's sheet would take the next taps.
+        if (await page.getByRole('button', { name: 'Edit', exact: true }).isVisible())
+          await page.keyboard.press('Escape')
       }
     }
     throw new Error('no pin yet')
