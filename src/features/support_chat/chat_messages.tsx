@@ -20,6 +20,9 @@ export function ChatMessages() {
   const agentName = useValue(bloc.chat.agentTypingName)
   const scroller = useRef<HTMLDivElement>(null)
   useEndInSight(scroller, messages.length)
+  const state = useValue(bloc.chat.handoverState)
+  const isLooking = state === 'handoverPending' || state === 'agentConnecting'
+  const isPast = ({ systemKey }: ChatMessageModel) => systemKey === 'connectingToAgent' && !isLooking
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
 
   return (
@@ -34,9 +37,7 @@ export function ChatMessages() {
         {...marked('supportChat_messages')}
       >
         <div className={styles.list}>
-          {messages.map(message => (
-            <Message key={message.id} message={message} />
-          ))}
+          {messages.map(message => !isPast(message) && <Message key={message.id} message={message} />)}
           {isAwaiting && agentName === undefined && <Typing sender="support" />}
           {isAgentTyping && <Typing sender="agent" agentName={agentName} />}
         </div>

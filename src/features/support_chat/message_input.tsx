@@ -6,6 +6,9 @@ import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
+/** More than anybody types, and no more than the line and the phone can bear. */
+const mostLetters = 4000
+
 interface MessageInputProps {
   /** While an answer is on its way. The keyboard's own key sends all the same. */
   readonly isLocked: boolean
@@ -38,6 +41,7 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         value={words}
         placeholder={texts.inputPlaceholder}
         aria-label={texts.inputPlaceholder}
+        maxLength={mostLetters}
         enterKeyHint="send"
         autoComplete="off"
         onFocus={() => onTyping(true)}

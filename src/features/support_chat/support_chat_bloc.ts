@@ -12,6 +12,14 @@ export type ChatStatus =
   | { readonly kind: 'connecting' }
   | { readonly kind: 'answering'; readonly by: ChatHandoverState }
 
+/** As long as one of these stands under the title nobody writes an answer. */
+const silences: readonly (SupportChatErrorType | undefined)[] = [
+  'notAuthenticated',
+  'authFailure',
+  'connectionLost',
+  'openElsewhere',
+]
+
 /** Answers come in many small pieces. To draw each of them would keep an old phone from anything else. */
 const drawEveryMs = 80
 
@@ -33,9 +41,10 @@ export class SupportChatBloc {
       distinctUntilChanged(),
     )
     this.#opened.add(
-      combineLatest([isStreaming, chat.awaited.pipe(), chat.handoverState.pipe()]).subscribe(
-        ([isWriting, awaited, by]) => {
-          this.#isAwaiting.next(awaited.length > 0 && !isWriting && by === 'aiActive')
+      combineLatest([isStreaming, chat.awaited.pipe(), chat.handoverState.pipe(), chat.error.pipe()]).subscribe(
+        ([isWriting, awaited, by, error]) => {
+          const isTold = isWriting || silences.includes(error)
+          this.#isAwaiting.next(awaited.length > 0 && !isTold && by === 'aiActive')
           this.#isAnswering.next(awaited.length > 0 || isWriting)
         },
       ),
