@@ -14,3 +14,26 @@ it('keeps no books in a private window, which refuses their folder, and has noth
   await expect(ledger.clear()).resolves.toBeUndefined()
   vi.useRealTimers()
 })
+
+it('has cleared its books when the worker says so', async () => {
+  vi.useFakeTimers()
+  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn() })
+  const answer = (data: object) => worker.dispatchEvent(new MessageEvent('message', { data }))
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({}) } })
+  vi.stubGlobal('Worker', function makeWorker() {
+    return worker
+  })
+  const ledger = new PictureLedger(async () => {})
+  ledger.note('picture')
+  await vi.advanceTimersByTimeAsync(60_000)
+  let isOver = false
+  const cleared = ledger.clear().then(() => {
+    isOver = true
+  })
+  answer({ evicted: [] })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(isOver).toBe(false)
+  answer({ isCleared: true })
+  await cleared
+  vi.useRealTimers()
+})

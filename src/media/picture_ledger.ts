@@ -1,10 +1,13 @@
 import { reportFault } from '../kernel/faults'
 import { goodLine } from '../platform/good_line'
+import { withPatience } from '../utils/with_patience'
 import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
 
 /** What opens the books is larger than the rest of the app's first minutes, and has days of time. */
 const openAfterMs = 60_000
 const writeAfterMs = 10_000
+/** Another window may hold the books. It clears them itself when its user leaves. */
+const clearWithinMs = 3000
 const ledgerFolder = '.picture-ledger'
 
 /** Safari's private windows have no folders, so no books either. */
@@ -16,6 +19,7 @@ export class PictureLedger {
   readonly #noted = new Map<string, number>()
   #timer: ReturnType<typeof setTimeout> | undefined
   #worker: Worker | undefined
+  #onCleared = () => {}
 
   constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
 
@@ -24,10 +28,16 @@ export class PictureLedger {
     this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }
 
-  /** The books name every picture that the user has seen. */
+  /** The books name every picture that the user has seen: an app that is closed right after this must not leave them. */
   async clear(): Promise<void> {
     this.#noted.clear()
-    if (this.#worker) return this.#post({ kind: 'clear' })
+    if (this.#worker) {
+      const cleared = new Promise<void>(resolve => {
+        this.#onCleared = resolve
+      })
+      this.#post({ kind: 'clear' })
+      return withPatience(cleared, clearWithinMs)
+    }
     const root = await findFolders()
     // Only there when the books were opened before.
     await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
@@ -49,6 +59,7 @@ export class PictureLedger {
   #start(): Worker {
     const worker = new Worker(new URL('./picture_ledger.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }: MessageEvent<LedgerAnswer>) => {
+      if (data.isCleared || data.error) this.#onCleared()
       if (data.error) reportFault('picture ledger', data.error)
       if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportFault('picture ledger', error))
     })

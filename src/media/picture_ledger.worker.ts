@@ -8,6 +8,7 @@ export type LedgerMessage =
 
 export interface LedgerAnswer {
   readonly evicted?: readonly string[]
+  readonly isCleared?: boolean
   readonly error?: string
 }
 
@@ -65,8 +66,10 @@ async function handle(message: LedgerMessage): Promise<LedgerAnswer> {
     opening ??= open()
     const db = await opening
     if (message.kind === 'used') return { evicted: note(db, message.pictures) }
+    // Else their names stay in the file until something else is written there.
+    db.exec('PRAGMA secure_delete = ON')
     db.exec('DELETE FROM pictures')
-    return {}
+    return { isCleared: true }
   } catch (error) {
     return { error: String(error) }
   }
