@@ -17,6 +17,8 @@ interface CropViewerProps {
   readonly onBroken: () => void
 }
 
+/** Without the line that cameras print at a photo's foot. */
+const usedHeight = 0.94
 const picturePx = 256
 const quality = 0.85
 const stepPx = 24
@@ -39,9 +41,9 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const laid = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight }, size)
+    const laid = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight * usedHeight }, size)
     photo.style.width = `${laid.width}px`
-    photo.style.height = `${laid.height}px`
+    photo.style.height = `${laid.height / usedHeight}px`
     view.style.setProperty('--window', `${windowOf(size)}px`)
     stage.current = { view: size, photo: laid, zoom: centred(laid, size) }
     moveTo(stage.current.zoom)
@@ -119,7 +121,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
       ref={surface}
       className={styles.viewer}
       role="group"
-      aria-label={texts.cropHint}
+      aria-label={`${texts.cropHint} ${texts.cropKeys}`}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys move the photo
       tabIndex={0}
       onKeyDown={pressKey}
@@ -158,6 +160,10 @@ function cutOut(
   drawing.imageSmoothingQuality = 'high'
   drawing.drawImage(
     image,
+    0,
+    0,
+    image.naturalWidth,
+    image.naturalHeight * usedHeight,
     (zoom.x - (view.width - size) / 2) * scale,
     (zoom.y - (view.height - size) / 2) * scale,
     photo.width * zoom.scale * scale,

@@ -15,7 +15,7 @@ export function DeerAvatarView({ url, sizePx }: DeerAvatarProps) {
   return (
     <span className={styles.avatar} style={{ width: sizePx, height: sizePx }}>
       {url ? (
-        <MockableImageWidget source={url} alt="" priority={{ group: 'home', order: 0 }} failed={noFace} />
+        <MockableImageWidget source={url} alt="" fit="small" priority={{ group: 'home', order: 0 }} failed={noFace} />
       ) : (
         noFace
       )}

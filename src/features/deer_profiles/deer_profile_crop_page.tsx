@@ -9,6 +9,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { usePicture } from '../../media/use_picture'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
+import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadingView, PlaceholderWidget } from '../../widgets/states/state_views'
@@ -58,6 +59,9 @@ export default function DeerProfileCropPage({ argument: { item, onCut }, close }
     >
       {picture.status === 'shown' && (
         <div className={styles.stage}>
+          <p className={`${styles.hint} ${text.bodyLarge}`} aria-hidden="true">
+            {texts.cropHint}
+          </p>
           <CircularCropViewer
             key={picture.url}
             url={picture.url}
