@@ -1,4 +1,4 @@
-import { CircleUserRound, EllipsisVertical, Info } from 'lucide-react'
+import { CircleUserRound, EllipsisVertical, Info, LogOut } from 'lucide-react'
 import { use, useEffect } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -26,7 +26,7 @@ import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
-import { Button, IconButton } from '../../widgets/touch/button'
+import { IconButton } from '../../widgets/touch/button'
 import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
 import { deletingAccountRoute, personalInfoRoute } from './account_routes'
@@ -83,16 +83,23 @@ export default function AccountPage() {
           ))}
         </div>
       ))}
-      <button type="button" className={styles.row} onClick={() => void openAbout()} {...marked('about_entry')}>
+      <button
+        type="button"
+        className={styles.row}
+        data-lines={2}
+        onClick={() => void openAbout()}
+        {...marked('about_entry')}
+      >
         <Icon of={Info} />
         <span>
           <span className={text.bodyLarge}>{texts.about}</span>
           <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
         </span>
       </button>
-      <Button className={styles.logOut} onClick={() => void logOut()} {...marked('accountLogOut')}>
-        {texts.accountLogOut}
-      </Button>
+      <button type="button" className={styles.row} onClick={() => void logOut()} {...marked('accountLogOut')}>
+        <Icon of={LogOut} />
+        <span className={text.bodyLarge}>{texts.accountLogOut}</span>
+      </button>
     </PageFrame>
   )
 }
