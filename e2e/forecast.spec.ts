@@ -80,7 +80,7 @@ test('a camera without a place is led past the compass to its forecast', async (
   await expectAccessible(page)
   await page.getByTestId('pickCamera_choose').tap()
   await page.getByRole('button', { name: 'I can’t stand there' }).tap()
-  await expect(page.getByRole('progressbar', { name: 'Placing Cabin Trail' })).toHaveAttribute('value', /^0\.33/)
+  await expect(page.getByRole('progressbar', { name: 'Location of Cabin Trail' })).toHaveAttribute('value', /^0\.33/)
   await page.goBack()
   await page.getByTestId('placing_measure').tap()
 

@@ -106,13 +106,13 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await expect(page.getByTestId('supportChat_send')).toBeInViewport({ ratio: 1 })
   await page.keyboard.type('thanks')
   await page.keyboard.press('Enter')
-  await expect(messages(page).getByText('The assistant goes on')).toBeVisible()
+  await expect(messages(page).getByText('The assistant takes over')).toBeVisible()
   // Who moves the conversation reads, and needs the room of the keyboard.
   await expect(field(page)).toBeFocused()
   await drag(page, await middleOf(messages(page)), [0, 60])
   await expect(field(page)).not.toBeFocused()
   await field(page).tap()
-  await messages(page).getByText('The assistant goes on').tap()
+  await messages(page).getByText('The assistant takes over').tap()
   await expect(field(page)).not.toBeFocused()
 })
 

@@ -8,7 +8,7 @@ export const forecastTexts = defineTexts({
   chooseCamera: 'Choose a camera',
   notPlaced: 'Not on the map yet',
   now: (rating: string, isMorning: boolean) => `${rating} this ${isMorning ? 'morning' : 'evening'}`,
-  noCamera: 'No camera to forecast for',
+  noCamera: 'No camera for a forecast',
   noCameraHint: 'The forecast is for your own cameras with a plan.',
 
   spans: 'What is shown',
@@ -23,7 +23,7 @@ export const forecastTexts = defineTexts({
   tomorrow: 'Tomorrow',
   phase: (phase: number) =>
     phase === 0 ? 'Before the rut' : phase === 14 ? 'After the rut' : `Rut phase ${phase} of 13`,
-  unknown: '-',
+  unknown: '–',
   highAndLow: (high: string, low: string) => `High ${high}, low ${low}`,
   wind: 'Wind',
   pressure: 'Air pressure',
@@ -62,7 +62,7 @@ export const forecastTexts = defineTexts({
   poweredBy: 'Powered by',
 
   estrusTitle: 'Peak of the rut',
-  estrusMessage: 'The day when most does are in heat where this camera stands. The forecast goes by it.',
+  estrusMessage: 'The day when most does are in heat at this camera’s location. The forecast depends on it.',
   noDate: 'Not set yet',
   edit: 'Edit',
   save: 'Save',
