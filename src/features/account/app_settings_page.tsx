@@ -1,14 +1,15 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { buysWithoutAsking } from '../../domain/plans/beyond_plan'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
 import { galleryModes, measurementUnits } from '../../models/view_choices'
-import { LifeCycle } from '../../platform/life_cycle'
 import { useChoice } from '../../storage/choices'
 import { areBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -69,14 +70,8 @@ function GeneralTab() {
 function UnlockingGroup() {
   const biometry = useInstance(BiometryUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const lifeCycle = useInstance(LifeCycle)
   const model = useValue(biometry.model)
-  useEffect(() => {
-    const visits = lifeCycle.state.subscribe(state => {
-      if (state === 'resumed') void biometry.refresh()
-    })
-    return () => visits.unsubscribe()
-  }, [biometry, lifeCycle])
+  useVisits(useCallback(() => void biometry.refresh(), [biometry]))
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()
@@ -109,7 +104,7 @@ function DisplayTab() {
   const flags = useInstance(Gatekeeper)
   const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useChoice(measurementUnit)
-  const mayPanoramasMove = useValue(flags.told, () => flags.isOn('gallery360Animation'))
+  const mayPanoramasMove = useFlag('gallery360Animation')
   const [mode, setMode] = useChoice(galleryMode)
   const trackMode = (event: string, about: typeof mode) =>
     analytics.track(event, { Action: texts.appSettingsGalleryModes[about] })

@@ -1,14 +1,14 @@
 import { CircleUserRound } from 'lucide-react'
-import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from 'react'
+import { type FormEvent, useId, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
 import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
@@ -162,14 +162,9 @@ function PasswordRow() {
 function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   const profiles = useInstance(ProfileUseCase)
   const data = useValue(profiles.profile)
-  const [failure, setFailure] = useState<AppFailure>()
-  const load = useCallback(() => {
-    setFailure(undefined)
-    void profiles.getStoredProfile()
-    profiles.getProfile({ canUseCache: false }).catch(error => setFailure(AppFailure.from(error)))
-  }, [profiles])
-  useEffect(load, [load])
-  if (failure) return [failed(failure, data && ready(data)), load]
+  const [answer, load] = useLoaded(() => profiles.getProfile({ canUseCache: false }))
+  useOpening(() => void profiles.getStoredProfile())
+  if (answer.status === 'failed') return [failed(answer.error, data && ready(data)), load]
   return [data ? ready(data) : loading(), load]
 }
 

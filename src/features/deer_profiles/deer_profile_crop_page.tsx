@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -21,7 +21,7 @@ import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 /** Where the user moves a photo until the deer's face fills the circle. */
 export default function DeerProfileCropPage({ argument: { item, onCut }, close }: PageProps<CropArgument>) {
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
   const feedback = useInstance(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
   const picture = usePicture(source, { group: 'mediaDetails', order: 0 })

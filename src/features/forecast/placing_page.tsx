@@ -1,5 +1,5 @@
 import { MapPin, X } from 'lucide-react'
-import { useCallback, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -50,14 +50,12 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
   const [step] = steps
   const go = (next: Step) => setSteps([next, ...steps])
 
-  useLeaveGuard(
-    useCallback(() => {
-      const [{ kind, camera }, former, ...earlier] = steps
-      reportLeaving(track, kind, 'Back', camera)
-      if (former) setSteps([former, ...earlier])
-      return !former
-    }, [steps, track]),
-  )
+  useLeaveGuard(() => {
+    const [{ kind, camera }, former, ...earlier] = steps
+    reportLeaving(track, kind, 'Back', camera)
+    if (former) setSteps([former, ...earlier])
+    return !former
+  })
   /** From the first step the arrow does the same. */
   const cross = steps.length > 1 && (
     <IconButton

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DebugMode } from '../../diagnostics/debug_mode'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
@@ -32,9 +32,10 @@ import { helpTexts as texts } from './help_texts'
 /** The ways to support. All that it takes to use them is in the app: who needs help often has no signal. */
 export default function SupportPage() {
   const analytics = useInstance(AnalyticsUseCase)
-  const flags = useInstance(Gatekeeper)
+  const hasHeatMap = useFlag('heatMap')
+  const takesReports = useFlag('sendBugReport')
+  const sharesLogs = useFlag('userLog') && AppConfig.environment !== 'prod'
   const router = useRouter()
-  useValue(flags.told)
   useBackEvent('Profile_Support_Back')
   const openFaq = () => {
     analytics.track('Profile_Support_FAQ')
@@ -62,7 +63,7 @@ export default function SupportPage() {
           href={ContactInfo.mainEmailUri}
           onOpen={() => analytics.track('Profile_Support_Email')}
         />
-        {flags.isOn('heatMap') && (
+        {hasHeatMap && (
           <ContactRow
             icon={Mail}
             name={texts.supportHeatmapContact}
@@ -74,7 +75,7 @@ export default function SupportPage() {
       <div className={styles.group}>
         <LinkRow icon={MessageCircleQuestionMark} name={texts.faqButton} onOpen={openFaq} testId="support_faq" />
         <LinkRow icon={ScrollText} name={texts.termsAndConditionsTitle} onOpen={openTerms} testId="support_terms" />
-        {flags.isOn('sendBugReport') && (
+        {takesReports && (
           <LinkRow
             icon={Bug}
             name={texts.bugReport.buttonTitle}
@@ -83,7 +84,7 @@ export default function SupportPage() {
             testId="support_bug_report"
           />
         )}
-        {flags.isOn('userLog') && AppConfig.environment !== 'prod' && <ShareLogsRow />}
+        {sharesLogs && <ShareLogsRow />}
       </div>
       <div className={styles.group}>
         <UserFacts />

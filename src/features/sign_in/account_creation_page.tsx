@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type SignUpModelEu, signUp } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -87,19 +87,15 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       track('Welcome Screen_Next')
     }
   }
-  const latestGoHome = useRef(goHome)
-  latestGoHome.current = goHome
-  useLeaveGuard(
-    useCallback(() => {
-      // There is no way back from an account that exists, only on.
-      if (step !== 'creation') {
-        void latestGoHome.current()
-        return false
-      }
-      analytics.track(from === 'welcome' ? 'Sign Up_Welcome' : 'Sign Up_LogIn')
-      return true
-    }, [step, from, analytics]),
-  )
+  useLeaveGuard(() => {
+    // There is no way back from an account that exists, only on.
+    if (step !== 'creation') {
+      void goHome()
+      return false
+    }
+    analytics.track(from === 'welcome' ? 'Sign Up_Welcome' : 'Sign Up_LogIn')
+    return true
+  })
 
   if (step === 'biometry') {
     const choose = (choice: 'enabled' | 'skipped') => {

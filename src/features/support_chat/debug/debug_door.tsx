@@ -1,6 +1,6 @@
 import { useRef } from 'react'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useFlag } from '../../../diagnostics/use_flag'
+import { useRouter } from '../../../kernel/page_context'
 import styles from './debug_door.module.css'
 import { chatDebugRoute } from './debug_routes'
 
@@ -10,7 +10,7 @@ const longestPauseMs = 2000
 /** The chat's title. Where the debug panel is allowed, four quick taps on it open that. */
 export function DebugDoor({ title }: { readonly title: string }) {
   const router = useRouter()
-  const isAllowed = useInstance(Gatekeeper).isOn('supportChatDebugPanel')
+  const isAllowed = useFlag('supportChatDebugPanel')
   const taps = useRef({ count: 0, lastMs: 0 })
   if (!isAllowed) return title
   const tap = () => {
