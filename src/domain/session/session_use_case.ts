@@ -137,7 +137,7 @@ export function isWithoutConnection(error: unknown): boolean {
   return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
 }
 
-export function isForbidden(error: unknown): boolean {
+function isForbidden(error: unknown): boolean {
   return error instanceof AppFailure && error.status === 403
 }
 

@@ -6,7 +6,7 @@ import type { JsonRecord } from '../../storage/key_value_store'
 const sameWords = <const Member extends string>(...members: readonly Member[]) =>
   wireEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
 
-export const ChatMessageSender = sameWords('user', 'support', 'agent', 'system')
+const ChatMessageSender = sameWords('user', 'support', 'agent', 'system')
 
 /** What the chat itself has to say. */
 export type SystemMessageKey = (typeof SystemMessageKey.members)[number]

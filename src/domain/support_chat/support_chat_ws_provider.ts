@@ -6,7 +6,7 @@ import type { OpenSocket, SocketAddress, TextSocket } from '../../platform/text_
 export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
 /** Why the line stays down until the user does something about it. */
-export type ConnectionError = 'connectionLost' | 'authFailure'
+type ConnectionError = 'connectionLost' | 'authFailure'
 
 export interface ConnectionEvents {
   onConnected(): void
