@@ -128,7 +128,7 @@ test.describe('from strangers', () => {
     // An installed app gets them from the phone.
     for (const [link, question] of [
       [watching, 'Watch Creek Crossing live?'],
-      [adding, 'Add Scout Dark …0101 to your account?'],
+      [adding, 'Add Scout Dark …\u20600101 to your account?'],
     ] as const) {
       await follow(page, link)
       await expect(page.getByRole('dialog', { name: question })).toBeVisible()

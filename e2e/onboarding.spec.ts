@@ -61,7 +61,7 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await goBack(page)
   // The phone's own camera has read the code of another one.
   await follow(page, 'https://app.brackenly.example/onboarding?model=527&imei=860000000000104')
-  await expect(page.getByRole('dialog')).toContainText('…0104 to your account?')
+  await expect(page.getByRole('dialog')).toContainText('…\u20600104 to your account?')
   await press(page, 'Add')
   await expect(page.getByText('Put the feeder together')).toBeVisible()
 })

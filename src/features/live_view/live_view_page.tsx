@@ -101,7 +101,7 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
       </SwipeWithIndicator>
       {zones.length > 0 && <ZoneWheel zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
       {hasZones && <ZoneLabel zones={zones} />}
-      <div className={styles.foot}>
+      <div className={styles.foot} data-foot>
         <Button
           look="outlined"
           className={styles.end}

@@ -9,7 +9,8 @@ export const onboardingTexts = defineTexts({
   },
 
   addDevice: 'Add a device',
-  addQuestion: (name: string, lastDigits: string) => `Add ${name} …${lastDigits} to your account?`,
+  // What can't be seen behind the dots keeps the digits with them.
+  addQuestion: (name: string, lastDigits: string) => `Add ${name} …\u2060${lastDigits} to your account?`,
   addHint: 'Only add a device that you have with you. Its number is on it.',
   add: 'Add',
   cameraView: 'What the phone’s camera sees',

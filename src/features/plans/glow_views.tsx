@@ -36,7 +36,7 @@ function RadialGradientBackground({ header, children, bottom, isCentred = false 
           {children}
         </div>
       </div>
-      {bottom && <div className={styles.bottom}>{bottom}</div>}
+      {bottom && <footer className={styles.bottom}>{bottom}</footer>}
     </main>
   )
 }

@@ -143,6 +143,8 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: M
 /** How high the buttons stand at the foot of the page, sheet or map in sight: the user may want them next. */
 function pageFootPx(): number {
   const inSight = [...document.querySelectorAll('main > footer, [data-foot]')].map(foot => foot.getBoundingClientRect())
-  const highest = Math.max(0, ...inSight.filter(({ height }) => height > 0).map(({ top }) => innerHeight - top))
+  // On a phone on its side they may stand beside the content.
+  const below = inSight.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
+  const highest = Math.max(0, ...below.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx
 }

@@ -9,7 +9,7 @@ import { useValue } from '../../../kernel/state'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { phoneChoice, useChoice } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
-import { CheckRow } from '../../../widgets/fields/option_row'
+import { CheckBox } from '../../../widgets/fields/check_box'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { BuckScoreBadge } from '../../../widgets/icons/assets/gallery'
@@ -108,9 +108,9 @@ function DisclaimerDialog({ close }: DialogProps<void, boolean>) {
     <PlainDialog
       title={texts.disclaimerTitle}
       actions={<DialogTextButton label={texts.ok} onPressed={() => close(isTicked)} />}
+      check={<CheckBox label={texts.dontShowAgain} isOn={isTicked} onChange={setIsTicked} />}
     >
       {texts.disclaimerBody}
-      <CheckRow label={texts.dontShowAgain} isOn={isTicked} onChange={() => setIsTicked(!isTicked)} />
     </PlainDialog>
   )
 }

@@ -48,8 +48,10 @@ export default function BillingBannerPage({ close }: PageProps) {
           {texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
         </p>
       </div>
-      <PayDebt onOtherCard={() => void payWithOther()} />
-      <Button onClick={logOut}>{texts.accountLogOut}</Button>
+      <footer className={styles.ways}>
+        <PayDebt onOtherCard={() => void payWithOther()} />
+        <Button onClick={logOut}>{texts.accountLogOut}</Button>
+      </footer>
     </main>
   )
 }
