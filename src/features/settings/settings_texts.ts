@@ -47,8 +47,8 @@ export const settingsTexts = defineTexts({
   editGroups: 'Edit groups',
   actionAdd: 'Add',
   sharedWithNobody: 'Only you see this device.',
-  unshareQuestion: 'Stop sharing?',
-  unshareMessage: (email: string, name: string) => `${email} won’t see ${name} anymore.`,
+  unshareQuestion: 'Remove access?',
+  unshareMessage: (email: string, name: string) => `${email} won’t see “${name}” anymore.`,
   actionRemove: 'Remove',
   shareMore: 'Share with someone',
 
