@@ -132,7 +132,7 @@ test('a marker with its photo is there again after the phone has closed the app'
   await expect(page.getByRole('button', { name: 'Open photo 1' })).toBeVisible()
 })
 
-test('so is a line that is being drawn', async ({ page }) => {
+test('so is a line that is being drawn, and it keeps to the points that were set', async ({ page, localCloud }) => {
   const { cabin } = accounts
   await signIn(page, cabin)
   await openMap(page)
@@ -144,12 +144,19 @@ test('so is a line that is being drawn', async ({ page }) => {
   await expectKept(page, '},{')
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
-  await expect(page.getByText(/^Length/)).toBeVisible()
+  const length = page.getByText(/^Length/)
+  const drawn = await length.textContent()
+  await page.getByRole('region', { name: 'Drawn map' }).press('ArrowRight')
+  await page.waitForTimeout(500)
+  await expect(length).toHaveText(drawn ?? '')
   await page.getByTestId('map_drawing_done').tap()
   await page.getByLabel(/^Name/).fill('New fence')
   await page.getByTestId('map_tool_save').tap()
   await expect(page.getByTestId('cameraMap_tools_btn')).toBeVisible()
-  expect(await cloud.mapObjects(cabin)).toContain('New fence')
+  const send = await otherPhone(localCloud.url, cabin)
+  const { mapTools } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
+  const { shape } = mapTools.find(({ name }: { name: string }) => name === 'New fence')
+  expect(shape.split(',')).toHaveLength(2)
 })
 
 test('keys open a marker and lead back; a place that isn’t on earth is told where it is typed', async ({ page }) => {

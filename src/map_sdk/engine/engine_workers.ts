@@ -4,6 +4,7 @@ import type { Value } from '../../kernel/state'
 import { pauseBefore, request } from './map_request'
 
 const patienceMs = 4000
+const beginningMs = 2000
 
 /**
  * The engine draws photos of the land by itself, and has workers for all else. Where their file doesn't arrive, it waits
@@ -29,7 +30,8 @@ export class EngineWorkers {
       try {
         // Browsers wait here for the one that is on its way already.
         await request(new URL(this.address, document.baseURI).href, signal)
-        await getGlobalDispatcher().ensureWorkers()
+        // Those whose file came just now are only beginning: to start them anew would take the map's things away.
+        if (!(await getGlobalDispatcher().ping(beginningMs))) await getGlobalDispatcher().ensureWorkers()
       } catch {
         this.#areMissing.next(true)
         await pauseBefore(tries, signal)
