@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Operation } from '../../../cloud/operation'
 import { AppFailure } from '../../../kernel/failure'
+import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
 import {
@@ -236,4 +237,30 @@ it('a walk needs a name; a line gets one, and the colour of its kind', () => {
   line.change({ subtype: 'fence' })
   expect(line.isNameMissing).toBe(false)
   expect(line.tool).toMatchObject({ name: 'Line', category: 'MapTools_Line_Fence', color: 'ff9c27b0' })
+})
+
+it('a line takes what was changed here also when another phone has renamed it; a deleted one becomes new', async () => {
+  const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
+  const former = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapToolModel
+  const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const update = vi.fn(async (tool: MapToolModel) => (tool.markerId === 'MapTools_1' ? gone() : tool))
+  const create = vi.fn(async (tool: MapToolModel) => tool)
+  let now: MapToolModel | undefined = { ...former, markerId: 'MapTools_2', name: 'North fence' }
+  const tools = { create, update, delete: vi.fn(), follow: async () => now }
+  const form = new ToolFormBloc(tools, former)
+  form.change({ story: 'Two posts are loose.' })
+  expect(await form.save()).toMatchObject({
+    markerId: 'MapTools_2',
+    name: 'North fence',
+    advancedInfo: { story: 'Two posts are loose.' },
+  })
+
+  now = undefined
+  const late = new ToolFormBloc(tools, former)
+  late.change({ story: 'Two posts are loose.' })
+  await expect(late.save()).rejects.toBeInstanceOf(ObjectGone)
+  late.makeNew()
+  await late.save()
+  expect(create).toHaveBeenCalledOnce()
+  expect(create.mock.calls[0]?.[0]).toMatchObject({ markerId: '', name: 'Fence' })
 })
