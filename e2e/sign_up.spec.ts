@@ -15,6 +15,9 @@ async function fillIn(page: Page): Promise<void> {
 }
 
 test('somebody new gets in, past a mistake in each field and a lost answer', async ({ page }) => {
+  // The news are about one's cameras: who has none is shown where to start.
+  await page.addInitScript(() => localStorage.removeItem('weather_banner'))
+  await cloud.setFlag('onboarding_coach_marks', true)
   await openApp(page)
   await page.getByTestId('login-signUp').tap()
   const signUp = page.getByTestId('signUp-actionSignUp')
@@ -49,6 +52,7 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
   await signUp.tap()
   await expect(page.getByRole('heading', { name: 'Welcome!' })).toBeVisible()
   await page.getByRole('button', { name: 'Next' }).tap()
+  await page.getByRole('dialog', { name: 'Start here' }).getByRole('button').tap()
   await page.getByTestId('profile_tab').click()
   await expect(page.getByTestId('account_personal_info')).toContainText('Anna Müller')
 })
