@@ -47,6 +47,12 @@ export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesT
   return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
+/** As people say it: "7:23 am", or "07:23" where they count to 24. */
+export function spokenTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
+  const text = formatTimeOfDay(time, twelveHours)
+  return twelveHours ? text.replace(/^0/, '') : text
+}
+
 /** The heading above a day's photos: "Today", "31 May", "31 May 2023". */
 export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string {
   if (isSameDay(date, today)) return formatTexts.today

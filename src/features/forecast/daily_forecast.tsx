@@ -6,7 +6,7 @@ import { weatherTexts } from '../../models/gallery/weather_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { formatTimeOfDay, monthName } from '../../utils/date_formats'
+import { monthName, spokenTimeOfDay } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
@@ -164,7 +164,7 @@ function Day({ day, today, coming }: DayProps) {
   )
 }
 
-const clockText = (time: ForecastTime | undefined): string => (time ? formatTimeOfDay(time.wall) : texts.unknown)
+const clockText = (time: ForecastTime | undefined): string => (time ? spokenTimeOfDay(time.wall) : texts.unknown)
 
 interface FactProps {
   readonly icon: IconShape

@@ -4,7 +4,7 @@ import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import text from '../../theme/text.module.css'
 import unseen from '../../theme/unseen.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { formatTimeOfDay } from '../../utils/date_formats'
+import { spokenTimeOfDay } from '../../utils/date_formats'
 import { Icon } from '../../widgets/icons/icon'
 import { Ring } from '../../widgets/touch/ring'
 import { Avatar, FeedbackRow, SystemMessage, TypingDots } from './chat_parts'
@@ -40,7 +40,7 @@ export function MessageBubble({ message, onFeedback, children }: MessageBubblePr
               {texts.waits}
             </>
           ) : (
-            formatTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))
+            spokenTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))
           )}
           {onFeedback && !isStreaming && <FeedbackRow rating={message.feedbackRating} onFeedback={onFeedback} />}
         </div>
