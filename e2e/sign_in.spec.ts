@@ -112,7 +112,7 @@ test('each way to fail has its own words, and the form keeps what was typed', as
   await cloud.mend()
   await cloud.break({ match: 'location-lookup/login', line: 'cut' })
   await login(accounts.cabin.email, password)
-  await expect(message).toContainText('doesn’t answer')
+  await expect(message).toContainText('No answer came')
   await context.setOffline(true)
   await login(accounts.cabin.email, password)
   await expect(message).toContainText('offline')
