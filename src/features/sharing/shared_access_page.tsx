@@ -106,7 +106,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
                 content: (
                   <OwnCamerasTab
                     {...argument}
-                    cameras={all.filter(each => !each.isForeign && each.hasSubscription)}
+                    cameras={all.filter(each => !each.isForeign && (each.hasSubscription || !each.isPlanKnown))}
                     pending={pending}
                     onPending={setChosen}
                   />
