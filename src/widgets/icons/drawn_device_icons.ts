@@ -39,6 +39,8 @@ export const WeatherStation = draw(
 
 const card = 'M7 2h7l5 5v13a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2'
 
+export const SdCard = draw('sd-card', `${card}M9 6v3M13 6v3`)
+
 /** How much of the card is taken. */
 /* @__NO_SIDE_EFFECTS__ */
 function sdCard(percent: number) {

@@ -1,15 +1,4 @@
-import {
-  BatteryFull,
-  Info,
-  Lightbulb,
-  MemoryStick,
-  Plug,
-  RadioTower,
-  SolarPanel,
-  ToggleRight,
-  Wheat,
-  Wrench,
-} from 'lucide-react'
+import { BatteryFull, Info, Lightbulb, Plug, RadioTower, SolarPanel, ToggleRight, Wheat, Wrench } from 'lucide-react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -17,6 +6,7 @@ import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { SdCard } from '../../../widgets/icons/drawn_device_icons'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
@@ -84,7 +74,7 @@ function preparationsOf(model: Model, isAgain: boolean): readonly Preparation[] 
         ['hopper', Wheat],
       ]
     case 'camera': {
-      const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', MemoryStick]]
+      const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', SdCard]]
       const power: readonly Preparation[] = isAgain ? [['power', ToggleRight]] : []
       return [['battery', BatteryFull], ['antenna', RadioTower], ...card, ...power]
     }
