@@ -1,17 +1,17 @@
 import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { filter, merge, skip, throttleTime } from 'rxjs'
+import { filter, skip, throttleTime } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
 import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { LifeCycle } from '../../platform/life_cycle'
 import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -59,27 +59,24 @@ interface GalleryViewProps {
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
 export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
-  const lifeCycle = useInstance(LifeCycle)
   const connectivity = useInstance(ConnectivityUseCase)
   const total = useValue(gallery.total)
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
-  const isOpened = useRef(false)
+  // The wish is for the first look only.
+  useOpening(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
+  useVisits(() => gallery.open())
   useEffect(() => {
-    // The wish is for the first look only: the page also wakes when a page above it has closed.
-    if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
-    isOpened.current = true
-    const isLooking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
     // A line that lets through little answers, fails and answers again.
     const isBackOnline = connectivity.online.pipe(
       skip(1),
       filter(Boolean),
       throttleTime(retryEveryMs, undefined, { leading: true, trailing: true }),
     )
-    const looking = merge(isLooking, isBackOnline).subscribe(() => gallery.open())
-    return () => looking.unsubscribe()
-  }, [gallery, filters, camera, lifeCycle, connectivity])
+    const trying = isBackOnline.subscribe(() => gallery.open())
+    return () => trying.unsubscribe()
+  }, [gallery, connectivity])
   useSeenPhotos(gallery)
   return (
     <main className={styles.page}>

@@ -1,9 +1,8 @@
-import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
@@ -17,13 +16,7 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
   const analytics = useInstance(AnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const { id } = argument.camera
-  const isOpened = useRef(false)
-  useEffect(() => {
-    // The page also wakes when a page above it has closed.
-    if (isOpened.current) return
-    isOpened.current = true
-    analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id)))
-  }, [analytics, cameras, id])
+  useOpening(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
   useBackEvent('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.beginsLarge} />
 }

@@ -1,8 +1,8 @@
 import { Info, Trash2 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countChosen } from '../../domain/gallery/gallery_selection'
-import { useBackHandler, useInstance } from '../../kernel/page_context'
+import { useBackHandler, useInstance, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -39,15 +39,12 @@ export default function TrashPage({ argument }: PageProps<TrashArgument>) {
   const analytics = useInstance(AnalyticsUseCase)
   const [size, setSize] = useState<GalleryViewMode>('large')
   const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
-  const isLoaded = useRef(false)
-  useEffect(() => {
-    if (isLoaded.current) return
-    isLoaded.current = true
+  useOpening(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
     void trash.load().then(count => {
       if (count !== undefined) analytics.track(event, { 'Media Count in Trash Can': count })
     })
-  }, [trash, analytics, argument])
+  })
   return (
     <main className={styles.page}>
       <TrashBar trash={trash} />

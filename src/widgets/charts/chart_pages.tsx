@@ -1,10 +1,8 @@
 import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
-import { filter } from 'rxjs'
 import type { CalendarBloc } from '../../kernel/calendar_bloc'
-import { useInstance } from '../../kernel/page_context'
 import { type Loadable, loading, useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
-import { LifeCycle } from '../../platform/life_cycle'
+import { useVisits } from '../../kernel/use_visits'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
 import { Pages } from '../drawn/pages'
@@ -28,20 +26,16 @@ interface ChartPagesProps<T> {
 export function ChartPages<T>({ bloc, controller, charts, failed, children }: ChartPagesProps<T>) {
   const pages = useValue(bloc.pages)
   const results = useValue(bloc.results)
-  const lifeCycle = useInstance(LifeCycle)
   const today = useClock(bloc.today)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new day has a page of its own
+  // A new day has a page of its own.
+  useVisits(() => {
+    const page = bloc.renew(controller.page)
+    if (page !== controller.page) controller.jumpTo(page)
+  }, today)
   useEffect(() => {
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => {
-      const page = bloc.renew(controller.page)
-      if (page !== controller.page) controller.jumpTo(page)
-    })
     const moves = controller.position.subscribe(position => bloc.onScroll(position))
-    return () => {
-      looking.unsubscribe()
-      moves.unsubscribe()
-    }
-  }, [bloc, controller, lifeCycle, today])
+    return () => moves.unsubscribe()
+  }, [bloc, controller])
   return (
     <Pages controller={controller} count={pages.lastPage + 1} next="left">
       {page => {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { clockOf } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
@@ -10,7 +10,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** The day that the feeder's own calendar shows. It goes on at the feeder's midnight. */
 export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
-  return useClock(useCallback(() => clockOf(feeder).toPlainDate(), [feeder]))
+  return useClock(() => clockOf(feeder).toPlainDate())
 }
 
 /** What a feeder's calendar shows on a day. Undefined while nobody knows. */

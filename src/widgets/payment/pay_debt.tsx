@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { Debts } from '../../domain/plans/debts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -15,7 +14,7 @@ import { paymentTexts as texts } from './payment_texts'
 /** What is owed as it is now, also for who comes back from their bank's app, or whose line comes back. */
 export function useDebt() {
   const debts = useInstance(Debts)
-  const load = useCallback(() => void debts.load(), [debts])
+  const load = () => void debts.load()
   useVisits(load)
   useRetryWhenBack(load)
   return useValue(debts.state)

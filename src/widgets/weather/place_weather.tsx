@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { WeatherUseCase } from '../../domain/weather/weather_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { loading, useValue } from '../../kernel/state'
@@ -20,7 +19,7 @@ interface PlaceWeatherProps {
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
   const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
-  useVisits(useCallback(() => void weather.wantWeatherFor(id, { lat, lon }), [weather, id, lat, lon]))
+  useVisits(() => void weather.wantWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
   const reload = () => {
     onReload?.()
     void weather.loadWeatherFor(id, { lat, lon })
