@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { filter, skip, take } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { Disposables } from '../kernel/disposables'
@@ -36,8 +36,8 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
   const urls = useInstance(ObjectUrls)
   const connectivity = useInstance(ConnectivityUseCase)
   const [picture, setPicture] = useState(loading)
-  const latest = useRef({ priority, onImageExpired })
-  latest.current = { priority, onImageExpired }
+  const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
+  const tellExpired = useEffectEvent(() => onImageExpired?.())
 
   // Before the browser paints, so that a picture that was just there doesn't blink.
   useLayoutEffect(() => {
@@ -63,7 +63,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
       // With a reason of our own: the browser takes longer to make the usual one than to draw the picture.
       opened.add(() => abort.abort('no longer shown'))
       try {
-        const blob = await loader.load(source, latest.current.priority, abort.signal)
+        const blob = await fetchNow(abort.signal)
         if (abort.signal.aborted) return
         const url = await urls.add(key, blob)
         if (abort.signal.aborted) urls.release(key)
@@ -72,7 +72,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         if (abort.signal.aborted) return
         const { kind, status } = AppFailure.from(error)
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
-        if (isExpiredStatus(status)) latest.current.onImageExpired?.()
+        if (isExpiredStatus(status)) tellExpired()
         const isLineDead = kind === 'unreachable' || kind === 'timedOut'
         if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
           // Without the present value: a host that can't be reached while others can must not make this a loop.

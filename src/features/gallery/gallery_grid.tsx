@@ -4,6 +4,7 @@ import {
   type RefObject,
   useCallback,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -79,11 +80,10 @@ export function GalleryGrid(props: GalleryGridProps) {
   const missingPx = bottomPx + aheadPx - layout.heightPx
   const isWanted = heightPx > 0 && missingPx > 0 && paging === 'idle' && lists.source === 'cloud'
   const wanted = Math.ceil(missingPx / layout.rowPx) * layout.columns
-  const latestWanted = useRef(wanted)
-  latestWanted.current = wanted
+  const loadMore = useEffectEvent(() => void gallery.loadMore(wanted))
   useEffect(() => {
-    if (isWanted) void gallery.loadMore(latestWanted.current)
-  }, [gallery, isWanted])
+    if (isWanted) loadMore()
+  }, [isWanted])
 
   const isMore = paging === 'loading' || (paging === 'idle' && lists.source === 'cloud')
   const missing = isMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), mostFramesAhead) : 0

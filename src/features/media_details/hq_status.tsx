@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -116,8 +116,7 @@ const isPlanLimit = (outcome: HqOutcome): boolean => outcome === 'photoLimit' ||
 function useFollowed(item: GalleryItemModel): void {
   const details = useInstance(MediaDetailsBloc)
   const lifeCycle = useInstance(LifeCycle)
-  const latest = useRef(item)
-  latest.current = item
+  const reload = useEffectEvent(() => details.reload(item))
   const { imageGuid } = item
   const isPending = item.hqPhotoStatus === 'pending'
   // biome-ignore lint/correctness/useExhaustiveDependencies: another item is followed anew
@@ -125,10 +124,10 @@ function useFollowed(item: GalleryItemModel): void {
     if (!isPending) return
     const poller = new Poller(pendingAgainMs, async () => {
       if (lifeCycle.state.value !== 'resumed') return 'again'
-      const fresh = await details.reload(latest.current)
+      const fresh = await reload()
       return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'
     })
     poller.start()
     return () => poller.dispose()
-  }, [details, lifeCycle, imageGuid, isPending])
+  }, [lifeCycle, imageGuid, isPending])
 }

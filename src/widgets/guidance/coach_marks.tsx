@@ -1,6 +1,6 @@
 import { Popover } from '@base-ui/react/popover'
 import { X } from 'lucide-react'
-import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { useBackHandler } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
@@ -38,8 +38,8 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
   const mark = marks[at]
   const control = mark?.control
   const isShown = place !== undefined
-  const latest = useRef({ onShown, whileShown, onEnd })
-  latest.current = { onShown, whileShown, onEnd }
+  const end = () => onEnd('beside')
+  useBackHandler(isShown, end)
 
   useEffect(() => {
     if (!control) return
@@ -50,25 +50,27 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
     }
   }, [control])
   const wasShown = useRef(false)
-  useEffect(() => {
-    if (isShown && !wasShown.current) latest.current.onShown?.()
-    wasShown.current ||= isShown
-    return isShown ? latest.current.whileShown?.() : undefined
-  }, [isShown])
-
-  const end = useCallback(() => latest.current.onEnd('beside'), [])
-  useBackHandler(isShown, end)
+  const begin = useEffectEvent(() => {
+    if (!wasShown.current) onShown?.()
+    wasShown.current = true
+    return whileShown?.()
+  })
+  const decide = useEffectEvent(({ target }: MouseEvent) => {
+    if (!(target instanceof Node) || popup.current?.contains(target)) return
+    if (!control?.current?.contains(target)) end()
+    else if (at + 1 === marks.length) onEnd('control')
+    else setAt(at + 1)
+  })
   useEffect(() => {
     if (!isShown) return
-    const decide = ({ target }: MouseEvent) => {
-      if (!(target instanceof Node) || popup.current?.contains(target)) return
-      if (!control?.current?.contains(target)) end()
-      else if (at + 1 === marks.length) latest.current.onEnd('control')
-      else setAt(at + 1)
+    const finish = begin()
+    const tap = (event: MouseEvent) => decide(event)
+    document.addEventListener('click', tap, { capture: true })
+    return () => {
+      document.removeEventListener('click', tap, { capture: true })
+      finish?.()
     }
-    document.addEventListener('click', decide, { capture: true })
-    return () => document.removeEventListener('click', decide, { capture: true })
-  }, [isShown, control, at, marks.length, end])
+  }, [isShown])
 
   const anchor = useMemo(() => place && { getBoundingClientRect: () => litPlace(place, look) }, [place, look])
   if (!mark || !place || !anchor) return null

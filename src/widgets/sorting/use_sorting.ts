@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type Moved, SortGesture, type SortHost } from './sort_gesture'
 import type { Sorting } from './sorted'
@@ -12,10 +12,13 @@ interface SortingOptions extends Pick<SortHost, 'takenBy' | 'lift'> {
 }
 
 /** Lets the user sort a list by finger. Gives what is on its way, for the list to make room. */
-export function useSorting({ list, scroller, takenBy, ...rest }: SortingOptions): Sorting | undefined {
+export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: SortingOptions): Sorting | undefined {
   const [sorting, setSorting] = useState<Sorting>()
-  const latest = useRef(rest)
-  latest.current = rest
+  const liftNow = useEffectEvent(lift)
+  const tell = useEffectEvent((moved: Moved | undefined) => {
+    if (moved) onMoved(moved)
+    onEnd?.(moved)
+  })
 
   useEffect(() => {
     if (!list.current || !scroller.current) return
@@ -24,13 +27,12 @@ export function useSorting({ list, scroller, takenBy, ...rest }: SortingOptions)
       list: list.current,
       scroller: scroller.current,
       takenBy,
-      lift: key => latest.current.lift(key),
+      lift: key => liftNow(key),
       show: setSorting,
       end: moved => {
         const change = () => {
           setSorting(undefined)
-          if (moved) latest.current.onMoved(moved)
-          latest.current.onEnd?.(moved)
+          tell(moved)
         }
         // In one go: else the entry would be seen in its old place for a moment.
         if (isLeaving) change()

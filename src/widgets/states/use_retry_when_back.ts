@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { useInstance } from '../../kernel/page_context'
@@ -6,10 +6,9 @@ import { useInstance } from '../../kernel/page_context'
 /** What didn't load is asked for again as soon as the line is back, without a tap. */
 export function useRetryWhenBack(retry: (() => void) | undefined): void {
   const { online } = useInstance(ConnectivityUseCase)
-  const latest = useRef(retry)
-  latest.current = retry
+  const tryAgain = useEffectEvent(() => retry?.())
   useEffect(() => {
-    const watching = online.pipe(skip(1), filter(Boolean)).subscribe(() => latest.current?.())
+    const watching = online.pipe(skip(1), filter(Boolean)).subscribe(() => tryAgain())
     return () => watching.unsubscribe()
   }, [online])
 }

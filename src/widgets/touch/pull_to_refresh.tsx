@@ -1,8 +1,9 @@
 import { RotateCw } from 'lucide-react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
+import { pause } from '../../utils/pause'
 import { Icon } from '../icons/icon'
 import { followDrag, slackPx } from './follow_drag'
 import styles from './pull_to_refresh.module.css'
@@ -25,8 +26,7 @@ const patienceMs = 15_000
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
   const feedback = useInstance(Feedback)
   const disc = useRef<HTMLDivElement>(null)
-  const latest = useRef(onRefresh)
-  latest.current = onRefresh
+  const refresh = useEffectEvent(onRefresh)
   const [isRefreshing, setIsRefreshing] = useState(false)
 
   useEffect(() => {
@@ -49,8 +49,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
         setIsRefreshing(true)
         feedback.forgetMessage()
         // On a dead line the user may want to pull again before anybody has given up.
-        const limit = new Promise(resolve => setTimeout(resolve, patienceMs))
-        void Promise.race([latest.current(), limit]).finally(() => setIsRefreshing(false))
+        void Promise.race([refresh(), pause(patienceMs)]).finally(() => setIsRefreshing(false))
       },
     })
   }, [scroller, isRefreshing, feedback])

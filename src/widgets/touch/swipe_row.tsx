@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { followDrag } from './follow_drag'
 import styles from './swipe_row.module.css'
 
@@ -25,10 +25,7 @@ const countsFrom = 0.3
  */
 export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowProps) {
   const row = useRef<HTMLDivElement>(null)
-  const actions = useRef({ toEnd, toStart })
-  useEffect(() => {
-    actions.current = { toEnd, toStart }
-  })
+  const actionFor = useEffectEvent((moved: number) => (moved > 0 ? toEnd : toStart))
 
   useEffect(() => {
     const element = row.current
@@ -37,7 +34,7 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
     return followDrag(element, {
       isMeant: (aside, along) => Math.abs(aside) >= Math.abs(along),
       onMove: aside => {
-        moved = aside > 0 && !actions.current.toEnd ? 0 : aside
+        moved = aside > 0 && !actionFor(aside) ? 0 : aside
         element.toggleAttribute('data-dragged', true)
         element.style.transform = `translateX(${moved}px)`
         element.parentElement?.setAttribute('data-swiped', moved === 0 ? 'no' : moved > 0 ? 'end' : 'start')
@@ -47,8 +44,7 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
         // The colour stays until the row covers it again.
         element.style.transform = ''
         if (!isDone || Math.abs(moved) < element.clientWidth * countsFrom) return
-        const action = moved > 0 ? actions.current.toEnd : actions.current.toStart
-        action?.onSwipe()
+        actionFor(moved)?.onSwipe()
       },
     })
   }, [])

@@ -2,6 +2,7 @@ import {
   type CSSProperties,
   type ReactNode,
   type Ref,
+  useEffectEvent,
   useId,
   useImperativeHandle,
   useLayoutEffect,
@@ -37,13 +38,12 @@ const cellRem = 4.5
 export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
-  const latest = useRef(selected)
-  latest.current = selected
   const widthPx = () => (strip.current?.scrollWidth ? cellRem * remPx() : 1)
   // Also when the page wakes: what was hidden has forgotten how far it was scrolled.
-  useLayoutEffect(() => {
-    if (strip.current) strip.current.scrollLeft = latest.current * cellRem * remPx()
-  }, [])
+  const showSelected = useEffectEvent(() => {
+    if (strip.current) strip.current.scrollLeft = selected * cellRem * remPx()
+  })
+  useLayoutEffect(() => showSelected(), [])
 
   useImperativeHandle(mover, () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }))
 
