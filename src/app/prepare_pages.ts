@@ -8,6 +8,7 @@ import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in
 import { Router } from '../kernel/router'
 import type { Scope } from '../kernel/scope'
 import { AppWorker } from '../platform/app_worker'
+import { pause } from '../utils/pause'
 import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
@@ -48,7 +49,7 @@ interface Next {
 
 async function loadInTurn({ pauseMs, pages }: Next): Promise<void> {
   for (const page of pages) {
-    await new Promise(resolve => setTimeout(resolve, pauseMs))
+    await pause(pauseMs)
     // One that doesn't come now comes when it is opened.
     await page.load().catch(() => {})
   }

@@ -1,5 +1,6 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
+import { pause } from '../utils/pause'
 import type { Ask, Inquiry, Operation } from './operation'
 import type { Line } from './patient_fetch'
 
@@ -107,7 +108,7 @@ export class ChangeRoad {
     for (const pauseMs of pausesMs) {
       // What breaks off again on a line that is back isn't helped by waiting for the line.
       if (this.line.online.value || hasComeBack) {
-        await Promise.race([ended, new Promise(resolve => setTimeout(resolve, pauseMs))])
+        await pause(pauseMs, end)
       } else {
         await Promise.race([ended, firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })])
         hasComeBack = true

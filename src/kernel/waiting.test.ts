@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { pause } from '../utils/pause'
 import { FreshLoad } from './fresh_load'
 import { KeyedLoader } from './keyed_loader'
 import { Poller } from './poller'
@@ -29,7 +30,7 @@ describe('Poller', () => {
     let signal: AbortSignal | undefined
     const poller = new Poller(1000, async given => {
       signal = given
-      await new Promise(resolve => setTimeout(resolve, 500))
+      await pause(500)
       return 'again'
     })
     poller.start('now')

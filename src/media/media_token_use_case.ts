@@ -6,6 +6,7 @@ import { inApp } from '../kernel/scope'
 import { isSealed } from '../platform/sealed_text'
 import { SecureStore, sessionKey } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { pause } from '../utils/pause'
 import { unixMs } from '../utils/unix_time'
 
 export const mediaTokenKey = 'media_access_token'
@@ -85,7 +86,7 @@ export class MediaTokenUseCase {
   async #fetchAndStore(): Promise<void> {
     const owner = this.#owner
     for (const attempt of [1, 2]) {
-      if (attempt === 2) await new Promise(resolve => setTimeout(resolve, secondAttemptAfterMs))
+      if (attempt === 2) await pause(secondAttemptAfterMs)
       if (owner !== this.#owner) return
       try {
         const { accessToken, expiredUnixTime = 0 } = await this.cloud.send(requestCloudFrontToken())

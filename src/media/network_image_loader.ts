@@ -5,6 +5,7 @@ import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
 import { inApp } from '../kernel/scope'
+import { pause } from '../utils/pause'
 import { cacheKey, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
@@ -71,7 +72,7 @@ export class NetworkImageLoader {
         if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
         if (retry === mostRetries || !isWorthRetry(failure)) throw failure
-        await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))
+        await pause(1000 * 2 ** retry + Math.random() * 1000)
       }
     }
   }

@@ -1,5 +1,6 @@
 import { reportFault } from '../kernel/faults'
 import { inApp } from '../kernel/scope'
+import { withPatience } from '../utils/with_patience'
 import { goodLine } from './good_line'
 
 /** A page that was there before the worker is taken over within moments, or not at all. */
@@ -35,7 +36,7 @@ export class AppWorker {
       const taken = new Promise(resolve => serviceWorker.addEventListener('controllerchange', resolve, { once: true }))
       // After a forced reload the worker is there, but leaves the page alone until it is told otherwise.
       active?.postMessage('take over')
-      await Promise.race([taken, new Promise(resolve => setTimeout(resolve, takeOverLimitMs))])
+      await withPatience(taken, takeOverLimitMs)
       return serviceWorker.controller !== null
     } catch (error) {
       // Private windows refuse it, and the line may break: the next start tries again.

@@ -1,4 +1,5 @@
 import { inApp } from '../kernel/scope'
+import { pause } from '../utils/pause'
 
 /**
  * - `needsTap`: the phone opens its sheet only for a tap, and the last one was too long ago
@@ -53,7 +54,7 @@ export class ShareSheet {
       link.download = file.name
       link.click()
       // A browser drops downloads that begin in the same moment, and needs the address a little longer.
-      await new Promise(resolve => setTimeout(resolve, 150))
+      await pause(150)
       setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
     }
   }

@@ -159,8 +159,7 @@ export class FeedNowBloc {
     this.#note(id, undefined)
     this.#report(feeder, end === 'success' ? 'Success' : 'Failed')
     if (end === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
-    const late = new Promise(resolve => setTimeout(resolve, reasonMs))
-    await Promise.race([late, Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()])])
+    await withPatience(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), reasonMs)
     if (end === 'success' || this.#opened.isClosed) return
     const events = this.crumbs.eventsByDevice.value.get(id) ?? []
     const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')

@@ -8,6 +8,7 @@ import { MemoryPreferences } from '../../platform/preferences'
 import type { SocketAddress, SocketEvents } from '../../platform/text_sockets'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { pause } from '../../utils/pause'
 import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel } from './chat_stores'
@@ -61,7 +62,7 @@ function openChat({
     if (path.endsWith('initiate')) return 'handover-1'
     if (path.endsWith('cancel') && service.isPersonGone) throw new AppFailure('refused', 'nobody is looked for')
     if (method !== 'GET') return undefined
-    if (service.pauseMs > 0) await new Promise(resolve => setTimeout(resolve, service.pauseMs))
+    if (service.pauseMs > 0) await pause(service.pauseMs)
     if (service.messages.length === 0) throw new AppFailure('refused', 'nothing yet', { status: 404 })
     return { summary: { current_state: 'aiActive' }, messages: service.messages, events: [] }
   }

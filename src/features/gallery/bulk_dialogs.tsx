@@ -3,6 +3,7 @@ import type { ContinualOperation } from '../../domain/gallery/continual_operatio
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useValue } from '../../kernel/state'
+import { withPatience } from '../../utils/with_patience'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import styles from './bulk_dialogs.module.css'
 import { bulkTexts as texts } from './bulk_texts'
@@ -47,10 +48,10 @@ export async function watchOperation(
     () => undefined,
     error => AppFailure.from(error),
   )
-  const isShort = await Promise.race([
+  const isShort = await withPatience(
     ended.then(() => true),
-    new Promise(resolve => setTimeout(() => resolve(false), flashMs)),
-  ])
+    flashMs,
+  )
   if (!isShort) await feedback.dialog(GalleryProcessingPage, { title, operation, ended }, { isClosable: false })
   return ended
 }

@@ -3,6 +3,7 @@ import { uploadDebugLog } from '../../../cloud/operations/live_view'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { maskLabelledValues } from '../../../diagnostics/log_masker'
 import type { LiveViewLogFiles } from '../../../domain/live_view/live_view_log_files'
+import { pause } from '../../../utils/pause'
 import type { LiveViewMetrics } from './live_view_metrics'
 
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'
@@ -95,7 +96,7 @@ export class LiveViewLogger {
   }
 
   async #pack(): Promise<void> {
-    await new Promise(resolve => setTimeout(resolve, lastWordsMs))
+    await pause(lastWordsMs)
     const { strToU8, zipSync } = await import('fflate')
     const contents = this.#contents()
     const entries = Object.entries(contents).map(([name, text]) => [name, strToU8(text)])

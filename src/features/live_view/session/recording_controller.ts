@@ -1,6 +1,7 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import type { Value } from '../../../kernel/state'
 import type { ShareSheet } from '../../../platform/share_sheet'
+import { pause } from '../../../utils/pause'
 import type { LiveViewLogger } from './live_view_logger'
 import type { VideoPicture } from './video_picture'
 import { VideoTimer } from './video_timer'
@@ -88,7 +89,7 @@ export class LiveViewRecordingController {
     if (!recording) return
     this.#finish()
     const missingMs = shortestMs - (performance.now() - recording.startedAt)
-    if (missingMs > 0) await new Promise(resolve => setTimeout(resolve, missingMs))
+    if (missingMs > 0) await pause(missingMs)
     if (recording.recorder.state !== 'inactive') recording.recorder.stop()
     await recording.saved
   }

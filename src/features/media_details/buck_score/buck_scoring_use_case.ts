@@ -13,6 +13,7 @@ import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_c
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
+import { pause } from '../../../utils/pause'
 
 const mostPolls = 36
 const pollEveryMs = 5000
@@ -51,7 +52,7 @@ export class BuckScoringUseCase {
       if (status === 'failed' || status === 'timedOut' || polls >= mostPolls) {
         throw new AppFailure('timedOut', `Buck scoring ended as ${status}`)
       }
-      if (polls > 0) await new Promise(resolve => setTimeout(resolve, pollEveryMs))
+      if (polls > 0) await pause(pollEveryMs)
       throwIfEnded(signal)
       try {
         status = (await this.cloud.send(getBuckScoringStatus(photo))).status

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { LifeCycle } from '../../../platform/life_cycle'
+import { pause } from '../../../utils/pause'
 import type { QrReader } from './qr_reader'
 import { ScanBloc } from './scan_bloc'
 
@@ -99,7 +100,7 @@ it('starts the camera once it is allowed, and only once', async () => {
     .fn()
     .mockImplementationOnce(async () => {
       // The user reads the phone's question.
-      await new Promise(resolve => setTimeout(resolve, 2000))
+      await pause(2000)
       throw new DOMException('', 'NotAllowedError')
     })
     .mockResolvedValue(picture)

@@ -13,6 +13,7 @@ import {
   whenCameraIsAllowed,
   willAskForCamera,
 } from '../../../platform/phone_camera'
+import { pause } from '../../../utils/pause'
 import { type CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
 import { imeiInCode } from './device_code'
 import type { QrReader } from './qr_reader'
@@ -112,7 +113,7 @@ export class ScanBloc {
       while (this.#picture === picture) {
         const text = this.#isResting ? undefined : await this.reader.read(video)
         if (text !== undefined && this.#picture === picture && !this.#isResting) await this.#follow(text)
-        await new Promise(resolve => setTimeout(resolve, breathMs))
+        await pause(breathMs)
       }
     } catch (error) {
       if (this.#picture === picture) this.#stop()

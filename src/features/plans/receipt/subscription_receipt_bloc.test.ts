@@ -5,6 +5,7 @@ import { Purchases } from '../../../domain/plans/purchases'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import type { Get } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { pause } from '../../../utils/pause'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 const getPrice = vi.fn(async (_device: string, _card: string, count: number) => ({
@@ -48,7 +49,7 @@ it('asks for a price when the counter rests, and buys what it shows', async () =
 
 it('shows the price of the newest question, however late an older answer comes', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await new Promise(resolve => setTimeout(resolve, 5000))
+    await pause(5000)
     return { immediatelyPaymentAmount: 12, details: [] }
   })
   bloc.setPackageCount(2)
@@ -60,7 +61,7 @@ it('shows the price of the newest question, however late an older answer comes',
 
 it('charges nobody who has gone back while the price was asked for anew', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await new Promise(resolve => setTimeout(resolve, 5000))
+    await pause(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
   })
   const confirmed = bloc.confirm()
@@ -72,7 +73,7 @@ it('charges nobody who has gone back while the price was asked for anew', async 
 
 it('buys what was confirmed, also when the counter is tapped on a slow line', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await new Promise(resolve => setTimeout(resolve, 5000))
+    await pause(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
   })
   const confirmed = bloc.confirm()
