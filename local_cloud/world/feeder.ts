@@ -74,7 +74,7 @@ interface Due extends TimeSlot {
 }
 
 /** When the feeder's programs want to feed between two moments, by its own clock and its own sun. */
-export function dueBetween(device: Device, programs: readonly FeederProgram[], from: number, to: number): Due[] {
+function dueBetween(device: Device, programs: readonly FeederProgram[], from: number, to: number): Due[] {
   const running = programs.filter(({ feeders }) => feeders.get(device.id)?.isActive)
   if (running.length === 0) return []
   const due: Due[] = []

@@ -12,7 +12,7 @@ export interface UserCountryModel {
 }
 
 const userCountryMethods = { unknown: 0, phoneNumber: 1, gps: 2, phoneTimezone: 3 } as const
-export type UserCountryMethod = keyof typeof userCountryMethods
+type UserCountryMethod = keyof typeof userCountryMethods
 
 export function userCountryToJson({ method, countryCode }: UserCountryModel): { Method: number; CountryCode: string } {
   return { Method: userCountryMethods[method], CountryCode: countryCode }

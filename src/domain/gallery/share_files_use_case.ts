@@ -88,7 +88,7 @@ export class ShareFilesUseCase {
   }
 }
 
-export function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
+function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const colored = { none: undefined, colorized: item.colorizedImageUrls, enhanced: item.enhancedColorizedImageUrls }
   const coloredUrls = colored[colors]
   const urlAt = (at: number) => coloredUrls?.[at] || mediaUrl(item, at)

@@ -13,7 +13,7 @@ export type ActivationMode =
   | 'onboardResumeContinueActivation'
 
 /** `dual`: its user chooses between two SIM cards. `aio`: they are built in. */
-export type ActivationType = 'single' | 'dual' | 'aio'
+type ActivationType = 'single' | 'dual' | 'aio'
 
 /** The device whose place a new one takes. */
 export interface ReplacedDevice {

@@ -11,7 +11,7 @@ export const ActionType = wireEnum({
 })
 export type ActionType = (typeof ActionType.members)[number]
 
-export interface SyncContentModel {
+interface SyncContentModel {
   readonly longitude?: number
   readonly latitude?: number
   readonly angle?: number

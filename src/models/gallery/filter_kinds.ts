@@ -2,7 +2,7 @@ import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/peri
 import { type FilterModel, initialFilter } from './filter_model'
 
 /** What a filter page can offer, in the order in which it stands there. `type` has no row: it comes with the dates. */
-export const allFilters = [
+const allFilters = [
   'camera',
   'notSharedCamera',
   'group',

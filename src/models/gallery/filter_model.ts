@@ -4,7 +4,7 @@ import type { MoonPhase, PressureTendency } from './gallery_item_model'
 import { type WindDirection, windDirectionValues } from './wind_direction'
 
 /** `nothing` asks for the pictures on which the cloud found no animal. */
-export type AiDetection = 'all' | 'nothing'
+type AiDetection = 'all' | 'nothing'
 
 /** As much of a camera as a filter needs. The app's record of a camera will do. */
 export interface FilterCamera {
@@ -113,9 +113,4 @@ function criteriaText(filter: FilterModel, considerCamera: boolean): string {
 export function filterDeviceIds(filter: FilterModel): string[] {
   const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devices)]
   return [...new Set(ids)]
-}
-
-export interface Period {
-  readonly start: Temporal.PlainDateTime
-  readonly end: Temporal.PlainDateTime
 }

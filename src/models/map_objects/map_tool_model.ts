@@ -122,7 +122,7 @@ export const isSameTool = (one: MapToolModel, other: MapToolModel): boolean => {
 }
 
 /** Each subtype has a colour of its own. */
-export const toolSubtypes = {
+const toolSubtypes = {
   line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
   area: {
     boundary: 'ffeb3843',

@@ -23,7 +23,7 @@ const brandNames: Readonly<Record<string, string>> = {
   MaestroCard: 'Maestro',
 }
 
-export const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
+const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
 
 /** "Visa •••• 4242" */
 export const cardName = (card: CardModel): string =>

@@ -48,7 +48,7 @@ export interface Choice {
   readonly packageCount: number
 }
 
-export interface Payment {
+interface Payment {
   readonly arrangement?: Arrangement
   readonly order: Order
   readonly name: string
