@@ -5,13 +5,14 @@ import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
 import { feedingSeconds, lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
+import { useInstance, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { Button } from '../../widgets/touch/button'
@@ -34,10 +35,9 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
   useOpening(() => track('Feed Now'))
 
-  useLeaveGuard(() => {
+  useBackEvent(() => {
     const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
     analytics.track('Feed Now_Duration', chosen)
-    return true
   })
 
   const feed = () =>

@@ -5,7 +5,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { marked } from '../../kernel/labels'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue, type Value } from '../../kernel/state'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
@@ -15,6 +15,7 @@ import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
 import { FilterSections } from './filter_sections'
 import type { FilterPageArgument } from './gallery_filter_routes'
@@ -40,9 +41,8 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
 
   const tellBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
-    return true
   }
-  useLeaveGuard(tellBack)
+  useBackEvent(tellBack)
   const leave = () => {
     tellBack()
     close()

@@ -17,7 +17,7 @@ import {
   Video,
   Wind,
 } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -25,6 +25,7 @@ import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
 import { tagLook } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
@@ -139,19 +140,15 @@ function Groups({ filter, source, onChange }: SectionProps) {
 /** Stands for a list that hasn't come yet. A tap asks for it again. */
 function Missing({ name, icon }: { readonly name: string; readonly icon: IconShape }) {
   const offers = useInstance(FilterUseCase)
-  const [isLoading, setLoading] = useState(true)
-  const load = useCallback(() => {
-    setLoading(true)
-    void offers.refresh().then(() => setLoading(false))
-  }, [offers])
-  useEffect(load, [load])
+  const [{ status }, load] = useLoaded(() => offers.refresh())
+  const isLoading = status === 'loading'
   return (
     <SettingRow
       name={name}
       value={isLoading ? undefined : texts.notLoaded}
       lead={<Icon of={icon} />}
       isWaiting={isLoading}
-      onOpen={load}
+      onOpen={() => void load()}
     />
   )
 }

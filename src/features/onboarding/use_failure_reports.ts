@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useLeaveGuard } from '../../kernel/page_context'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 
 interface FailureReports {
   readonly failed: () => void
@@ -13,8 +13,5 @@ export function useFailureReports(hasFailed: boolean, { failed, left }: FailureR
   useEffect(() => {
     if (hasFailed) report()
   }, [hasFailed])
-  useLeaveGuard(() => {
-    if (hasFailed) left()
-    return true
-  })
+  useBackEvent(() => hasFailed && left())
 }

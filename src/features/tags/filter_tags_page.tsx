@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { toldOfTags, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTags, TagLists } from './tag_lists'
 import { offeredTags, withTag } from './tag_rules'
@@ -27,10 +28,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
     trackFilterRow(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useLeaveGuard(() => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Back')
-    return true
-  })
+  useBackEvent(() => trackFilterRow(analytics, source, 'tagsPage', 'Back'))
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (

@@ -1,6 +1,6 @@
 import { Menu as BaseMenu } from '@base-ui/react/menu'
 import { Check } from 'lucide-react'
-import { type ReactElement, type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import { useBackHandler } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
@@ -24,10 +24,7 @@ interface MenuProps {
 export function Menu(props: MenuProps) {
   const { button, onOpen, opensAtOnce = false, staysClosed = false, look = 'plain', children } = props
   const [isOpen, setIsOpen] = useState(opensAtOnce)
-  useBackHandler(
-    isOpen,
-    useCallback(() => setIsOpen(false), []),
-  )
+  useBackHandler(isOpen, () => setIsOpen(false))
   // A page that opens by itself covers the button.
   useEffect(() => () => setIsOpen(false), [])
   // Turned by a quarter, the phone shows the button elsewhere. A keyboard changes only the height.

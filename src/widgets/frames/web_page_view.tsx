@@ -1,7 +1,8 @@
 import { FileText } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { fetchPatiently } from '../../cloud/patient_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { useLoaded } from '../../kernel/use_loaded'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../states/state_views'
 import styles from './web_page_view.module.css'
 
@@ -14,33 +15,30 @@ interface WebPageViewProps {
 
 /** A page of the maker's, to be read within the app. */
 export function WebPageView({ url, title, failed }: WebPageViewProps) {
-  const [state, setState] = useState<'loading' | 'there' | 'shown' | 'failed'>('loading')
   /** A frame doesn't tell whether its page came; a question beforehand does. */
-  const load = useCallback(() => {
-    setState('loading')
-    fetchPatiently(url, { mode: 'no-cors' }, async () => {}, { about: url, isQuestion: true }).then(
-      () => setState('there'),
-      error => {
-        AppLogger.e(`Failed to load '${url}'`, error)
-        setState('failed')
-      },
-    )
-  }, [url])
-  useEffect(load, [load])
-  if (state === 'failed') {
-    return <PlaceholderWidget title={failed} image={FileText} action={tryAgain(load)} />
+  const [{ status }, load] = useLoaded(async signal => {
+    try {
+      await fetchPatiently(url, { mode: 'no-cors' }, async () => {}, { about: url, isQuestion: true, signal })
+    } catch (error) {
+      if (!signal.aborted) AppLogger.e(`Failed to load '${url}'`, error)
+      throw error
+    }
+  })
+  const [isShown, setIsShown] = useState(false)
+  if (status === 'failed') {
+    return <PlaceholderWidget title={failed} image={FileText} action={tryAgain(() => void load())} />
   }
   return (
     <div className={styles.place}>
-      {state !== 'shown' && <LoadingView />}
-      {state !== 'loading' && (
+      {!isShown && <LoadingView />}
+      {status === 'ready' && (
         <iframe
           className={styles.page}
-          data-shown={state === 'shown'}
+          data-shown={isShown}
           title={title}
           src={url}
           sandbox="allow-popups allow-popups-to-escape-sandbox allow-scripts allow-same-origin"
-          onLoad={() => setState('shown')}
+          onLoad={() => setIsShown(true)}
         />
       )}
     </div>

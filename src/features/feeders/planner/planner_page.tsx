@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -13,6 +13,7 @@ import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
@@ -38,10 +39,7 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
-  useLeaveGuard(() => {
-    analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count))
-    return true
-  })
+  useBackEvent(() => analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count)))
   const add = () => {
     if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.tellLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, count))

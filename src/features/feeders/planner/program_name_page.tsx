@@ -1,11 +1,12 @@
 import { type FormEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederArgs, feedingTimeRoute } from '../feeders_routes'
 import { plannerTexts as texts } from './planner_texts'
@@ -17,10 +18,7 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useLeaveGuard(() => {
-    analytics.track('AddProgram_Back', feedingTimeProperties(camera))
-    return true
-  })
+  useBackEvent(() => analytics.track('AddProgram_Back', feedingTimeProperties(camera)))
   const goOn = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return

@@ -1,7 +1,7 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening } from '../../../kernel/page_context'
+import { useInstance, useOpening } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ReplacedDevice } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
@@ -9,6 +9,7 @@ import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
@@ -36,10 +37,7 @@ export default function ReplaceDevicePage({
     analytics.track('Replace Device')
   })
 
-  useLeaveGuard(() => {
-    analytics.track('Replace Device_Back')
-    return true
-  })
+  useBackEvent(() => analytics.track('Replace Device_Back'))
 
   const choose = async ({ physicalDeviceIdentifier, deviceModel: model, name }: CameraModel) => {
     const replaced = { physicalDeviceIdentifier, model, name }

@@ -1,11 +1,12 @@
 import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { codeSupportNames } from '../onboarding_events'
@@ -27,10 +28,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const [problem, setProblem] = useState<CodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
-  useLeaveGuard(() => {
-    analytics.track('typingLeft')
-    return true
-  })
+  useBackEvent(() => analytics.track('typingLeft'))
 
   const check = async (event: SubmitEvent) => {
     event.preventDefault()

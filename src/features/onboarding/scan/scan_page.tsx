@@ -4,12 +4,13 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { LifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
@@ -66,10 +67,7 @@ export default function ScanPage(_: PageProps) {
   useEffect(() => {
     if (problem === 'invalidImei') analytics.track('codeRefused')
   }, [problem, analytics])
-  useLeaveGuard(() => {
-    analytics.track('scanLeft')
-    return true
-  })
+  useBackEvent(() => analytics.track('scanLeft'))
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)

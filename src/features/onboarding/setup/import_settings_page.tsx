@@ -3,12 +3,13 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useLoaded } from '../../../kernel/use_loaded'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
@@ -48,10 +49,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   })
   const track = (event: string) =>
     analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(camera.model) })
-  useLeaveGuard(() => {
-    track('back')
-    return true
-  })
+  useBackEvent(() => track('back'))
   const retry = () => {
     onboarding.track('importRetried')
     void load()
