@@ -1,9 +1,11 @@
-import { CreditCard, Plus, Settings } from 'lucide-react'
+import { CardSim, CreditCard, Plus, Settings } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
 import { failed, type Loadable, loading, ready } from '../../src/kernel/state'
+import text from '../../src/theme/text.module.css'
 import { BarAction } from '../../src/widgets/frames/app_bar'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
+import { StepBody, StepImage } from '../../src/widgets/frames/step_body'
 import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { LoadableView } from '../../src/widgets/states/loadable_view'
@@ -78,6 +80,17 @@ export default function Frames() {
         <Screen>
           <PageFrame title="Cards" banner={<StepperWidget title="Paying for Creek Crossing" progress={0.5} />}>
             <Cards value={cards} />
+          </PageFrame>
+        </Screen>
+      </State>
+      <State name="something for the hands">
+        <Screen>
+          <PageFrame title="SIM card" bottom={<Button look="filled">It’s in</Button>}>
+            <StepBody>
+              <StepImage of={CardSim} />
+              <h2 className={text.headlineSmall}>Insert the new card</h2>
+              <p className={text.bodyMedium}>Its clipped corner goes first.</p>
+            </StepBody>
           </PageFrame>
         </Screen>
       </State>

@@ -9,7 +9,8 @@ import text from '../../../theme/text.module.css'
 import { BarAction } from '../../../widgets/frames/app_bar'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { StepBody, StepImage } from '../../../widgets/frames/step_body'
+import type { IconShape } from '../../../widgets/icons/icon'
 import { Ring } from '../../../widgets/touch/ring'
 import { calibrationTexts as texts } from './calibration_texts'
 import styles from './step_page.module.css'
@@ -36,7 +37,7 @@ export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
       banner={<ModeBanner />}
       bottom={bottom}
     >
-      <div className={styles.content}>{children}</div>
+      <StepBody>{children}</StepBody>
     </PageFrame>
   )
 }
@@ -55,7 +56,7 @@ interface StepProps {
 export function StepView({ image, progress, title, words, fault, children }: StepProps) {
   return (
     <>
-      <Icon of={image} size={72} className={styles.image} />
+      <StepImage of={image} />
       {progress && <p className={`${styles.quiet} ${text.bodyMedium}`}>{progress}</p>}
       <h2 className={text.headlineSmall}>{title}</h2>
       {fault && (

@@ -9,7 +9,7 @@ import type { Carrier } from '../../../models/camera/sim_card'
 import text from '../../../theme/text.module.css'
 import { RadioRow } from '../../../widgets/fields/option_row'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { Icon } from '../../../widgets/icons/icon'
+import { StepBody, StepImage } from '../../../widgets/frames/step_body'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type ActivationPageResult, activationRoute, type SimPageArgs } from '../onboarding_routes'
@@ -56,8 +56,8 @@ export default function SimPage({ argument: { activation, present } }: PageProps
         </Button>
       }
     >
-      <div className={styles.page}>
-        <Icon of={CardSim} size={72} className={styles.image} />
+      <StepBody>
+        <StepImage of={CardSim} />
         {step === 'which' ? (
           <>
             <h2 className={text.headlineSmall}>{texts.which}</h2>
@@ -82,7 +82,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
             {step === 'insert' && <p className={text.bodyMedium}>{texts.insertHint}</p>}
           </>
         )}
-      </div>
+      </StepBody>
     </PageFrame>
   )
 }
