@@ -5,8 +5,7 @@ import type { LifeCycleState } from '../platform/life_cycle'
 import { MemoryStore } from '../platform/memory_store'
 import { MemoryPreferences } from '../platform/preferences'
 import type { InboxMessage } from '../platform/push_service'
-import { Choices } from '../storage/choices'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { choicesInMemory } from '../storage/choices_in_memory'
 import type { Operation } from './operation'
 import { WebPushService } from './web_push_service'
 
@@ -34,7 +33,7 @@ function start(): WebPushService {
   return new WebPushService(
     { send } as never,
     store,
-    new Choices(preferences, new ClearCacheUseCase(preferences)),
+    choicesInMemory(preferences),
     { state: new BehaviorSubject<LifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },

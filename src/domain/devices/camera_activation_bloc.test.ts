@@ -2,18 +2,14 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CameraModel } from '../../models/camera/camera_model'
-import { KeyValueStore } from '../../storage/key_value_store'
 import { CameraActivationBloc } from './camera_activation_bloc'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
 
 afterEach(() => vi.useRealTimers())
 
 it('asks for a device that is being activated until that has ended, while somebody looks', async () => {
   vi.useFakeTimers()
-  const boxes = new KeyValueStore()
-  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const local = localCamerasIn()
   const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }
   local.cameras.restore([
     AppCameraModel.parse({ ...record, id: 'settled' }),

@@ -2,15 +2,11 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
 import type { EventsByDevice } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
 import { ShareInvitesBloc } from './share_invites_bloc'
 import { sharingStates } from './sharing_states'
 
@@ -24,15 +20,14 @@ const opened: { dispose(): void }[] = []
 async function open() {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const local = localCamerasIn(boxes)
   await local.restored
   const sharedWith = ['dale@example.com']
   local.cameras.restore([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
   const cloud = { send: ({ path }: { path: string }) => answer(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
-  const preferences = new MemoryPreferences()
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const choices = choicesInMemory()
   const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never, choices)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<EventsByDevice>(new Map())

@@ -6,8 +6,8 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
@@ -58,7 +58,7 @@ const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ i
 beforeEach(async () => {
   await boxes.clear()
   await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   opened = []
   listed = ['a', 'c']
   groups = [creek]
@@ -104,7 +104,7 @@ it('says once that the line is lost to who goes from page to page, and again to 
 it('with nothing to show says why instead', async () => {
   local.dispose()
   await boxes.clear()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   listed = down
   const bloc = open()
   await bloc.refresh()

@@ -3,10 +3,9 @@ import type { Operation } from '../../cloud/operation'
 import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
@@ -34,7 +33,7 @@ let groups: CamerasGroupUseCase
 beforeEach(async () => {
   await boxes.clear()
   ;[names, isLineCut, changes] = [[], false, 0]
-  local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
+  local = untilTestEnds(localCamerasIn(boxes))
   groups = new CamerasGroupUseCase(cloud as never, local)
 })
 

@@ -4,15 +4,13 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { settled } from '../../kernel/settled'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** What each path answers: JSON as the cloud writes it, a failure, or either of them later. */
 let answers: Record<string, unknown>
@@ -48,10 +46,9 @@ function start(...kept: [number, object][]): void {
   const records = kept.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   local.cameras.restore(records)
-  const preferences = new MemoryPreferences()
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const choices = choicesInMemory()
   const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
   cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())
 }
@@ -154,7 +151,7 @@ it('has kept what the cloud told for the next start, also what was changed since
   await cameras.load()
   local.cameras.change('id7', () => ({ name: 'Creek' }))
   await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
-  const next = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const next = localCamerasIn(boxes)
   await next.restored
   expect(next.cameras.records.value).toMatchObject([{ name: 'Creek', signal: 'good' }, { name: 'Camera 9' }])
   next.dispose()

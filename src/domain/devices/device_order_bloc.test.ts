@@ -2,11 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { DeviceOrderBloc, moveItem } from './device_order_bloc'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { localCamerasIn } from './local_cameras_in'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
 const refusal = new AppFailure('refused', 'on purpose', { status: 500 })
@@ -21,7 +20,7 @@ let bloc: DeviceOrderBloc
 beforeEach(async () => {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   await local.restored
   local.cameras.restore([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
   local.groups.restore([

@@ -3,13 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
+import { localCamerasIn } from './local_cameras_in'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 
@@ -70,12 +65,10 @@ it.each([
   [90, 'lost', ['No answer came. Creek may still send it.']],
 ] as const)('after %s dead seconds, a request that was %s ends truly', async (deadS, fate, words) => {
   isLost = fate === 'lost'
-  const boxes = new KeyValueStore()
-  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const local = localCamerasIn()
   local.cameras.restore([camera])
   const state = new BehaviorSubject<LifeCycleState>('resumed')
   const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
-  const preferences = new MemoryPreferences()
   const showMessage = vi.fn()
   const refreshItem = async (id: string) => {
     local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
@@ -87,7 +80,7 @@ it.each([
     { refresh: vi.fn() },
     { expire: vi.fn() },
     { showMessage, forgetMessage: vi.fn() },
-    new Choices(preferences, new ClearCacheUseCase(preferences)),
+    choicesInMemory(),
   )
   requests.watch()
   void bloc.ask(camera, 'video')

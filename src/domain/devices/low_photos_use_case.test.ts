@@ -1,19 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { LowPhotosUseCase } from './low_photos_use_case'
 
 it('tells once of a camera that runs out of photos, also when the cloud doesn’t hear that it was told', async () => {
-  const store = new MemoryPreferences()
   const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }
   let isReached = false
   const send = vi.fn(async ({ method }: Operation<unknown>) => {
     if (method === 'POST' && !isReached) throw new Error('on purpose')
     return low
   })
-  const lowPhotos = new LowPhotosUseCase({ send } as never, new Choices(store, new ClearCacheUseCase(store)))
+  const lowPhotos = new LowPhotosUseCase({ send } as never, choicesInMemory())
   expect(await lowPhotos.next()).toEqual(low)
   await lowPhotos.acknowledge(low)
   expect(await lowPhotos.next()).toBeUndefined()

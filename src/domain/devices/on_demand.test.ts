@@ -5,13 +5,10 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import type { Choices } from '../../storage/choices'
+import { choicesInMemory } from '../../storage/choices_in_memory'
+import { localCamerasIn } from './local_cameras_in'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 import { QuickConnectUseCase } from './quick_connect_use_case'
@@ -74,8 +71,7 @@ function open(): OnDemandBloc {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  const boxes = new KeyValueStore()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn()
   local.cameras.restore(cameras)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
@@ -85,8 +81,7 @@ beforeEach(() => {
   polled.length = 0
   vi.clearAllMocks()
   requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never)
-  const preferences = new MemoryPreferences()
-  choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  choices = choicesInMemory()
   bloc = open()
 })
 afterEach(() => {

@@ -6,13 +6,10 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { FeederStateModel } from '../../models/camera/feeder_state'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from '../devices/cameras_db_provider'
-import { GroupsDbProvider } from '../devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import type { Choices } from '../../storage/choices'
+import { choicesInMemory } from '../../storage/choices_in_memory'
+import { localCamerasIn } from '../devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedNowBloc } from './feed_now_bloc'
 import { FeedNowUseCase } from './feed_now_use_case'
 
@@ -66,8 +63,7 @@ function open(): FeedNowBloc {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  const boxes = new KeyValueStore()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn()
   local.cameras.restore(feeders)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
@@ -77,8 +73,7 @@ beforeEach(() => {
   asked.length = 0
   vi.clearAllMocks()
   requests = new FeedNowUseCase({ send } as never, local, { state: lifeCycle } as never)
-  const preferences = new MemoryPreferences()
-  choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  choices = choicesInMemory()
   bloc = open()
 })
 afterEach(() => {

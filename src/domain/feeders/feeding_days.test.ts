@@ -4,13 +4,9 @@ import type { Operation } from '../../cloud/operation'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from '../devices/cameras_db_provider'
-import { GroupsDbProvider } from '../devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
+import { localCamerasIn } from '../devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedingDaysUseCase, keyOfDay } from './feeding_days_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>
@@ -42,12 +38,10 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2024-05-13T02:00:00Z') })
   asked.length = 0
   answer = async () => []
-  const boxes = new KeyValueStore()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn()
   local.cameras.restore([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
-  const preferences = new MemoryPreferences()
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const choices = choicesInMemory()
   const programs = { changes, refreshIfOld: vi.fn() }
   days = new FeedingDaysUseCase({ send } as never, local, programs, { state: lifeCycle } as never, choices)
 })

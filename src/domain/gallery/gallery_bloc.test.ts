@@ -7,12 +7,11 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import type { Choices } from '../../storage/choices'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from '../devices/cameras_db_provider'
-import { GroupsDbProvider } from '../devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { localCamerasIn } from '../devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
@@ -79,11 +78,11 @@ beforeEach(async () => {
   cloud = new FakeCloud()
   vi.stubGlobal('fetch', cloud.fetch)
   const marks = new MemoryPreferences()
-  choices = new Choices(marks, new ClearCacheUseCase(marks))
+  choices = choicesInMemory(marks)
   const pages = new GalleryInitialPageDBProvider(boxes)
   await boxes.clear()
   firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   local.cameras.restore(cameras)
   showMessage.mockClear()
   clearBadgeNumber.mockClear()
@@ -226,7 +225,7 @@ it('shows photos without a capture time, and one that comes twice once', async (
 it('tells of an item’s camera as soon as the camera is known', async () => {
   local.dispose()
   await boxes.clear()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn(boxes)
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.itemAt(0)?.device).toBeUndefined()

@@ -8,13 +8,10 @@ import type { Device } from '../../models/gallery/device'
 import { filterDeviceIds, initialFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import type { ChannelProvider } from '../../platform/channel_provider'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { CamerasDbProvider } from '../devices/cameras_db_provider'
-import { GroupsDbProvider } from '../devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { localCamerasIn } from '../devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { ContinualOperation } from './continual_operation'
 import { GalleryBloc } from './gallery_bloc'
@@ -99,9 +96,8 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', cloud.fetch)
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const marks = new MemoryPreferences()
-  const choices = new Choices(marks, new ClearCacheUseCase(marks))
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const choices = choicesInMemory()
+  local = localCamerasIn(boxes)
   local.cameras.restore([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)

@@ -1,8 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { OnboardingCoachmarkTour } from './onboarding_tour'
 
 let preferences: MemoryPreferences
@@ -11,7 +10,7 @@ let isDemoMode: boolean
 const records = new BehaviorSubject<readonly object[] | undefined>(undefined)
 
 function start(): OnboardingCoachmarkTour {
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const choices = choicesInMemory(preferences)
   return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never, { isDemoMode })
 }
 

@@ -3,9 +3,8 @@ import type { Operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { allObjects } from '../../models/map_objects/map_object_categories'
 import type { MarkerModel } from '../../models/map_objects/marker_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import type { Choices } from '../../storage/choices'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import type { KeyValueStore } from '../../storage/key_value_store'
 import { offeredSubtypes, recentSubtypes } from './map_object_choices'
 import { MapObjectsUseCase } from './map_objects_use_case'
@@ -36,8 +35,7 @@ beforeEach(() => {
   asked = []
   flags = {}
   answer = () => ({ markers: [marker('a')], mapTools: [] })
-  const store = new MemoryPreferences()
-  choices = new Choices(store, new ClearCacheUseCase(store))
+  choices = choicesInMemory()
   kept = undefined
   const put = async (box: string, _: string, record: Record<string, unknown>) => {
     if (box === 'MapObjectsDB') kept = record

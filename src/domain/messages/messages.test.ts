@@ -4,10 +4,8 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { expectNoLeaks } from '../../kernel/expect_no_leaks'
-import { MemoryPreferences } from '../../platform/preferences'
 import { type InboxMessage, RecordingPushService } from '../../platform/push_service'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { AirshipUseCase } from './airship_use_case'
 import { hasUnread, readMessageLink, toLocalMessage } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
@@ -126,10 +124,9 @@ describe('the phone’s channel', () => {
   beforeEach(() => {
     sent.length = 0
     refusal = undefined
-    const preferences = new MemoryPreferences()
     push = new RecordingPushService()
     push.areNotificationsEnabled = false
-    const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+    const choices = choicesInMemory()
     airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
   })
 

@@ -3,8 +3,7 @@ import { operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { type Order, outcomeOf, Purchases } from './purchases'
 
 const order: Order = { devices: ['cam'], planId: 3, months: 1 }
@@ -17,7 +16,7 @@ function setUp(store = new MemoryPreferences()) {
   const present = vi.fn(async () => on(1))
   const plans = { present, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
-  const choices = new Choices(store, new ClearCacheUseCase(store))
+  const choices = choicesInMemory(store)
   const purchases = new Purchases({ send }, plans, cameras, choices)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', operation('PUT', '/plan'))
   return { send, present, purchases, pay, store }

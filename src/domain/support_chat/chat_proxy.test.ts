@@ -1,23 +1,19 @@
 import { expect, it, vi } from 'vitest'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { ChatProxy } from './chat_proxy'
 
-const newChoices = (preferences = new MemoryPreferences()) =>
-  new Choices(preferences, new ClearCacheUseCase(preferences))
-
 it('is offered only where the program around the web view leads the traffic, and is there again after a start', async () => {
-  expect(await new ChatProxy(new ChannelProvider(undefined, () => {}), newChoices()).apply()).toBe(false)
+  expect(await new ChatProxy(new ChannelProvider(undefined, () => {}), choicesInMemory()).apply()).toBe(false)
   const invoke = vi.fn(async () => true)
   const channel = new ChannelProvider({ invoke }, () => {})
   const preferences = new MemoryPreferences()
-  const proxy = new ChatProxy(channel, newChoices(preferences))
+  const proxy = new ChatProxy(channel, choicesInMemory(preferences))
   await proxy.applyStored()
   expect(invoke).not.toHaveBeenCalled()
   expect(await proxy.set('10.0.0.2:8888')).toBe(true)
   invoke.mockClear()
-  await new ChatProxy(channel, newChoices(preferences)).applyStored()
+  await new ChatProxy(channel, choicesInMemory(preferences)).applyStored()
   expect(invoke).toHaveBeenCalledExactlyOnceWith('routeThrough', expect.objectContaining({ proxy: '10.0.0.2:8888' }))
 })

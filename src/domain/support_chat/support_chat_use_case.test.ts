@@ -6,8 +6,7 @@ import { AppFailure } from '../../kernel/failure'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { MemoryPreferences } from '../../platform/preferences'
 import type { SocketAddress, SocketEvents } from '../../platform/text_sockets'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { pause } from '../../utils/pause'
 import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
@@ -54,7 +53,7 @@ function openChat({
 } = {}) {
   const lines: Line[] = []
   const online = new BehaviorSubject(isOnline)
-  const choices = new Choices(phone.preferences, new ClearCacheUseCase(phone.preferences))
+  const choices = choicesInMemory(phone.preferences)
   let isMine = false
   const ask = async ({ method, path }: Operation<unknown>) => {
     if (!service.isHeard) throw new AppFailure('timedOut', 'nothing came')

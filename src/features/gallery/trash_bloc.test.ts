@@ -1,12 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { CamerasDbProvider } from '../../domain/devices/cameras_db_provider'
-import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { localCamerasIn } from '../../domain/devices/local_cameras_in'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { ContinualOperation } from '../../domain/gallery/continual_operation'
-import { KeyValueStore } from '../../storage/key_value_store'
 import { TrashBloc } from './trash_bloc'
 
 interface Body {
@@ -49,8 +46,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 async function openTrash(loaded = 50): Promise<TrashBloc> {
-  const boxes = new KeyValueStore()
-  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const local = localCamerasIn()
   const cloud = new CloudProvider([])
   const flags = new Gatekeeper()
   const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { outdate }, { forget }, flags)

@@ -3,9 +3,7 @@ import { sharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../storage/choices_in_memory'
 import { type PendingRights, peopleOf, SharedAccessBloc, stillPending, withPending } from './shared_access_bloc'
 
 const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
@@ -21,8 +19,7 @@ const states = [
 const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
 
 async function open(told = states) {
-  const preferences = new MemoryPreferences()
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const choices = choicesInMemory()
   const sharing = {
     getSharingStates: vi.fn(async () => told),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),

@@ -6,10 +6,8 @@ import { AppFailure } from '../../../kernel/failure'
 import { CameraModel } from '../../../models/camera/camera_model'
 import { fromCameraModel } from '../../../models/camera/from_camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { CamerasDbProvider } from '../cameras_db_provider'
 import { DeviceRecordUseCase } from '../device_record_use_case'
-import { GroupsDbProvider } from '../groups_db_provider'
-import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { localCamerasIn } from '../local_cameras_in'
 import { SettingsChanges } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
@@ -50,7 +48,7 @@ const cloud = {
 
 /** The app after a start, with the list as the cloud told it last. */
 function start() {
-  const local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
+  const local = untilTestEnds(localCamerasIn(boxes))
   const devices = Object.entries(told).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
   const load = () =>
     local.cameras

@@ -5,9 +5,8 @@ import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationStateModel } from '../../../models/feeders/feeder_calibration'
-import { MemoryPreferences } from '../../../platform/preferences'
-import { Choices } from '../../../storage/choices'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import type { Choices } from '../../../storage/choices'
+import { choicesInMemory } from '../../../storage/choices_in_memory'
 import { CalibrationBloc } from './calibration_bloc'
 
 const feeder = AppCameraModel.parse({
@@ -57,8 +56,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   asked.length = 0
   answers = [is('notCalibrated', '1')]
-  const preferences = new MemoryPreferences()
-  choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  choices = choicesInMemory()
   calibration = openUseCase()
 })
 afterEach(() => {

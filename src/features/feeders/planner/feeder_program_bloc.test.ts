@@ -1,16 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Operation } from '../../../cloud/operation'
-import { CamerasDbProvider } from '../../../domain/devices/cameras_db_provider'
-import { GroupsDbProvider } from '../../../domain/devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { localCamerasIn } from '../../../domain/devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
-import { MemoryPreferences } from '../../../platform/preferences'
-import { Choices } from '../../../storage/choices'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../../storage/key_value_store'
+import { choicesInMemory } from '../../../storage/choices_in_memory'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortedTimeSlots } from './feeding_time'
 
@@ -63,11 +59,9 @@ beforeEach(async () => {
   changes.length = 0
   refusal = undefined
   stored = [program(5, [dusk('a'), dusk('b')])]
-  const boxes = new KeyValueStore()
-  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local = localCamerasIn()
   local.cameras.restore([unplaced])
-  const preferences = new MemoryPreferences()
-  programs = new FeederProgramUseCase({ send } as never, new Choices(preferences, new ClearCacheUseCase(preferences)))
+  programs = new FeederProgramUseCase({ send } as never, choicesInMemory())
   await programs.loadFeederPrograms()
   bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn() })
 })

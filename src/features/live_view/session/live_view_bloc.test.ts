@@ -3,9 +3,7 @@ import type { Operation } from '../../../cloud/operation'
 import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { MemoryPreferences } from '../../../platform/preferences'
-import { Choices } from '../../../storage/choices'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../../storage/choices_in_memory'
 import { LiveViewBloc, type LiveViewParts } from './live_view_bloc'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import type { RtcHandlers } from './rtc_connection'
@@ -56,8 +54,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     watch: quiet,
     finish: quiet,
   }
-  const store = new MemoryPreferences()
-  const choices = new Choices(store, new ClearCacheUseCase(store))
+  const choices = choicesInMemory()
   const liveViews = new LiveViewUseCase(cloud, choices)
   const parts = {
     cloud,
