@@ -55,11 +55,7 @@ async function benchMarkers(stand: Stand): Promise<void> {
   printHeading('Map of the app', 'own work', 'frames')
   for (const markers of [0, 2000]) {
     const { email } = accounts.ranch
-    await fetch(`${stand.cloud.url}/control/markers`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ email, count: markers }),
-    })
+    await stand.cloud.control('POST', 'markers', { email, count: markers })
     const phone = await openPhone(stand)
     await emptyDrawingCalls(phone.page)
     await signIn(phone, stand)

@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test'
 import { chromiumOptions, knowingNews } from '../e2e/chromium'
 import { accounts, password } from '../local_cloud/accounts'
+import type { LocalCloud } from '../local_cloud/start_cloud'
 import type { Host } from './host'
 
 export type Line = 'good' | 'slow'
@@ -13,7 +14,7 @@ const slowdown = 4
 /** What a bench needs. */
 export interface Stand {
   readonly browser: Browser
-  readonly cloud: { readonly url: string; readonly mediaUrl: string }
+  readonly cloud: LocalCloud
   readonly app: Host
   readonly decodePage: Host
   readonly kit: Host

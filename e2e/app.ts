@@ -4,20 +4,16 @@ import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import type { Letter, Notification } from '../local_cloud/push/inboxes'
-import { startCloud } from '../local_cloud/start_cloud'
+import { type LocalCloud, startCloud } from '../local_cloud/start_cloud'
 import type { LineFault } from '../local_cloud/support/listener'
 import { keepsPage, knowingNews } from './chromium'
-
-type LocalCloud = Awaited<ReturnType<typeof startCloud>>
 
 /** Of this worker. Its journeys run one after the other. */
 let localCloud: LocalCloud | undefined
 
-async function control(method: string, path: string, body?: unknown): Promise<Response> {
-  const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
-  const response = await fetch(`${localCloud?.url}/control/${path}`, init)
-  if (!response.ok) throw new Error(`local cloud: ${response.status} for ${path}`)
-  return response
+async function control(...wish: Parameters<LocalCloud['control']>): Promise<Response> {
+  if (!localCloud) throw new Error('There is no local cloud yet')
+  return localCloud.control(...wish)
 }
 
 const cardWith = (lastFour: string, index: number) => ({

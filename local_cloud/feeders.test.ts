@@ -18,12 +18,7 @@ const cloud = await startCloud()
 afterAll(cloud.stop)
 
 const client = new HttpClient(() => cloud.url)
-const control = (method: string, path: string, body?: unknown) =>
-  fetch(`${cloud.url}/control/${path}`, {
-    method,
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body) ?? null,
-  })
+const { control } = cloud
 const pass = (days: number) => control('POST', 'feeders/Oak%20Flat%20Feeder/days', days)
 const switchTo = (switches: FeederSwitches) => control('PUT', 'feeders/Oak%20Flat%20Feeder', switches)
 

@@ -21,12 +21,7 @@ const cloud = await startCloud()
 afterAll(cloud.stop)
 
 const client = new HttpClient(() => cloud.url)
-const control = (method: string, path: string, body?: unknown) =>
-  fetch(`${cloud.url}/control/${path}`, {
-    method,
-    headers: { 'Content-Type': 'application/json' },
-    body: body === undefined ? null : JSON.stringify(body),
-  })
+const { control } = cloud
 
 async function signIn({ email }: { email: string }) {
   client.accessToken = undefined

@@ -22,8 +22,16 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
     throw error
   })
   await serveSockets(main, cloud)
+  const url = `http://127.0.0.1:${portOf(main)}`
   return {
-    url: `http://127.0.0.1:${portOf(main)}`,
+    url,
+    /** For whoever tries the app with it: does what no user can, such as making days pass. */
+    control: async (method: string, path: string, body?: unknown): Promise<Response> => {
+      const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
+      const response = await fetch(`${url}/control/${path}`, init)
+      if (!response.ok) throw new Error(`local cloud: ${response.status} for ${path}`)
+      return response
+    },
     mediaUrl: `http://127.0.0.1:${cloud.mediaPort}`,
     stop: () => {
       cloud.stop()
@@ -34,5 +42,7 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
     },
   }
 }
+
+export type LocalCloud = Awaited<ReturnType<typeof startCloud>>
 
 const portOf = (server: Server) => (server.address() as AddressInfo).port
