@@ -1,7 +1,6 @@
 import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { Gatekeeper } from '../diagnostics/gatekeeper'
-import { useInstance } from '../kernel/page_context'
+import { useFlag } from '../diagnostics/use_flag'
 import { ImageDebugHud } from './image_debug_hud'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
@@ -24,7 +23,7 @@ interface MockableImageProps {
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = usePicture(source, priority, onImageExpired)
-  const isDebugged = useInstance(Gatekeeper).isOn('imageDebugOverlay')
+  const isDebugged = useFlag('imageDebugOverlay')
   const isFailed = picture.status === 'failed'
   return (
     <div className={styles.frame}>

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { use, useCallback, useEffect, useRef } from 'react'
+import { use, useEffect, useEffectEvent, useRef } from 'react'
 import { filter, firstValueFrom, skip, take, throttleTime } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -63,15 +63,12 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
   const zones = is360Camera(camera.model) ? zoneNumbers : []
   const hasZones = isRendering && zones.length > 0
 
-  const leave = useCallback(
-    async (by: WayOut) => {
-      if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-      bloc.leave(by)
-      const reason = await bloc.endByMinutes()
-      close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
-    },
-    [bloc, recording, save, close],
-  )
+  const leave = async (by: WayOut) => {
+    if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
+    bloc.leave(by)
+    const reason = await bloc.endByMinutes()
+    close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
+  }
   useLeaveGuard(async () => {
     // Whoever goes back while asked whether they still watch has answered.
     if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
@@ -124,13 +121,10 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
 function useCloseInSight(close: (result?: LiveViewPageResult) => void): (result?: LiveViewPageResult) => void {
   const router = useRouter()
   const page = use(PageContext)
-  return useCallback(
-    result => {
-      const inSight = router.pages.pipe(filter(pages => pages.at(-1) === page))
-      void firstValueFrom(inSight).then(() => close(result))
-    },
-    [router, page, close],
-  )
+  return result => {
+    const inSight = router.pages.pipe(filter(pages => pages.at(-1) === page))
+    void firstValueFrom(inSight).then(() => close(result))
+  }
 }
 
 /** Begins the live view, and closes the page when it is over or nobody looks any more. */
@@ -145,6 +139,8 @@ function useSession(
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const page = use(PageContext)
+  const closeNow = useEffectEvent(close)
+  const leaveNow = useEffectEvent(leave)
 
   useEffect(() => {
     bloc.begin()
@@ -155,21 +151,21 @@ function useSession(
       filter(pages => page !== undefined && pages.includes(page) && pages.at(-1) !== page),
       take(1),
     )
-    const covering = isCovered.subscribe(() => void leave('back'))
+    const covering = isCovered.subscribe(() => void leaveNow('back'))
     return () => covering.unsubscribe()
-  }, [router, page, leave])
+  }, [router, page])
   useEffect(() => {
     const end = bloc.ended.subscribe(reason => {
-      if (reason) close(resultOf(reason, camera, bloc.timer.seconds.value))
+      if (reason) closeNow(resultOf(reason, camera, bloc.timer.seconds.value))
     })
     return () => end.unsubscribe()
-  }, [bloc, camera, close])
+  }, [bloc, camera])
   useEffect(() => {
     const hiding = lifeCycle.state.subscribe(state => {
-      if (state !== 'resumed') void leave('otherApp')
+      if (state !== 'resumed') void leaveNow('otherApp')
     })
     return () => hiding.unsubscribe()
-  }, [lifeCycle, leave])
+  }, [lifeCycle])
   useEffect(() => {
     const errors = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
       feedback.showMessage(texts.liveViewZoneSwitchingFailed, { type: 'error' })
@@ -187,10 +183,11 @@ function useUnfinishedRecording(save: Save): void {
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const { message } = useInstance(Feedback)
+  const saveNow = useEffectEvent(save)
   useEffect(() => {
     const keep = (saving: Promise<void>) => {
       const isSilent = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
-      void save(saving.finally(isSilent), texts.liveViewMessages.recordingSuccess)
+      void saveNow(saving.finally(isSilent), texts.liveViewMessages.recordingSuccess)
     }
     const cuts = recording.cutShort.subscribe(keep)
     const end = bloc.ended.subscribe(reason => reason && recording.isRecording && keep(recording.stop()))
@@ -204,7 +201,7 @@ function useUnfinishedRecording(save: Save): void {
       end.unsubscribe()
       reports.unsubscribe()
     }
-  }, [bloc, recording, message, save])
+  }, [bloc, recording, message])
 }
 
 export type Save = (work: Promise<void>, success: string) => Promise<void>
@@ -212,18 +209,15 @@ export type Save = (work: Promise<void>, success: string) => Promise<void>
 /** Says how saving a photo or video went. */
 function useSaving(): Save {
   const feedback = useInstance(Feedback)
-  return useCallback(
-    async (work, success) => {
-      try {
-        await work
-        feedback.showMessage(success, { type: 'successful' })
-      } catch (error) {
-        AppLogger.w(`LiveView: nothing was saved: ${error}`)
-        feedback.showMessage(texts.liveViewMessages.general, { type: 'error' })
-      }
-    },
-    [feedback],
-  )
+  return async (work, success) => {
+    try {
+      await work
+      feedback.showMessage(success, { type: 'successful' })
+    } catch (error) {
+      AppLogger.w(`LiveView: nothing was saved: ${error}`)
+      feedback.showMessage(texts.liveViewMessages.general, { type: 'error' })
+    }
+  }
 }
 
 function uploadsFor(get: Get): LogUploads {

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -12,8 +12,7 @@ import { deerTexts as texts } from './deer_texts'
 
 /** Deer are their user's: the demo has none. */
 export function useHasDeerProfiles(): boolean {
-  const gatekeeper = useInstance(Gatekeeper)
-  const isOn = useValue(gatekeeper.told, () => gatekeeper.isOn('deerProfile'))
+  const isOn = useFlag('deerProfile')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -14,8 +14,7 @@ import { filterTexts as texts } from './filter_texts'
 
 /** Saved filters are their user's: the demo has none. */
 export function useAreFiltersSaved(): boolean {
-  const gatekeeper = useInstance(Gatekeeper)
-  const isOn = useValue(gatekeeper.told, () => gatekeeper.isOn('savedFiltersEnabled'))
+  const isOn = useFlag('savedFiltersEnabled')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
