@@ -1,16 +1,12 @@
-import { useCallback } from 'react'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { ChangedEvent } from '../../models/camera/changed_event'
-import { BreadCrumbProvider, type EventsByDevice } from './bread_crumb_provider'
+import { BreadCrumbProvider } from './bread_crumb_provider'
 
 const none: readonly ChangedEvent[] = []
 
 /** What a device reports at present, for whatever marks it. */
 export function useChangedEvents(id: string): readonly ChangedEvent[] {
   const crumbs = useInstance(BreadCrumbProvider)
-  return useValue(
-    crumbs.eventsByDevice,
-    useCallback((events: EventsByDevice) => events.get(id) ?? none, [id]),
-  )
+  return useValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
 }

@@ -20,19 +20,15 @@ import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
 import { useMissingPart } from './use_missing_part'
 
-type GalleryLists = GalleryBloc['imageLists']['value']
-
 /** A panorama over the whole screen, its parts side by side. A 360 goes on for ever in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const { imageGuid } = argument.item
-  const find = useCallback(
-    ({ data }: GalleryLists) => data?.items.find(known => known.imageGuid === imageGuid),
-    [imageGuid],
-  )
   // The gallery has its newest addresses and parts.
-  const item = useValue(gallery.imageLists, find) ?? argument.item
+  const item =
+    useValue(gallery.imageLists, ({ data }) => data?.items.find(known => known.imageGuid === imageGuid)) ??
+    argument.item
   const [attempt, setAttempt] = useState(0)
   const count = item.imageUrls.length
   const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'

@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
@@ -12,13 +11,13 @@ export function useMissingPart(item: GalleryItemModel) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const lookAgain = useCallback(async () => {
+  const lookAgain = async () => {
     analytics.track('Gallery Media Detail_Failed_Refresh')
     const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => 'unawaited' as const)
     if (fresh === 'unawaited') return
     if (!fresh) return feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
     const hasMore = fresh.imageUrls.filter(Boolean).length > item.imageUrls.filter(Boolean).length
     if (!hasMore) feedback.showMessage(texts.notThereYet)
-  }, [gallery, feedback, analytics, item])
+  }
   return { text: texts.isProcessing, label: texts.refresh, onTap: () => void feedback.runIfConnected(lookAgain) }
 }

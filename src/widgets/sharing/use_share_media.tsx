@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type FindConverted, mostShared, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -24,42 +23,39 @@ export function useShareMedia(): (
   const useCase = useInstance(ShareFilesUseCase)
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
-  return useCallback(
-    async (items, colors = 'none', converted) => {
-      if (items.length > mostShared) {
-        feedback.showMessage(texts.sharingLimit(mostShared), { staticText: true })
-        return false
+  return async (items, colors = 'none', converted) => {
+    if (items.length > mostShared) {
+      feedback.showMessage(texts.sharingLimit(mostShared), { staticText: true })
+      return false
+    }
+    const preparing = new AbortController()
+    try {
+      const files = await feedback.whileLoading(
+        useCase.prepare(items, colors, preparing.signal, converted),
+        texts.preparing(items.length),
+      )
+      let outcome = await sheet.share(files)
+      // Photos take their time on a weak signal, and the sheet opens only for a fresh tap.
+      if (outcome === 'needsTap') {
+        const share = () => sheet.share(files)
+        const answer = await feedback.dialog(ReadyDialog, { count: items.length, share })
+        if (!answer) return false
+        outcome = answer
       }
-      const preparing = new AbortController()
-      try {
-        const files = await feedback.whileLoading(
-          useCase.prepare(items, colors, preparing.signal, converted),
-          texts.preparing(items.length),
-        )
-        let outcome = await sheet.share(files)
-        // Photos take their time on a weak signal, and the sheet opens only for a fresh tap.
-        if (outcome === 'needsTap') {
-          const share = () => sheet.share(files)
-          const answer = await feedback.dialog(ReadyDialog, { count: items.length, share })
-          if (!answer) return false
-          outcome = answer
-        }
-        if (outcome !== 'done') {
-          await sheet.save(files)
-          feedback.showMessage(texts.saved(items.length), { type: 'successful', staticText: true })
-        }
-        return true
-      } catch (error) {
-        preparing.abort()
-        const failure = AppFailure.from(error)
-        if (failure.kind === 'cancelled') return false
-        AppLogger.e(`Sharing: Error during preparing: ${failure.kind}`, failure)
-        feedback.showMessage(texts.sharingError, { type: 'error' })
-        return false
+      if (outcome !== 'done') {
+        await sheet.save(files)
+        feedback.showMessage(texts.saved(items.length), { type: 'successful', staticText: true })
       }
-    },
-    [useCase, sheet, feedback],
-  )
+      return true
+    } catch (error) {
+      preparing.abort()
+      const failure = AppFailure.from(error)
+      if (failure.kind === 'cancelled') return false
+      AppLogger.e(`Sharing: Error during preparing: ${failure.kind}`, failure)
+      feedback.showMessage(texts.sharingError, { type: 'error' })
+      return false
+    }
+  }
 }
 
 interface Ready {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { usePresentDevice } from '../../../domain/devices/use_device'
@@ -31,19 +31,17 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
   useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
-  const end = useCallback(
-    (isDone: boolean) => {
-      close(isDone)
-      if (isDone) {
-        feedback.showMessage(texts.refill.done(name), { type: 'successful' })
-        void cameras.refreshItem(id)
-      } else {
-        void calibration.cancel({ id, cloudId, name })
-        feedback.showMessage(texts.refill.failed(name), { type: 'error' })
-      }
-    },
-    [close, feedback, cameras, calibration, id, cloudId, name],
-  )
+  const end = (isDone: boolean) => {
+    close(isDone)
+    if (isDone) {
+      feedback.showMessage(texts.refill.done(name), { type: 'successful' })
+      void cameras.refreshItem(id)
+    } else {
+      void calibration.cancel({ id, cloudId, name })
+      feedback.showMessage(texts.refill.failed(name), { type: 'error' })
+    }
+  }
+  const endNow = useEffectEvent(end)
   const isHindered = useHindrance(feeder)
   const fill = () =>
     feedback.runIfConnected(async () => {
@@ -65,11 +63,11 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       const answer = states.get(cloudId)
       // What was known before has nothing to do with it.
       if (answer === undefined || answer === former) return
-      if (answer === 'unknown') end(false)
-      else if (!isMeasuring(answer)) end(answer.state === 'calibrated')
+      if (answer === 'unknown') endNow(false)
+      else if (!isMeasuring(answer)) endNow(answer.state === 'calibrated')
     })
     return () => answers.unsubscribe()
-  }, [isFilling, calibration, cloudId, end])
+  }, [isFilling, calibration, cloudId])
 
   const hide = async () => {
     if (isFilling) {

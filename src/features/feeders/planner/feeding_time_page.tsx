@@ -1,5 +1,5 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
@@ -248,8 +248,8 @@ interface DurationProps {
 const { min, max } = feedingSeconds
 
 function Duration({ seconds, onChange }: DurationProps) {
-  const shorter = useHeldButton(useCallback(() => onChange(now => Math.max(min, now - 1)), [onChange]))
-  const longer = useHeldButton(useCallback(() => onChange(now => Math.min(max, now + 1)), [onChange]))
+  const shorter = useHeldButton(() => onChange(now => Math.max(min, now - 1)))
+  const longer = useHeldButton(() => onChange(now => Math.min(max, now + 1)))
   // One that is held down until it can't go on has to hear when it is let go.
   const step = (label: string, isAtEnd: boolean) =>
     ({ type: 'button', className: styles.step, 'aria-label': label, 'aria-disabled': isAtEnd }) as const

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { programProperties } from '../../../domain/feeders/feeder_analytics'
@@ -21,24 +21,21 @@ export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProg
   const choices = useInstance(Choices)
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(FeederProgramBloc)
-  return useCallback(
-    async program => {
-      const track = (event: string) => analytics.track(event, programProperties(feeder))
-      track('Delete Program')
-      if (choices.of(asksBeforeDeletion).value) {
-        track('Delete Program_PopUp')
-        const answer = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
-        track(answer ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
-        if (!answer) return false
-        if (answer === 'andDontAskAgain') {
-          track('Delete Program_PopUp_Don’t show again')
-          choices.set(asksBeforeDeletion, false)
-        }
+  return async program => {
+    const track = (event: string) => analytics.track(event, programProperties(feeder))
+    track('Delete Program')
+    if (choices.of(asksBeforeDeletion).value) {
+      track('Delete Program_PopUp')
+      const answer = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
+      track(answer ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
+      if (!answer) return false
+      if (answer === 'andDontAskAgain') {
+        track('Delete Program_PopUp_Don’t show again')
+        choices.set(asksBeforeDeletion, false)
       }
-      return bloc.deleteProgram(program)
-    },
-    [feedback, choices, analytics, bloc, feeder],
-  )
+    }
+    return bloc.deleteProgram(program)
+  }
 }
 
 type Answer = 'delete' | 'andDontAskAgain'
