@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -29,89 +28,87 @@ export function useSelectionActions(gallery: GalleryBloc) {
   const gatekeeper = useInstance(Gatekeeper)
   const local = useInstance(LocalCamerasUseCase)
   const shareMedia = useShareMedia()
-  return useMemo(() => {
-    const { selection } = gallery
+  const { selection } = gallery
 
-    const addFavorites = async () => {
-      const [first] = selection.items
-      const camera = local.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
-      if (first) analytics.track('Gallery_Select Media_Favorite', mediaAnalyticsProperties(first, camera))
-      if (selection.count > mostFavorites) {
-        feedback.showMessage(texts.galleryFavoritesLimit(mostFavorites))
-        return
-      }
-      const allowed = selection.items.filter(item => isAllowed(item, 'favoritePhoto'))
-      const isSaved = await feedback.whileLoading(gallery.addFavorites(allowed)).catch(() => false)
-      if (!isSaved) return
-      if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
-      else feedback.showMessage(texts.galleryFavoriteAddedMessage(allowed.length), { type: 'successful' })
+  const addFavorites = async () => {
+    const [first] = selection.items
+    const camera = local.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
+    if (first) analytics.track('Gallery_Select Media_Favorite', mediaAnalyticsProperties(first, camera))
+    if (selection.count > mostFavorites) {
+      feedback.showMessage(texts.galleryFavoritesLimit(mostFavorites))
+      return
     }
+    const allowed = selection.items.filter(item => isAllowed(item, 'favoritePhoto'))
+    const isSaved = await feedback.whileLoading(gallery.addFavorites(allowed)).catch(() => false)
+    if (!isSaved) return
+    if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
+    else feedback.showMessage(texts.galleryFavoriteAddedMessage(allowed.length), { type: 'successful' })
+  }
 
-    const share = async () => {
-      analytics.track('Gallery_Select Media_Share')
-      if (selection.count > selection.items.length) feedback.showMessage(texts.sharingNeedsFewer)
-      else await shareMedia(selection.items)
-    }
+  const share = async () => {
+    analytics.track('Gallery_Select Media_Share')
+    if (selection.count > selection.items.length) feedback.showMessage(texts.sharingNeedsFewer)
+    else await shareMedia(selection.items)
+  }
 
-    /** Until everything is deleted, or the user leaves it at that. */
-    const deleteAll = async (count: number) => {
-      for (let wanted = count; ; ) {
-        const operation = new ContinualOperation(wanted)
-        const goesBeyondList = selection.count > selection.items.length
-        const work = deletion.deleteChosen(gallery, operation)
-        const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
-        const { isCancelled, total } = operation.status.value
-        const isDone = !failure && !isCancelled
-        // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
-        const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : wanted))
-        if (left === 0) selection.end()
-        if (goesBeyondList) await gallery.refresh()
-        if (left === 0) return
-        if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
-        AppLogger.e('Continue deletion fails', failure)
-        const isWanted = await feedback.dialog(QuestionDialog, {
-          title: bulkTexts.notDeleted(selection.countMedia(left)),
-          message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
-          action: commonTexts.actionTryAgain,
-          decline: commonTexts.actionClose,
-        })
-        if (!isWanted) return
-        wanted = left
-      }
-    }
-
-    const askToDelete = async () => {
-      const chosen = selection.chosen.value
-      const isAll = chosen?.allUntil !== undefined && chosen.others.size === 0
-      const leftOut = selection.leaveOutProtected('removePhoto')
-      if (leftOut.length > 0) {
-        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
-        return
-      }
-      const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'
-      analytics.track(event)
-      if (cloud.isDemoMode) {
-        feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-        return
-      }
-      const guids = selection.items.map(item => item.imageGuid).join()
-      const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
-      if (count === undefined) return
-      const message = gatekeeper.isOn('deletedMedia')
-        ? bulkTexts.galleryDeleteConfirmMessageNew
-        : bulkTexts.galleryDeleteConfirmMessage
+  /** Until everything is deleted, or the user leaves it at that. */
+  const deleteAll = async (count: number) => {
+    for (let wanted = count; ; ) {
+      const operation = new ContinualOperation(wanted)
+      const goesBeyondList = selection.count > selection.items.length
+      const work = deletion.deleteChosen(gallery, operation)
+      const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
+      const { isCancelled, total } = operation.status.value
+      const isDone = !failure && !isCancelled
+      // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
+      const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : wanted))
+      if (left === 0) selection.end()
+      if (goesBeyondList) await gallery.refresh()
+      if (left === 0) return
+      if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
+      AppLogger.e('Continue deletion fails', failure)
       const isWanted = await feedback.dialog(QuestionDialog, {
-        title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
-        message: count < selection.count ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
-        action: bulkTexts.actionDelete,
-        tone: 'danger',
+        title: bulkTexts.notDeleted(selection.countMedia(left)),
+        message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
+        action: commonTexts.actionTryAgain,
+        decline: commonTexts.actionClose,
       })
-      if (!isWanted) analytics.track(`${event}_Cancel`)
-      else if (isAll) analytics.track(`${event}_Delete`)
-      else analytics.track(`${event}_Confirm`, { 'Image GUIDs': guids })
-      if (isWanted) await deleteAll(count)
+      if (!isWanted) return
+      wanted = left
     }
+  }
 
-    return { addFavorites, share, askToDelete }
-  }, [gallery, cloud, deletion, feedback, analytics, gatekeeper, local, shareMedia])
+  const askToDelete = async () => {
+    const chosen = selection.chosen.value
+    const isAll = chosen?.allUntil !== undefined && chosen.others.size === 0
+    const leftOut = selection.leaveOutProtected('removePhoto')
+    if (leftOut.length > 0) {
+      feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
+      return
+    }
+    const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'
+    analytics.track(event)
+    if (cloud.isDemoMode) {
+      feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+      return
+    }
+    const guids = selection.items.map(item => item.imageGuid).join()
+    const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
+    if (count === undefined) return
+    const message = gatekeeper.isOn('deletedMedia')
+      ? bulkTexts.galleryDeleteConfirmMessageNew
+      : bulkTexts.galleryDeleteConfirmMessage
+    const isWanted = await feedback.dialog(QuestionDialog, {
+      title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
+      message: count < selection.count ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
+      action: bulkTexts.actionDelete,
+      tone: 'danger',
+    })
+    if (!isWanted) analytics.track(`${event}_Cancel`)
+    else if (isAll) analytics.track(`${event}_Delete`)
+    else analytics.track(`${event}_Confirm`, { 'Image GUIDs': guids })
+    if (isWanted) await deleteAll(count)
+  }
+
+  return { addFavorites, share, askToDelete }
 }
