@@ -23,8 +23,11 @@ async function fillCard(page: Page, number: string): Promise<void> {
   await form.getByRole('button', { name: 'Save card' }).tap()
 }
 
-/** From a device's plan to the price of the unlimited one. */
-async function chooseUnlimited(page: Page): Promise<void> {
+/** With a card in the wallet, from the start of the app to the price of the unlimited plan for Beaver Pond. */
+async function chooseUnlimited(page: Page, card: string): Promise<void> {
+  await cloud.setWallet(user, [card])
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
   await page.getByRole('button', { name: 'Change plan' }).tap()
   await page.getByTestId('plan_3_monthly').tap()
   await page.getByRole('button', { name: 'Next' }).tap()
@@ -77,10 +80,7 @@ for (const [line, outcome] of [
   ['twice', 'All set'],
 ] as const) {
   test(`a plan is paid once, although its answer is ${line}`, async ({ page }) => {
-    await cloud.setWallet(user, ['4471'])
-    await signIn(page, user)
-    await openPlan(page, 'Beaver Pond')
-    await chooseUnlimited(page)
+    await chooseUnlimited(page, '4471')
     await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line, times: 1 })
     if (line === 'page') {
       // Nothing was ordered: that is only certain after a while, and until then nobody pays again.
@@ -96,10 +96,7 @@ for (const [line, outcome] of [
 }
 
 test('a price that has gone up is shown first, and two quick taps pay once', async ({ page }) => {
-  await cloud.setWallet(user, ['4471'])
-  await signIn(page, user)
-  await openPlan(page, 'Beaver Pond')
-  await chooseUnlimited(page)
+  await chooseUnlimited(page, '4471')
   await cloud.raisePrices(2)
   const former = await pay(page)
   await expect(page.getByText('The price has changed')).toBeVisible()
@@ -113,10 +110,7 @@ test('a price that has gone up is shown first, and two quick taps pay once', asy
 })
 
 test('who closes the app while it pays hears how it ended', async ({ page }) => {
-  await cloud.setWallet(user, ['4471'])
-  await signIn(page, user)
-  await openPlan(page, 'Beaver Pond')
-  await chooseUnlimited(page)
+  await chooseUnlimited(page, '4471')
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
   const price = await pay(page)
   await expect(page.getByText('Paying…')).toBeVisible()
@@ -127,10 +121,7 @@ test('who closes the app while it pays hears how it ended', async ({ page }) => 
 })
 
 test('who doesn’t want to wait for a slow bank leaves, and hears how it ended', async ({ page }) => {
-  await cloud.setWallet(user, ['4471'])
-  await signIn(page, user)
-  await openPlan(page, 'Beaver Pond')
-  await chooseUnlimited(page)
+  await chooseUnlimited(page, '4471')
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
   const price = await pay(page)
   await page.getByRole('button', { name: 'Leave' }).tap()
@@ -139,10 +130,7 @@ test('who doesn’t want to wait for a slow bank leaves, and hears how it ended'
 })
 
 test('a card that the bank refuses, or that is about to expire, gives way to another', async ({ page }) => {
-  await cloud.setWallet(user, ['0003'])
-  await signIn(page, user)
-  await openPlan(page, 'Beaver Pond')
-  await chooseUnlimited(page)
+  await chooseUnlimited(page, '0003')
   await pay(page)
   await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
