@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { gzipSync } from 'node:zlib'
+import { pause } from '../src/utils/pause'
 import type { Cloud } from './cloud'
 import { type Call, Refusal, type Reply } from './family'
 import type { Route } from './routes'
@@ -30,7 +31,7 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
 
   const isControl = url.pathname.startsWith('/control/')
   const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
-  if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+  if (fault?.delayMs) await pause(fault.delayMs)
   const hasLeft = request.socket.destroyed
   if (hasLeft || fault?.line === 'hang') return
   if (fault?.line === 'wait') await cloud.faults.untilMended()

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { CalendarBloc } from '../../src/kernel/calendar_bloc'
 import { splitIntoPeriods } from '../../src/utils/intervals'
+import { pause } from '../../src/utils/pause'
 import { type BoundedDateRange, phoneToday, type TrackerType } from '../../src/utils/periods'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
@@ -23,7 +24,7 @@ const answerMs = 1200
 
 /** A station far away: each period takes a while. */
 async function measure(range: BoundedDateRange, type: TrackerType): Promise<Readings> {
-  await new Promise(resolve => setTimeout(resolve, answerMs))
+  await pause(answerMs)
   const places = chartPlaces(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
   const shift = range.start.month
   return { places, values: places.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
 import { Feedback } from '../../src/kernel/feedback'
 import { useInstance } from '../../src/kernel/page_context'
+import { pause } from '../../src/utils/pause'
 import { InternalTimePickerDialog } from '../../src/widgets/pickers/time_dialogs'
 import { ActionRow } from '../../src/widgets/setting_rows/action_row'
 import { ChoiceRow, ChoicesRow } from '../../src/widgets/setting_rows/choice_row'
@@ -16,7 +17,6 @@ import { Bleed, State } from '../state'
 
 export const title = 'Setting rows'
 
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 const refuse = async () => {
   await pause(800)
   throw new AppFailure('refused', 'The kit refuses')

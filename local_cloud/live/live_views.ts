@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { pause } from '../../src/utils/pause'
 import type { Cloud } from '../cloud'
 import { ownState, Refusal } from '../family'
 import type { Device } from '../world/device'
@@ -132,10 +133,10 @@ class LiveViews {
     })
     viewing.line.isCut = isLineCut
     this.#viewings.set(viewer, { viewing, device })
-    await new Promise(resolve => setTimeout(resolve, answersAfterMs))
+    await pause(answersAfterMs)
     const isAwake = () => device.onDemandState === 'StreamRequested' || device.onDemandState === 'StreamStarted'
     while (!isAwake() && this.#viewings.get(viewer)?.viewing === viewing) {
-      await new Promise(resolve => setTimeout(resolve, 20))
+      await pause(20)
     }
     if (this.#viewings.get(viewer)?.viewing === viewing) viewing.answer(offer)
   }
