@@ -127,7 +127,7 @@ beforeEach(() => {
   preferences = new MemoryPreferences()
   vi.stubGlobal('fetch', fake.fetch)
   vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }))
-  vi.stubGlobal('document', {})
+  vi.stubGlobal('document', { querySelector: () => null })
   vi.stubGlobal('navigator', { language: 'de-DE' })
   onSignedOut.mockClear()
   clearUserData.mockClear()
