@@ -31,7 +31,8 @@ export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) =>
     const element = section.current
     if (!element) return
     const update = () => {
-      const px = element.offsetHeight
+      // To ask for it lays out the whole page, in the middle of its first drawing.
+      const px = element.hidden ? 0 : element.offsetHeight
       if (px === former.current) return
       const from = `0 ${former.current - px}px`
       former.current = px
