@@ -23,7 +23,10 @@ export function appFiles(): Plugin {
         const files: Record<string, string> = { '/': '', '/icon.svg': '', '/manifest.webmanifest': '' }
         const later: Record<string, string> = {}
         let name = ''
-        for (const file of Object.values(bundle)) {
+        const isCode = ({ fileName }: { readonly fileName: string }) => fileName.endsWith('.js')
+        // Code first: what it works with is of no use alone.
+        const inOrder = Object.values(bundle).sort((one, other) => Number(isCode(other)) - Number(isCode(one)))
+        for (const file of inOrder) {
           const content = contentOf(file)
           const isKept = content.length <= mostBytes || firstFiles.includes(basename(file.fileName, '.js'))
           // The page names the folder of this version's code: it changes with any of it.
