@@ -129,10 +129,10 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
     const { kind, edgeM, isWide } = fieldAt(x, y)
     const crop = crops[Math.floor(kind * 97) % crops.length] ?? leaves
     // From afar a hedge is less than a pixel.
-    const hedge = Math.max(0, 1 - edgeM / Math.max(4, step * 0.7)) * Math.min(1, 6 / step)
+    const hedge = Math.max(0, 1 - (edgeM + grain * 3) / Math.max(4, step * 0.7)) * Math.min(1, 6 / step)
     const rows = step < 2.5 ? Math.sin((isWide ? y : x) * 0.75) * 0.035 : 0
     const ground = shade(crop, ((kind * 31) % 1) * 0.16 - 0.08 + rows + grain * 0.22)
-    return blend(ground, leaves, hedge > 0.3 && step < 4 ? 1 : hedge * 0.6)
+    return blend(ground, leaves, Math.min(1, hedge * (step < 4 ? 1.8 : 0.6)))
   }
   return paint(tile, 256, (x, y, column, row) => {
     const opacity = near(column, row) * 255

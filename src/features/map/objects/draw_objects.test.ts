@@ -34,7 +34,16 @@ function openMap(zoom = 13) {
   }
   const visit = (_: string, move: object) => moveCamera(move)
   const size = { width: 390, height: 800 }
-  const view = { size, cameraState, viewOf, visit, moveCamera, stay: () => {}, pointAt: () => stand }
+  const view = {
+    size,
+    cameraState,
+    viewOf,
+    visit,
+    moveCamera,
+    stay: () => {},
+    comeBack: () => false,
+    pointAt: () => stand,
+  }
   const work = new BehaviorSubject<MapWork>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }

@@ -53,6 +53,7 @@ const typingRestMs = 500
 /** Around a shape that is shown whole. */
 const aroundShapePx = 32
 const sheetReason = 'sheet of an object'
+const walkReason = 'walk'
 
 interface Drawn {
   readonly markers: readonly MapMarker[]
@@ -138,10 +139,10 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   opened.add(
     work.walk.state.subscribe(({ status, points }) => {
       const point = points.at(-1)
-      if (status === 'recording' && point && work.work.value.kind === 'walking') {
-        const zoom = points.length === 1 ? closeZoom : undefined
-        map.view.moveCamera({ point, zoom, isAnimated: true })
-      }
+      if (status === 'none') map.view.comeBack(walkReason)
+      if (status !== 'recording' || !point || work.work.value.kind !== 'walking') return
+      if (points.length === 1) map.view.visit(walkReason, { point, zoom: closeZoom })
+      else map.view.moveCamera({ point, isAnimated: true })
     }),
   )
 
