@@ -240,7 +240,7 @@ test.describe('on the other side of the world', () => {
     const today = new Date().toLocaleDateString('en-CA', { timeZone: 'US/Central' })
     await expect(page.getByTestId(`feeder_day|${today}`)).toContainText('today')
     const program = page.getByRole('article').filter({ hasText: 'Morning and evening' })
-    await expect(program).toContainText('06:30 am, Dusk · Every day')
+    await expect(program).toContainText('6:30 am, Dusk · Every day')
     await cloud.break({ match: 'activate', status: 400 })
     await program.getByRole('switch').tap()
     await expect(page.getByText('Nothing was changed')).toBeVisible()

@@ -42,7 +42,8 @@ function far(land: string, water: string, host: string): StyleParts {
   return {
     sources: { world: { type: 'vector', tiles: [`${host}/maps/v4/world/{z}/{x}/{y}.mvt`], maxzoom: 4 } },
     layers: [
-      { id: 'background', type: 'background', paint: { 'background-color': water } },
+      // Who looks closely looks at land, also before its tiles are there.
+      { id: 'background', type: 'background', paint: { 'background-color': ['step', ['zoom'], water, 9, land] } },
       { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
       { id: 'water', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
       { id: 'borders', type: 'line', source: 'world', 'source-layer': 'border', paint: { 'line-color': '#8b8c95' } },

@@ -2,7 +2,7 @@ import { AppConfig } from '../../kernel/app_config'
 import type { MeasurementUnit } from '../../models/view_choices'
 import type { LocationModel } from '../../models/weather/weather_models'
 import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { formatTimeOfDay, shortMonthName, shortWeekdayName, twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { shortMonthName, shortWeekdayName, spokenTimeOfDay, twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { formatTexts } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
@@ -19,9 +19,9 @@ export const temperatureText = (value: number | undefined, unit: MeasurementUnit
 export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
 
-/** By the clock of the place, where the sun rises and the deer are: "06:54 am". */
+/** By the clock of the place, where the sun rises and the deer are: "6:54 am". */
 export const timeText = (time: CameraTime | undefined): string =>
-  time ? formatTimeOfDay(localDateTime(time)) : texts.unknown
+  time ? spokenTimeOfDay(localDateTime(time)) : texts.unknown
 
 /** Whether the clocks at the place of this time show another one than the phone. */
 export const isElsewhere = ({ epochMs, offsetMs }: CameraTime): boolean =>

@@ -8,7 +8,7 @@ import {
   type FeedingSpeed,
   type SunPosition,
 } from '../../../models/feeders/feeder_program'
-import { formatTimeOfDay, shortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
+import { shortWeekdayName, spokenTimeOfDay, type TimeOfDay } from '../../../utils/date_formats'
 import { firstDayOfWeek } from '../../../utils/periods'
 import { plannerTexts as texts } from './planner_texts'
 
@@ -83,14 +83,14 @@ export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readon
   return slots.toSorted((a, b) => minutesOf(a) - minutesOf(b) || ((a.id ?? '') < (b.id ?? '') ? -1 : 1))
 }
 
-/** "06:30 am" or "Dusk" */
+/** "6:30 am" or "Dusk" */
 export const startText = (slot: FeederProgramTimeSlot): string =>
-  slot.sunPosition ? texts[slot.sunPosition] : formatTimeOfDay(clockTimeOf(slot))
+  slot.sunPosition ? texts[slot.sunPosition] : spokenTimeOfDay(clockTimeOf(slot))
 
-/** "about 07:21 am", for a feeding time that follows the sun. */
+/** "about 7:21 am", for a feeding time that follows the sun. */
 export function sunText(position: SunPosition, feeder: AppCameraModel): string | undefined {
   const time = sunTime(position, feeder)
-  return time && texts.about(formatTimeOfDay(time))
+  return time && texts.about(spokenTimeOfDay(time))
 }
 
 /** In the order of the calendar. */

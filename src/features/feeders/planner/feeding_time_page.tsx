@@ -18,7 +18,7 @@ import {
 } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
-import { formatTimeOfDay } from '../../../utils/date_formats'
+import { spokenTimeOfDay } from '../../../utils/date_formats'
 import { sameValue } from '../../../utils/same_value'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
@@ -230,7 +230,7 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
           isOn={time.selection === 'selectTime'}
           icon={Clock}
           label={texts.byClock}
-          second={formatTimeOfDay(time.time)}
+          second={spokenTimeOfDay(time.time)}
           onChoose={() => void pickTime()}
         />
         <Choice icon={Sunrise} {...sun('dawn')} />

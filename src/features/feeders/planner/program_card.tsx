@@ -82,7 +82,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
 
 const mostShown = 3
 
-/** "06:30 am, Dusk · Every day": what a glance tells of a program. */
+/** "6:30 am, Dusk · Every day": what a glance tells of a program. */
 function summaryOf({ timeSlots }: FeederProgramModel): string {
   const running = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
   if (running.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
