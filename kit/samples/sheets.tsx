@@ -1,10 +1,11 @@
-import { Trash2 } from 'lucide-react'
+import { Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../src/kernel/feedback'
 import { useInstance } from '../../src/kernel/page_context'
 import text from '../../src/theme/text.module.css'
 import { FlexibleBottomSheet } from '../../src/widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../src/widgets/frames/sheet_header'
+import { SheetMenu, SheetMenuItem } from '../../src/widgets/frames/sheet_menu'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { Button } from '../../src/widgets/touch/button'
 import { KitScope } from '../kit_scope'
@@ -80,12 +81,12 @@ function Fixed({ close }: DialogProps) {
   )
 }
 
-function Plain({ close }: DialogProps) {
+function FewChoices({ close }: DialogProps) {
   return (
-    <div style={{ paddingBottom: 16 }}>
-      <LinkRow name="Delete" icon={Trash2} onOpen={close} />
-      <LinkRow name="Share" onOpen={close} />
-    </div>
+    <SheetMenu label="Photo">
+      <SheetMenuItem icon={Share2} label="Share" onTap={close} />
+      <SheetMenuItem icon={Trash2} label="Delete" tone="danger" onTap={close} />
+    </SheetMenu>
   )
 }
 
@@ -105,8 +106,8 @@ function Openers() {
         <Button look="outlined" onClick={() => void feedback.sheet(Fixed, undefined, own)}>
           Fixed
         </Button>
-        <Button look="outlined" onClick={() => void feedback.sheet(Plain, undefined)}>
-          Plain
+        <Button look="outlined" onClick={() => void feedback.sheet(FewChoices, undefined)}>
+          A few choices
         </Button>
       </State>
       <State name="part of a page, which can be used beside it">
