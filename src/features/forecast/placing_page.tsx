@@ -9,11 +9,12 @@ import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context
 import type { PageProps } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
+import { BarAction } from '../../widgets/frames/app_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
-import { Button, IconButton } from '../../widgets/touch/button'
+import { Button } from '../../widgets/touch/button'
 import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
 import { AlignView } from './align_view'
 import type { PlacingArgument } from './forecast_routes'
@@ -58,10 +59,10 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
   })
   /** From the first step the arrow does the same. */
   const cross = steps.length > 1 && (
-    <IconButton
+    <BarAction
       icon={X}
-      aria-label={commonTexts.actionClose}
-      onClick={() => {
+      label={commonTexts.actionClose}
+      onTap={() => {
         reportLeaving(track, step.kind, 'Cancel', step.camera)
         close()
       }}

@@ -10,9 +10,10 @@ import type { PageProps } from '../../../kernel/route'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import { formatRegionalDate } from '../../../utils/date_formats'
+import { BarAction } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
-import { Button, IconButton } from '../../../widgets/touch/button'
+import { Button } from '../../../widgets/touch/button'
 import { changePlan } from '../../plans/plans_doors'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
@@ -52,7 +53,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     <PageFrame
       title={texts.photoLimitTitle}
       hasBack={false}
-      actions={<IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => void goOn()} />}
+      actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={() => void goOn()} />}
       bottom={
         <>
           {canUpgrade && (
