@@ -49,15 +49,19 @@ test('opens with the world on board when nobody can be reached, and draws everyt
   await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['town']).length)).toBeGreaterThan(2)
 })
 
-test('says that nothing stands on the map while its engine lacks a file, and draws it when that comes', async ({
-  page: phone,
-}) => {
-  await phone.route(/maplibre-gl-worker/, route => route.abort())
-  await openMap(phone)
-  await expect(phone.getByRole('status')).toContainText('can’t be drawn')
-  await phone.unroute(/maplibre-gl-worker/)
-  await expect.poll(() => shownPins(phone)).toContain('feeder')
-  await expect(phone.getByRole('status')).toBeHidden()
+test.describe('without a file of its engine', () => {
+  test.use({ expectedErrors: [/Worker failed to load/] })
+
+  test('says that nothing stands on the map while its engine lacks a file, and draws it when that comes', async ({
+    page: phone,
+  }) => {
+    await phone.route(/maplibre-gl-worker/, route => route.abort())
+    await openMap(phone)
+    await expect(phone.getByRole('status')).toContainText('can’t be drawn')
+    await phone.unroute(/maplibre-gl-worker/)
+    await expect.poll(() => shownPins(phone)).toContain('feeder')
+    await expect(phone.getByRole('status')).toBeHidden()
+  })
 })
 
 test('a style that can’t be loaded leaves the present one and says so', async ({ page: phone }) => {
