@@ -35,10 +35,12 @@ export function noise(x: number, y: number, octaves = 3): number {
   let sum = 0
   let weight = 0.5
   let total = 0
+  let scale = 1
   for (let octave = 0; octave < octaves; octave++) {
-    sum += smoothNoise(x * 2 ** octave + octave * 17.3, y * 2 ** octave - octave * 9.1) * weight
+    sum += smoothNoise(x * scale + octave * 17.3, y * scale - octave * 9.1) * weight
     total += weight
     weight /= 2
+    scale *= 2
   }
   return sum / total
 }
