@@ -1,7 +1,7 @@
 import { area, booleanPointInPolygon, polygon } from '@turf/turf'
 import type { Feature, FeatureCollection, Polygon, Position } from 'geojson'
 import { noise } from '../pictures/random'
-import { mileM, roadEastAt, roadNorthAt } from './ground'
+import { crossingAt, mileM } from './ground'
 import { type Estate, estates, lonLatOf, type Spot, spotAt } from './places'
 
 interface Land {
@@ -30,8 +30,7 @@ const owners = [
 
 const halfMile = mileM / 2
 /** Parcels meet where the old survey lines cross. */
-const cornerAt = (column: number, row: number): Position =>
-  lonLatOf({ x: roadNorthAt(row * halfMile, column / 2), y: roadEastAt(column * halfMile, row / 2) })
+const cornerAt = (column: number, row: number): Position => lonLatOf(crossingAt(column / 2, row / 2))
 
 function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {
   const [first, last] = [Math.floor((x - reachM) / halfMile), Math.ceil((x + reachM) / halfMile)]

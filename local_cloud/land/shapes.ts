@@ -1,16 +1,21 @@
 import { contours } from 'd3-contour'
 import type { Feature, FeatureCollection, MultiPolygon, Position } from 'geojson'
-import { heightAt, mileM, roadEastAt, roadNorthAt, streamAt, trailAt, waterAt, woodsAt } from './ground'
-import { type Estate, lonLatOf } from './places'
+import { crossingAt, heightAt, isRoadToEast, isRoadToSouth, mileM, streamAt, trailAt, waterAt, woodsAt } from './ground'
+import { type Estate, lonLatOf, type Spot } from './places'
 
-const cellM = 58
+/** How closely one looks at the edges of areas. Lines bend more gently. */
+const cellM = 60
 
-/** An estate as shapes, for the look of a street map. */
-export function landShapes(estate: Estate): FeatureCollection {
+type Around = Pick<Estate, 'x' | 'y' | 'reachM'>
+
+/** An estate as shapes, for the look of a street map. The woods grow thin where it ends. */
+export function landShapes({ x, y, reachM }: Estate): FeatureCollection {
+  const estate = { x, y, reachM: reachM * 1.3 }
+  const thinning = (x: number, y: number) => Math.max(0, beyond(estate, { x, y }) + 0.25)
   return {
     type: 'FeatureCollection',
     features: [
-      ...areas(estate, 'woods', (x, y) => woodsAt(x, y, 4), [0]),
+      ...areas(estate, 'woods', (x, y) => woodsAt(x, y, 4) - thinning(x, y), [0]),
       // Where a stream is narrow, only its line is left.
       ...areas(estate, 'water', waterAt, [20]),
       ...lines(estate, 'stream', streamAt, [0]),
@@ -21,69 +26,97 @@ export function landShapes(estate: Estate): FeatureCollection {
   }
 }
 
+/** From -1 in the middle of an estate to 0 where its shapes end. */
+const beyond = (estate: Around, { x, y }: Spot) => Math.hypot(x - estate.x, y - estate.y) / estate.reachM - 1
+
 const range = (from: number, to: number, step: number) =>
   Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step)
 
 type Field = (x: number, y: number) => number
-
-function areas(estate: Estate, kind: string, field: Field, levels: number[]): Feature<MultiPolygon>[] {
-  const { x: middleX, y: middleY, reachM } = estate
-  const cells = Math.round((reachM * 2) / cellM)
+/** The edges of a field's levels, in metres. */
+function contoursOf({ x, y, reachM }: Around, field: Field, levels: number[], gapM: number) {
+  const [left, top] = [x - reachM, y - reachM]
+  const cells = Math.round((reachM * 2) / gapM)
   const values = Array.from({ length: cells * cells }, (_, index) =>
-    field(middleX - reachM + (index % cells) * cellM, middleY - reachM + Math.floor(index / cells) * cellM),
+    field(left + (index % cells) * gapM, top + Math.floor(index / cells) * gapM),
   )
   // Sample points lie in the middle of their cells.
-  const place = ([column = 0, row = 0]: Position): Position =>
-    rounded(lonLatOf({ x: middleX - reachM + (column - 0.5) * cellM, y: middleY - reachM + (row - 0.5) * cellM }))
+  const spotOf = ([column = 0, row = 0]: Position): Spot => ({
+    x: left + (column - 0.5) * gapM,
+    y: top + (row - 0.5) * gapM,
+  })
   return contours()
     .size([cells, cells])
     .thresholds(levels)(values)
     .map(({ coordinates, value }) => ({
-      type: 'Feature',
-      properties: { kind, value },
-      geometry: { type: 'MultiPolygon', coordinates: coordinates.map(rings => rings.map(ring => ring.map(place))) },
+      value,
+      polygons: coordinates.map(rings => rings.map(ring => ring.map(spotOf))),
     }))
 }
 
-/** The edges of areas, without the frame that cuts them off. */
-function lines(estate: Estate, kind: string, field: Field, levels: number[]): Feature[] {
-  const { x, y, reachM } = estate
-  const [west, north] = lonLatOf({ x: x - reachM, y: y - reachM })
-  const [east, south] = lonLatOf({ x: x + reachM, y: y + reachM })
-  const margin = ((east - west) * cellM) / reachM
-  const isInside = ([lon = 0, lat = 0]: Position) =>
-    lon > west + margin && lon < east - margin && lat < north - margin && lat > south + margin
-  return areas(estate, kind, field, levels).map(({ properties, geometry }) => ({
+function areas(estate: Around, kind: string, field: Field, levels: number[]): Feature<MultiPolygon>[] {
+  return contoursOf(estate, field, levels, cellM).map(({ value, polygons }) => ({
     type: 'Feature',
-    properties,
-    geometry: {
-      type: 'MultiLineString',
-      coordinates: geometry.coordinates.flat().flatMap(ring => partsOf(ring, isInside)),
-    },
+    properties: { kind, value },
+    geometry: { type: 'MultiPolygon', coordinates: polygons.map(rings => rings.map(ring => ring.map(placeOf))) },
   }))
 }
 
-function partsOf(ring: readonly Position[], isWanted: (position: Position) => boolean): Position[][] {
-  const parts: Position[][] = [[]]
-  for (const position of ring) {
-    if (isWanted(position)) parts.at(-1)?.push(position)
-    else if (parts.at(-1)?.length) parts.push([])
+function lines(estate: Around, kind: string, field: Field, levels: number[]): Feature[] {
+  return contoursOf(estate, field, levels, estate.reachM / 100).map(({ value, polygons }) =>
+    line(
+      { kind, value },
+      partsOf(polygons.flat(), spot => beyond(estate, spot) < 0),
+    ),
+  )
+}
+
+const line = (properties: object, parts: readonly (readonly Spot[])[]): Feature => ({
+  type: 'Feature',
+  properties,
+  geometry: { type: 'MultiLineString', coordinates: parts.map(spots => spots.map(placeOf)) },
+})
+
+/** What is left of lines where only some of their points are wanted. */
+function partsOf<T>(lines: readonly (readonly T[])[], isWanted: (point: T) => boolean): T[][] {
+  const parts: T[][] = []
+  for (const points of lines) {
+    parts.push([])
+    for (const point of points) {
+      if (isWanted(point)) parts.at(-1)?.push(point)
+      else if (parts.at(-1)?.length) parts.push([])
+    }
   }
   return parts.filter(({ length }) => length > 1)
 }
 
-function roads({ x, y, reachM }: Estate): Feature[] {
-  const steps = range(-reachM, reachM, 120)
+function roads(estate: Around): Feature[] {
   const linesAround = (middle: number) =>
-    range(Math.ceil((middle - reachM) / mileM), Math.floor((middle + reachM) / mileM), 1)
-  const toEast = linesAround(y).map(row => steps.map(step => ({ x: x + step, y: roadEastAt(x + step, row) })))
-  const toNorth = linesAround(x).map(column => steps.map(step => ({ x: roadNorthAt(y + step, column), y: y + step })))
-  return [...toEast, ...toNorth].map((spots, index) => ({
-    type: 'Feature',
-    properties: { kind: 'road', name: `County Road ${101 + index * 7}` },
-    geometry: { type: 'LineString', coordinates: spots.map(spot => rounded(lonLatOf(spot))) },
-  }))
+    range(Math.floor((middle - estate.reachM) / mileM), Math.ceil((middle + estate.reachM) / mileM), 1)
+  const [columns, rows] = [linesAround(estate.x), linesAround(estate.y)]
+  const road = (miles: number[], hasRoad: (mile: number) => boolean, spotAt: (miles: number) => Spot) => {
+    const eighths = range((miles[0] ?? 0) * 8, (miles.at(-1) ?? 0) * 8, 1).map(eighth => eighth / 8)
+    // A crossing belongs to the miles on both sides.
+    const isOnRoad = (at: number) => hasRoad(Math.floor(at)) || hasRoad(Math.ceil(at) - 1)
+    return partsOf([eighths], at => isOnRoad(at) && beyond(estate, spotAt(at)) < 0).map(part => part.map(spotAt))
+  }
+  return [
+    ...rows.map(row =>
+      road(
+        columns,
+        column => isRoadToEast(column, row),
+        at => crossingAt(at, row),
+      ),
+    ),
+    ...columns.map(column =>
+      road(
+        rows,
+        row => isRoadToSouth(column, row),
+        at => crossingAt(column, at),
+      ),
+    ),
+  ].map((parts, index) => line({ kind: 'road', name: `County Road ${101 + index * 7}` }, parts))
 }
 
 /** To the metre. */
-const rounded = ([lon, lat]: Position): Position => [Number(lon?.toFixed(5)), Number(lat?.toFixed(5))]
+const placeOf = (spot: Spot): Position => lonLatOf(spot).map(degrees => Number(degrees.toFixed(5)))

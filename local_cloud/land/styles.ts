@@ -73,7 +73,7 @@ const roads = (looks: Looks, opacity: number) =>
       filter: isKind('road'),
       paint: {
         'line-color': looks.roadEdge,
-        'line-opacity': opacity,
+        'line-opacity': ['interpolate', ['linear'], ['zoom'], 10, 0, 12, opacity],
         'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 1.5, 18, 18],
       },
     },
@@ -84,7 +84,7 @@ const roads = (looks: Looks, opacity: number) =>
       filter: isKind('road'),
       paint: {
         'line-color': looks.road,
-        'line-opacity': opacity,
+        'line-opacity': ['interpolate', ['linear'], ['zoom'], 10, 0, 12, opacity],
         'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 0.8, 18, 14],
       },
     },
@@ -166,7 +166,15 @@ function lands(host: string, kind: 'private' | 'public' | 'hunting', under: Styl
         source,
         paint: { 'fill-color': ['get', 'color'], 'fill-opacity': isPrivate ? 0 : 0.35 },
       },
-      { id: `${kind}_line`, type: 'line', source, paint: { 'line-color': ['get', 'color'], 'line-width': 1.5 } },
+      {
+        id: `${kind}_line`,
+        type: 'line',
+        source,
+        paint: {
+          'line-color': ['get', 'color'],
+          'line-width': ['interpolate', ['linear'], ['zoom'], 10, 0.4, 14, 1.6],
+        },
+      },
       {
         id: `${kind}_name`,
         type: 'symbol',
