@@ -1,4 +1,5 @@
-// Makes the small world that every map has on board: `npx tsx scripts/make_world.ts`. The result is committed.
+// Makes the small world that every map has on board: `cd scripts/world && npm ci && npm start`. The result is committed.
+// That happens once in some years, so the atlases aren't among the app's packages. All else comes from there.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { gzipSync } from 'node:zlib'
@@ -160,5 +161,5 @@ for (let z = 0; z <= deepestZoom; z += 1) {
 // A table of key and length for each tile, then the tiles, all packed.
 const table = new Uint32Array([tiles.length, ...tiles.flatMap(({ key, bytes }) => [key, bytes.length])])
 const packed = gzipSync(Buffer.concat([Buffer.from(table.buffer), ...tiles.map(({ bytes }) => bytes)]), { level: 9 })
-writeFileSync('src/map_sdk/world/world.tiles', packed)
+writeFileSync(new URL('../../src/map_sdk/world/world.tiles', import.meta.url), packed)
 console.log(`${tiles.length} tiles, ${Math.round(packed.length / 1024)} KiB`)
