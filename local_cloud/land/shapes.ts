@@ -66,7 +66,8 @@ function lines(estate: Around, kind: string, field: Field, levels: number[]): Fe
   return contoursOf(estate, field, levels, estate.reachM / 100).map(({ value, polygons }) =>
     line(
       { kind, value },
-      partsOf(polygons.flat(), spot => beyond(estate, spot) < 0),
+      // Without the frame that cuts them off.
+      partsOf(polygons.flat(), spot => beyond(estate, spot) < -0.03),
     ),
   )
 }
