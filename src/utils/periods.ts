@@ -76,10 +76,6 @@ export class BoundedDateRange {
   get key(): string {
     return `${this.start}-${this.end}`
   }
-
-  has(day: Temporal.PlainDate): boolean {
-    return !isAfter(this.start, day) && !isAfter(day, this.end)
-  }
 }
 
 /** A stretch of some clock's time. Where it is cut out of a longer one, its end is the start of the next. */

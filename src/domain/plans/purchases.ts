@@ -1,4 +1,3 @@
-import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
@@ -84,7 +83,7 @@ export class Purchases {
   )
 
   readonly #open: Value<readonly OpenPurchase[]>
-  readonly #isPaying = new BehaviorSubject(false)
+  #isPaying = false
   readonly #settling = new Map<string, Promise<PurchaseEnd>>()
   readonly #left = new AbortController()
   /** The devices for which something is being ordered at this moment. */
@@ -101,10 +100,6 @@ export class Purchases {
 
   get open(): Value<readonly OpenPurchase[]> {
     return this.#open
-  }
-
-  get isPaying(): Value<boolean> {
-    return this.#isPaying
   }
 
   openFor(devices: readonly string[]): OpenPurchase | undefined {
@@ -124,10 +119,10 @@ export class Purchases {
     // Packages are for all devices, whichever they are bought from.
     const isPackage = ({ transmissions }: Order) => transmissions !== undefined
     const hasOpenPackage = isPackage(order) && this.#open.value.some(open => isPackage(open.order))
-    if (this.#isPaying.value || this.openFor(order.devices) || hasOpenPackage) {
+    if (this.#isPaying || this.openFor(order.devices) || hasOpenPackage) {
       throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
     }
-    this.#isPaying.next(true)
+    this.#isPaying = true
     this.#underWay = order.devices
     let purchase = this.#keepOpen({ ...arrangement, order, name })
     try {
@@ -151,7 +146,7 @@ export class Purchases {
       return await this.#end(purchase, { outcome })
     } finally {
       this.#underWay = []
-      this.#isPaying.next(false)
+      this.#isPaying = false
     }
   }
 

@@ -42,10 +42,6 @@ export class LiveViewRtcConnection {
     private readonly statistics: LiveViewStatisticsBloc,
   ) {}
 
-  get isOpen(): boolean {
-    return this.#attempt !== undefined
-  }
-
   async getStats(): Promise<RTCStatsReport | undefined> {
     return this.#attempt?.peer?.getStats()
   }
