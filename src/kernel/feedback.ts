@@ -78,6 +78,8 @@ interface DialogOptions {
 export interface ChangeOptions {
   /** For what isn't to be seen: the user hears at once that it is done, and not only when they have stopped waiting. */
   readonly isSaid?: boolean
+  /** What is being done, for what may take a while. */
+  readonly title?: string
 }
 
 const repeatGuardMs = 3000
@@ -145,9 +147,13 @@ export class Feedback {
   }
 
   /** Changes something while the user waits, and tells them when it fails. Says whether it is done. */
-  async change(work: Promise<unknown>, words: LateWord, { isSaid = false }: ChangeOptions = {}): Promise<boolean> {
+  async change(
+    work: Promise<unknown>,
+    words: LateWord,
+    { isSaid = false, title }: ChangeOptions = {},
+  ): Promise<boolean> {
     try {
-      await this.whileLoading(work, undefined, words)
+      await this.whileLoading(work, title, words)
     } catch (error) {
       this.showFailure(error, words.failed)
       return false

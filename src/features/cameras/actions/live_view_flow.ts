@@ -319,12 +319,7 @@ export class LiveViewFlow {
     }
     track('_Proceed_SDFormat_Format')
     const words = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
-    try {
-      await this.feedback.whileLoading(this.firmware.update(camera.id), undefined, words)
-      this.#say(words.done, 'successful')
-    } catch (error) {
-      this.feedback.showFailure(error, words.failed)
-    }
+    await this.feedback.change(this.firmware.update(camera.id), words, { isSaid: true })
   }
 
   async #tell(notice: { readonly title: string; readonly message: string }): Promise<void> {

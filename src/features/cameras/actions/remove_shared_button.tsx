@@ -29,12 +29,8 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
     if (!isSure) return
     const done = texts.cameraSharingSharedCameraRemoveSuccessMessage(name)
     const failed = texts.cameraSharingSharedCameraRemoveErrorMessage
-    try {
-      await feedback.whileLoading(sharing.refuseShare(id), texts.camerasSharingProgressRemovingTitle, { done, failed })
-      feedback.showMessage(done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, failed)
-    }
+    const title = texts.camerasSharingProgressRemovingTitle
+    await feedback.change(sharing.refuseShare(id), { done, failed }, { isSaid: true, title })
   }
   return (
     <Button
