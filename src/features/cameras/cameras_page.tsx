@@ -14,10 +14,10 @@ import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LaunchScreen } from '../../platform/launch_screen'
-import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, useChoice } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
@@ -55,18 +55,17 @@ const newsEveryMs = 300_000
 /** The first tab: everything that the user has out there, and how it is doing. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useInstance(CamerasBloc)
-  const lifeCycle = useInstance(LifeCycle)
   const connectivity = useInstance(ConnectivityUseCase)
   const { status, data } = useValue(bloc.container)
   // It does its work by itself, as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
+  useVisits(() => void bloc.refreshIfOld())
+  // Also when the user comes back to where there is a signal.
   useEffect(() => {
-    // Also when the user comes back to the app after a while, or to where there is a signal.
-    const visits = lifeCycle.state.subscribe(state => state === 'resumed' && void bloc.refreshIfOld())
-    visits.add(connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack()))
-    return () => visits.unsubscribe()
-  }, [bloc, lifeCycle, connectivity])
+    const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack())
+    return () => returns.unsubscribe()
+  }, [bloc, connectivity])
 
   const news = useInstance(SharingNews)
   useEffect(() => news.watch(newsEveryMs), [news])

@@ -2,10 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { CamerasDbProvider } from '../../domain/devices/cameras_db_provider'
 import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
-import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { localCamerasIn } from '../../domain/devices/local_cameras_in'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
@@ -49,7 +48,7 @@ const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<st
 
 /** As after a start of the app. */
 function start(): SettingsUseCase {
-  local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
+  local = untilTestEnds(localCamerasIn(boxes))
   local.cameras.restore([camera])
   return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
 }

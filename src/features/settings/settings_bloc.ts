@@ -17,6 +17,7 @@ import { Poller } from '../../kernel/poller'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { pause } from '../../utils/pause'
 import { sameValue } from '../../utils/same_value'
 
 export interface ShownSettings extends StatusSettingsModel {
@@ -85,7 +86,7 @@ export class SettingsBloc {
       }),
     )
     this.#known = useCase.known(camera.id).then(() => this.#show())
-    const looked = new Promise(resolve => setTimeout(resolve, atHand ? firstLookMs : 0))
+    const looked = pause(atHand ? firstLookMs : 0)
     void looked.then(() => this.#load())
     void looked.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
     if (deviceTypeOf(camera.model) === 'feeder') void looked.then(this.loadHopperSize)

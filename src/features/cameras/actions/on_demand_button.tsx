@@ -1,5 +1,4 @@
 import { Camera } from 'lucide-react'
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
@@ -22,10 +21,7 @@ const OnDemandZoneDialog = loadLater(() => import('./on_demand_zone_dialog'))
 /** What the app knows of a camera's request besides the camera's own state. */
 export function useRequestMoment(id: string): RequestMoment | undefined {
   const onDemand = useInstance(OnDemandBloc)
-  return useValue(
-    onDemand.moments,
-    useCallback((moments: OnDemandBloc['moments']['value']) => moments.get(id), [id]),
-  )
+  return useValue(onDemand.moments, moments => moments.get(id))
 }
 
 /** Asks a camera for a photo or video now: from a menu, or by direction where it looks all around. */

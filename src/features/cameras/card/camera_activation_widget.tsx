@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -32,13 +31,10 @@ function useSuccessor(id: string): string | undefined {
   const { cameras } = useInstance(LocalCamerasUseCase)
   return useValue(
     cameras.records,
-    useCallback(
-      (records: readonly AppCameraModel[] | undefined) =>
-        records?.find(
-          ({ activeDeviceReplacement: replacement }) =>
-            replacement?.oldDevicePhysicalId === id && isMediaTransferPending(replacement),
-        )?.name,
-      [id],
-    ),
+    records =>
+      records?.find(
+        ({ activeDeviceReplacement: replacement }) =>
+          replacement?.oldDevicePhysicalId === id && isMediaTransferPending(replacement),
+      )?.name,
   )
 }

@@ -4,9 +4,8 @@ import { Arrival } from '../../../domain/home/app_link'
 import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
 import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { Scope } from '../../../kernel/scope'
-import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { choicesInMemory } from '../../../storage/choices_in_memory'
 import { EntrySequence } from './entry_sequence'
 import { loadEntrySteps } from './entry_steps'
 
@@ -37,8 +36,7 @@ function open() {
     }
   }
   const step = (name: string, afterMs = 0, place: EntryStep['place'] = 'owed') => ({ place, find: find(name, afterMs) })
-  const store = new MemoryPreferences()
-  const choices = new Choices(store, new ClearCacheUseCase(store))
+  const choices = choicesInMemory()
   const home = new Scope('home', new Scope('app'), 'home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
   const begin = (...steps: EntryStep[]) => {
     const sequence = new EntrySequence(home.get, async () => steps)
