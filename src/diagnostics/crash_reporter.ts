@@ -23,7 +23,7 @@ export class RecordingCrashReporter extends CrashReporter {
 
 const ownWill = ['GlobalHandlers', 'BrowserApiErrors', 'BrowserSession', 'Dedupe']
 
-export class SentryCrashReporter extends CrashReporter {
+class SentryCrashReporter extends CrashReporter {
   #capture: typeof import('@sentry/browser').captureException | undefined
 
   async start(environment: string): Promise<void> {

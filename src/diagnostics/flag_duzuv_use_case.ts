@@ -7,7 +7,9 @@ import { settings } from '../kernel/settings'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
+import { pause } from '../utils/pause'
 import { utcDateText } from '../utils/text'
+import { withPatience } from '../utils/with_patience'
 import { AppLogger } from './app_logger'
 import { CurrentUser, type FlagUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
@@ -56,17 +58,12 @@ export class FlagDuzuvUseCase {
 
   /** For starts that must go on whatever happens: ends when the flags are there, or after six seconds. */
   async startWithinLimit(): Promise<void> {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const limit = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error('Future timed out after 6 seconds.')), startLimitMs)
-    })
+    const started = this.initWithRetries().then(() => true)
     try {
-      await Promise.race([this.initWithRetries(), limit])
+      if (!(await withPatience(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
       AppLogger.d('Return to next execution')
     } catch (error) {
       AppLogger.e(`Error: ${error}`)
-    } finally {
-      clearTimeout(timer)
     }
   }
 
@@ -81,7 +78,7 @@ export class FlagDuzuvUseCase {
           throw error
         }
         AppLogger.d('Flagsmith: retrying...')
-        await new Promise(resolve => setTimeout(resolve, firstPauseMs * 2 ** (attempt - 1)))
+        await pause(firstPauseMs * 2 ** (attempt - 1))
       }
     }
   }

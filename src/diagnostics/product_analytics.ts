@@ -45,7 +45,7 @@ const loadClient = () =>
   import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
 
 /** The real service's client loads at the first call; what is asked meanwhile is done in order when it is there. */
-export class MixpanelAnalytics extends ProductAnalytics {
+class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
 
   track(name: string, properties: Properties): void {
