@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -71,7 +71,7 @@ function UnlockingGroup() {
   const biometry = useInstance(BiometryUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const model = useValue(biometry.model)
-  useVisits(useCallback(() => void biometry.refresh(), [biometry]))
+  useVisits(() => void biometry.refresh())
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()

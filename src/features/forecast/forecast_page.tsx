@@ -1,6 +1,6 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { clockOf } from '../../domain/devices/device_clock'
@@ -45,22 +45,16 @@ export default function ForecastPage() {
   const bloc = useInstance(ForecastBloc)
   const devices = useInstance(CamerasBloc)
   const { selected } = useValue(bloc.cameras)
-  useVisits(
-    useCallback(() => {
-      void devices.refreshIfOld()
-      bloc.open()
-    }, [bloc, devices]),
-  )
+  useVisits(() => {
+    void devices.refreshIfOld()
+    bloc.open()
+  })
   useFirstQuestions()
   // The day and the coming hour go on while the page stays open.
-  useClock(
-    useCallback(
-      () =>
-        clockOf(selected ?? phone)
-          .toString()
-          .slice(0, 13),
-      [selected],
-    ),
+  useClock(() =>
+    clockOf(selected ?? phone)
+      .toString()
+      .slice(0, 13),
   )
   return (
     <PageFrame

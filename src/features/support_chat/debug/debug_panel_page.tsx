@@ -1,20 +1,18 @@
 import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
-import type { ChatMessageModel } from '../../../domain/support_chat/chat_message'
 import { ChatProxy } from '../../../domain/support_chat/chat_proxy'
 import {
   ChatSessionDbProvider,
-  type ChatSessionModel,
   dayMs,
   SupportChatDbProvider,
   sessionLifetimeMs,
 } from '../../../domain/support_chat/chat_stores'
 import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
-import { failed, type Loadable, loading, ready, useValue } from '../../../kernel/state'
+import { useValue } from '../../../kernel/state'
+import { useLoaded } from '../../../kernel/use_loaded'
 import { useChoice } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
 import { formatEpochMilliseconds } from '../../../utils/date_formats'
@@ -51,30 +49,16 @@ function KitTab() {
   ))
 }
 
-interface Kept {
-  readonly sessions: readonly ChatSessionModel[]
-  readonly messages: readonly ChatMessageModel[]
-}
-
 function DataTab() {
   const chat = useInstance(SupportChatUseCase)
   const sessionStore = useInstance(ChatSessionDbProvider)
   const messageStore = useInstance(SupportChatDbProvider)
   const [lifetimeMs] = useChoice(sessionLifetimeMs)
-  const [kept, setKept] = useState<Loadable<Kept>>(loading)
-  const [loads, setLoads] = useState(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each count is a new load
-  useEffect(() => {
-    let isWanted = true
-    Promise.all([sessionStore.getAll(), messageStore.getMessages()]).then(
-      ([sessions, messages]) => isWanted && setKept(ready({ sessions, messages: messages.reverse() })),
-      error => isWanted && setKept(failed(AppFailure.from(error))),
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [sessionStore, messageStore, loads])
-  const reload = () => setLoads(loads + 1)
+  const [kept, load] = useLoaded(async () => {
+    const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
+    return { sessions, messages: messages.reverse() }
+  })
+  const reload = () => void load()
   const after = (work: Promise<void>) => void work.then(reload)
 
   return (
