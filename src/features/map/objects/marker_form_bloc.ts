@@ -12,6 +12,7 @@ import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { typeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
+import { withPatience } from '../../../utils/with_patience'
 import {
   draftOf,
   fieldsOf,
@@ -24,6 +25,7 @@ import {
   placeTexts,
   toMarker,
 } from './marker_draft'
+import { StoppableWork } from './stoppable_work'
 
 /** How the place was chosen. Reports tell it. */
 export const placeSources = ['mylocation', 'coordinate', 'map'] as const
@@ -74,8 +76,7 @@ export class MarkerFormBloc {
   readonly #opened = new Disposables()
   /** As it was opened, or saved last. */
   #opening: MarkerDraft
-  #saving: Promise<SavedMarker> | undefined
-  #stopping = new AbortController()
+  readonly #saving = new StoppableWork(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
   #attempts: readonly MarkerModel[] = []
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
@@ -177,21 +178,12 @@ export class MarkerFormBloc {
    * asks while it's on its way waits for the same.
    */
   save(): Promise<SavedMarker> {
-    this.#saving ??= this.#start().finally(() => {
-      this.#saving = undefined
-      this.#set({ sending: undefined })
-    })
-    return this.#saving
-  }
-
-  #start(): Promise<SavedMarker> {
-    this.#stopping = new AbortController()
-    return this.#save(this.#stopping.signal)
+    return this.#saving.run()
   }
 
   /** The user doesn't want to wait any more. All that was entered stays, and so do photos that were sent. */
   stopSaving(): void {
-    this.#stopping.abort()
+    this.#saving.stop()
   }
 
   async #save(signal: AbortSignal): Promise<SavedMarker> {
@@ -288,8 +280,7 @@ export class MarkerFormBloc {
 
   async #weatherBeforeSaving(): Promise<void> {
     if (!fieldsOf(this.draft).hasWeather) return
-    const late = new Promise<void>(resolve => setTimeout(resolve, weatherPatienceMs))
-    await Promise.race([this.#follow(), late])
+    await withPatience(this.#follow(), weatherPatienceMs)
   }
 
   /** Only the newest question counts. One that fails leaves what is known, as long as it is of this place and time. */

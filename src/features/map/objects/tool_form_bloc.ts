@@ -18,6 +18,7 @@ import {
 import { sameValue } from '../../../utils/same_value'
 import { nowToMinute, wallMinute } from './marker_draft'
 import { isMovedOn, mayHaveArrived, ObjectGone } from './marker_form_bloc'
+import { StoppableWork } from './stoppable_work'
 import { toolTexts } from './tool_texts'
 
 /** What the user can draw. The last two only measure. */
@@ -61,8 +62,7 @@ export class ToolFormBloc {
   readonly draft: Value<ToolDraft>
   #source: KeptTool['source']
   #opening: ToolDraft
-  #saving: Promise<MapToolModel> | undefined
-  #stopping = new AbortController()
+  readonly #saving = new StoppableWork(signal => this.#save(signal))
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
@@ -156,20 +156,12 @@ export class ToolFormBloc {
 
   /** Who asks while it's on its way waits for the same. */
   save(): Promise<MapToolModel> {
-    this.#saving ??= this.#start().finally(() => {
-      this.#saving = undefined
-    })
-    return this.#saving
-  }
-
-  #start(): Promise<MapToolModel> {
-    this.#stopping = new AbortController()
-    return this.#save(this.#stopping.signal)
+    return this.#saving.run()
   }
 
   /** The user doesn't want to wait any more. */
   stopSaving(): void {
-    this.#stopping.abort()
+    this.#saving.stop()
   }
 
   async #save(signal: AbortSignal): Promise<MapToolModel> {
