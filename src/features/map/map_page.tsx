@@ -83,7 +83,7 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
   )
-  useVisits(useCallback(() => void cameras.refreshIfOld(), [cameras]))
+  useVisits(() => void cameras.refreshIfOld())
   // The map itself closes with the page, also while another one covers it.
   useEffect(
     () => () => {

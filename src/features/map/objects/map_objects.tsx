@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from 'react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import type { AppFailure } from '../../../kernel/failure'
@@ -63,7 +63,7 @@ export function MapObjects({ map }: MapProps) {
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenBack(() => objects.refreshIfOld())
   // Another phone may have marked something meanwhile.
-  useVisits(useCallback(() => objects.refreshIfOld(), [objects]))
+  useVisits(() => objects.refreshIfOld())
   // The card of a device lies over all of it for as long as it is open.
   const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (

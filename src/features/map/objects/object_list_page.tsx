@@ -1,13 +1,13 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { MapObjects } from '../../../cloud/operations/map_objects'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import type { Loadable } from '../../../kernel/state'
+import { useLoaded } from '../../../kernel/use_loaded'
 import { allObjects } from '../../../models/map_objects/map_object_categories'
 import {
   colorsOfTool,
@@ -44,20 +44,8 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
   const objects = useInstance(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const track = useTrackFilter()
-  const [answer, setAnswer] = useState<Loadable<MapObjects>>(() => {
-    const kept = objects.keptFor(filter)
-    return kept ? ready(kept) : loading()
-  })
-  const load = useCallback(() => {
-    const asking = new AbortController()
-    setAnswer(loading)
-    objects.ask(filter, asking.signal).then(
-      found => setAnswer(ready(found)),
-      error => asking.signal.aborted || setAnswer(former => failed(AppFailure.from(error), former)),
-    )
-    return () => asking.abort()
-  }, [objects, filter])
-  useEffect(load, [load])
+  const [kept] = useState(() => objects.keptFor(filter))
+  const [answer, load] = useLoaded(signal => objects.ask(filter, signal), kept)
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
