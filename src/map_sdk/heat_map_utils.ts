@@ -12,12 +12,12 @@ export interface HeatMapConeModel {
 const steps = [0.12, 0.25, 0.32, 0.41, 0.54, 0.67, 0.8, 1]
 
 /** A share, rounded up to the next of a few steps. */
-export function coneRatio(share: number): number {
+function coneRatio(share: number): number {
   if (!(share > 0)) return 0.1
   return steps.find(step => step >= share) ?? 1
 }
 
-export const coneSize = (ratio: number): number => Math.round((ratio * 0.7 + 0.3) * 1000) / 1000
+const coneSize = (ratio: number): number => Math.round((ratio * 0.7 + 0.3) * 1000) / 1000
 
 /** Gives a camera's cones their ratio and size. A lone cone has nothing to be compared with. */
 export function scaleCones(cones: readonly Pick<HeatMapConeModel, 'angle' | 'value'>[]): HeatMapConeModel[] {

@@ -70,7 +70,7 @@ const units = {
 } as const
 
 /** The longest round distance that fits. */
-export function scaleOf(metresPerPx: number, system: keyof typeof units) {
+function scaleOf(metresPerPx: number, system: keyof typeof units) {
   const longest = longestPx * metresPerPx
   const unit = units[system].find(({ metres }) => metres <= longest) ?? units[system][1]
   const most = longest / unit.metres

@@ -19,7 +19,7 @@ function shownValue({ name, value, displayValue = '' }: LandField): string {
 
 const known = ({ label, value }: { readonly label: string; readonly value: string }) => label !== '' && value !== ''
 
-export const summaryOf = ({ label, color, area, fields }: LandModel): LandSummary => ({
+const summaryOf = ({ label, color, area, fields }: LandModel): LandSummary => ({
   name: label,
   color,
   acres: area,

@@ -77,7 +77,7 @@ const lidarUrl = `${hosts.lidar}/geoserver/gwc/service/tms/1.0.0/us:version2@EPS
 const satelliteUrl = `${hosts.satellite}/basemaps/v1/planet-tiles/global_monthly_$yyyy_$mm_mosaic/gmap/{z}/{x}/{y}.png?api_key=`
 
 /** Everything that the app's maps can have on them. */
-export function configurationOf(told: MapParameters = defaults): MapConfigModel {
+function configurationOf(told: MapParameters = defaults): MapConfigModel {
   const land = (type: FeatureConfigModel['type'], addresses: z.infer<typeof Addresses> | undefined) => ({
     type,
     url: addresses?.url,

@@ -30,7 +30,6 @@ export const mapTexts = defineTexts({
   feeding: 'Feeding',
   openFeeding: (name: string) => `Feeding of ${name}`,
   openPhotos: (name: string) => `Photos from ${name}`,
-  noPhotoYet: 'No photo yet',
   faces: (direction: string) => `Faces ${direction.toLowerCase()}`,
   notPlaced: 'No location yet',
   kinds: { camera: 'Camera', feeder: 'Feeder', weatherStation: 'Weather station' },

@@ -2,7 +2,7 @@ import text from '../../theme/text.module.css'
 import byKeys from '../../widgets/frames/by_keys.module.css'
 import styles from './things_on_map.module.css'
 
-export interface ThingOnMap {
+interface ThingOnMap {
   readonly id: string
   readonly label: string
   readonly isOpen?: boolean

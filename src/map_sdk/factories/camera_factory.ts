@@ -7,7 +7,7 @@ import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { offerCameraImages } from './camera_images'
 
-export type DeviceType = 'camera' | 'rws' | 'feeder'
+type DeviceType = 'camera' | 'rws' | 'feeder'
 
 /** A device's pin. */
 export interface CameraModel extends LocationCoordinates {

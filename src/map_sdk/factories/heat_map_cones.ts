@@ -39,7 +39,7 @@ export function sectorRing(tip: LocationCoordinates, reach: number, angle: numbe
   return [start, ...arc, start]
 }
 
-export function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeModel, growth: number): Position {
+function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeModel, growth: number): Position {
   const inset = 20 * Math.min(1, 2 * cone.ratio)
   const distance = coneReach(radius, cone.ratio, growth) - 1 - inset
   return placeAt(tip, cone.ratio >= 0.8 ? distance * 0.88 : distance, cone.angle)

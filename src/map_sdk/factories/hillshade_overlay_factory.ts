@@ -44,7 +44,7 @@ function paintOf(properties: FeatureProperties): object {
 }
 
 /** From "#918989", "0x918989" or a number. A part for transparency in front is dropped. */
-export function cssColor(color: ColorSetting): string {
+function cssColor(color: ColorSetting): string {
   const digits = typeof color === 'number' ? color.toString(16) : color.replace(/^(#|0?x)/i, '')
   return `#${digits.padStart(6, '0').slice(-6)}`
 }

@@ -23,7 +23,7 @@ export const circleIcon = (color: string, radius: number): MarkerIconSource => (
 })
 
 /** Which part of the picture stands on the place. */
-export type IconAnchor =
+type IconAnchor =
   'center' | 'left' | 'right' | 'top' | 'bottom' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right'
 
 export interface MarkerModel extends LocationCoordinates {

@@ -1,7 +1,7 @@
 import { OverlayFactory } from './overlay_factory'
 
 /** Weather that can be laid over the map, by the codes of its service. */
-export const weatherParams = {
+const weatherParams = {
   snowAccumulation: 'fqsf-accum',
   fires: 'fires-obs-icons',
   firesOutlook: 'fires-outlook',

@@ -8,14 +8,14 @@ export type Rings = readonly (readonly LocationCoordinates[])[]
 export const positionOf = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
 /** Closed, as GeoJSON wants it. */
-export function closedRing(ring: readonly LocationCoordinates[]): Position[] {
+function closedRing(ring: readonly LocationCoordinates[]): Position[] {
   const positions = ring.map(positionOf)
   const [first, last] = [positions[0], positions.at(-1)]
   const isClosed = first?.[0] === last?.[0] && first?.[1] === last?.[1]
   return first && !isClosed ? [...positions, first] : positions
 }
 
-export const toGeoJsonPolygon = (rings: Rings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
+const toGeoJsonPolygon = (rings: Rings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
 
 /**
  * To be filled. The engine leaves out an outline whose halves are as large and turn against each other, as in an eight: so

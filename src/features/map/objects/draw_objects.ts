@@ -39,7 +39,7 @@ import { pinIcon } from './marker_pin'
 import { toTool } from './soils_bloc'
 
 /** What is just being made, and not in the list yet. */
-export const draftId = 'preview'
+const draftId = 'preview'
 const walkId = 'user_track'
 
 /** A sheet covers so much of the map when it opens. */

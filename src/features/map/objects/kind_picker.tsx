@@ -21,7 +21,7 @@ const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 
 /** A marker keeps its type, but a harvest may become a sighting. */
-export const allowedTypes = (of: MarkerType | undefined): readonly MarkerType[] | undefined =>
+const allowedTypes = (of: MarkerType | undefined): readonly MarkerType[] | undefined =>
   of && (animalTypes.includes(of) ? animalTypes : [of])
 
 /** What it is: with one tap when it was marked lately, with two or three otherwise. */

@@ -75,7 +75,7 @@ export class ObjectsFilterBloc {
       const told = await this.categories.load(known)
       if (told !== known) this.#show(told)
     } catch (error) {
-      AppLogger.d(`FiltersMapBloc: can not fetch categories: ${error}`)
+      AppLogger.d(`ObjectsFilterBloc: can not fetch categories: ${error}`)
       this.#change({ hasFailed: !this.#state.value.root })
     }
   }

@@ -85,7 +85,6 @@ export const objectsTexts = defineTexts({
   rainTo: 'Rain until',
 
   save: 'Save',
-  saved: 'Saved',
   edit: 'Edit',
   share: 'Share',
   directions: 'Directions',

@@ -15,7 +15,7 @@ import styles from './wind_rose.module.css'
 const steps = [0, 6, 15, 25, 35, 45]
 
 /** How many streams tell of a speed. */
-export function windStep(speed: number): number {
+function windStep(speed: number): number {
   const step = steps.findIndex(most => Math.ceil(speed) <= most)
   return step < 0 ? steps.length : step
 }
