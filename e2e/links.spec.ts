@@ -90,7 +90,7 @@ test.describe('with links that lead nowhere', () => {
     const [from, until] = [-2, 1].map(days => new Date(Date.now() + days * 86_400_000).toISOString())
     for (let times = 0; times < 2; times++) {
       await follow(page, `quarrowcam://gallery/${deviceId}?minCreatedDatetime=${from}&maxCreatedDatetime=${until}`)
-      await expect(page.getByRole('heading', { name: 'Pine Hollow' })).toBeVisible()
+      await expect(page.getByRole('heading', { name: 'Pine Hollow', level: 1 })).toBeVisible()
     }
     await expect(page.getByRole('button', { name: /^Remove the filter/ })).toBeVisible()
     await follow(page, await newPhoto())
