@@ -17,7 +17,8 @@ const floorOf = ([folder]) => floors.findIndex(folders => folders.includes(folde
 /** What is wrong with an import, as a sentence; nothing when it is fine. */
 function faultOf(file, target) {
   const [from, to] = [file.split('/'), target.split('/')]
-  if (from.length === 1) return undefined
+  if (from.length === 1 || from[0] === 'testing') return undefined
+  if (to[0] === 'testing') return /\.test\.tsx?$/.test(file) ? undefined : 'that is for tests alone'
   if (floorOf(from) === -1) return `“${from[0]}” has no floor yet; give it one in scripts/check_imports.mjs`
   if (floorOf(to) < floorOf(from)) return `“${from[0]}” lies below “${to[0]}” and doesn’t know it`
   const isOtherFeature = from[0] === 'features' && to[0] === 'features' && from[1] !== to[1]

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { settled } from '../kernel/settled'
 import type { LifeCycleState } from '../platform/life_cycle'
-import { MemoryStore } from '../platform/memory_store'
 import { MemoryPreferences } from '../platform/preferences'
 import type { InboxMessage } from '../platform/push_service'
 import { choicesInMemory } from '../storage/choices_in_memory'
+import { MemoryStore } from '../testing/memory_store'
+import { settled } from '../testing/settled'
 import type { Operation } from './operation'
 import { WebPushService } from './web_push_service'
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { settled } from '../kernel/settled'
 import { RecordingPushService } from '../platform/push_service'
+import { settled } from '../testing/settled'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'

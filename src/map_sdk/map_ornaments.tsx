@@ -2,8 +2,8 @@ import { useValue } from '../kernel/state'
 import { metersPerPixel } from './geometry/nearness'
 import type { MapController } from './map_controller'
 import styles from './map_ornaments.module.css'
-import { mapTexts } from './map_texts'
 import type { CameraStateModel } from './map_view'
+import { mapTexts } from './map_widget_texts'
 
 interface OrnamentProps {
   readonly map: MapController

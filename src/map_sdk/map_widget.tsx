@@ -4,8 +4,8 @@ import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
 import { Ornaments } from './map_ornaments'
-import { mapTexts } from './map_texts'
 import styles from './map_widget.module.css'
+import { mapTexts } from './map_widget_texts'
 
 interface MapWidgetProps {
   /** Read once, when the map opens. */

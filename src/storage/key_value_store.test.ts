@@ -1,7 +1,7 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { settled } from '../kernel/settled'
+import { settled } from '../testing/settled'
 import { type JsonRecord, KeyValueStore } from './key_value_store'
 
 let store: KeyValueStore

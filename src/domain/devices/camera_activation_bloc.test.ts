@@ -2,8 +2,8 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CameraModel } from '../../models/camera/camera_model'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import { CameraActivationBloc } from './camera_activation_bloc'
-import { localCamerasIn } from './local_cameras_in'
 
 afterEach(() => vi.useRealTimers())
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
-import { settled } from '../../kernel/settled'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
+import { localCamerasIn } from '../../testing/local_cameras_in'
+import { settled } from '../../testing/settled'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasDbProvider } from './cameras_db_provider'
-import { localCamerasIn } from './local_cameras_in'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, more = {}) =>

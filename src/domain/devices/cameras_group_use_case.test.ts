@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Operation } from '../../cloud/operation'
-import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
+import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
-import { localCamerasIn } from './local_cameras_in'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const untilTestEnds = expectNoLeaks()

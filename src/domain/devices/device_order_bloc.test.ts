@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { DeviceOrderBloc, moveItem } from './device_order_bloc'
-import { localCamerasIn } from './local_cameras_in'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from './local_cameras_in'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 

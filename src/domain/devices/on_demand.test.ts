@@ -7,7 +7,7 @@ import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../mode
 import type { LifeCycleState } from '../../platform/life_cycle'
 import type { Choices } from '../../storage/choices'
 import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from './local_cameras_in'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'

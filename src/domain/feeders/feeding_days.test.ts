@@ -5,7 +5,7 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from '../devices/local_cameras_in'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedingDaysUseCase, keyOfDay } from './feeding_days_use_case'
 

@@ -10,7 +10,7 @@ import type { FilterRequestModel } from '../../models/gallery/filter_request_mod
 import type { ChannelProvider } from '../../platform/channel_provider'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../devices/local_cameras_in'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { ContinualOperation } from './continual_operation'

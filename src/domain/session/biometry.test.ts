@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { MemoryStore } from '../../platform/memory_store'
 import { MemoryPreferences } from '../../platform/preferences'
 import type { LockRefusal } from '../../platform/screen_lock'
 import { keyFrom } from '../../platform/sealed_text'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { MemoryStore } from '../../testing/memory_store'
 import { BiometryUseCase } from './biometry_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { settled } from '../../kernel/settled'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Choices } from '../../storage/choices'
+import { settled } from '../../testing/settled'
 import { estrusDateOf, ForecastBloc } from './forecast_bloc'
 
 const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>

@@ -4,8 +4,8 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { Get } from '../../kernel/scope'
-import { settled } from '../../kernel/settled'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { settled } from '../../testing/settled'
 import { homeTab } from './home_tab'
 
 const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel

@@ -14,9 +14,9 @@ import { useTrackForecast } from './forecast_events'
 import { comingDay, comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
-import { HourCharts } from './hour_charts'
 import styles from './hourly_forecast.module.css'
 import { RatingPill } from './rating_pill'
+import { WeatherCharts } from './weather_charts'
 
 type Span = 1 | 3
 
@@ -70,7 +70,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
       </div>
       <Tabs.Panel key={span} className={styles.hours} value={span}>
         <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
-        <HourCharts
+        <WeatherCharts
           hours={hours}
           selected={at}
           unit={unit}

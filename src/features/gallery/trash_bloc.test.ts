@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { localCamerasIn } from '../../domain/devices/local_cameras_in'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { localCamerasIn } from '../../testing/local_cameras_in'
 import { TrashBloc } from './trash_bloc'
 
 interface Body {

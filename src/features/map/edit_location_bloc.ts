@@ -2,7 +2,7 @@ import { asyncScheduler, BehaviorSubject, type Observable, type Subscription, th
 import type { Value } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { wholeDegrees } from '../../widgets/drawn/compass_widget'
+import { wholeDegrees } from './drawn/compass_widget'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 
 /** The pin is placed first; then the dial is turned, by hand or with the phone. */

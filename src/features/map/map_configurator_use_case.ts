@@ -2,12 +2,12 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/operations/map_configuration'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { weatherGateway } from '../../domain/weather/weather_gateway'
 import { inHome } from '../../kernel/scope'
 import { settings } from '../../kernel/settings'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
 import { optional } from '../../models/json'
 import { Choices, userChoice } from '../../storage/choices'
+import { weatherGateway } from './weather/data/weather_gateway'
 
 const Addresses = z.object({ url: optional(z.string()), query: optional(z.string()) })
 const MapParameters = z.object({

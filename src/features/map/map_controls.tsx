@@ -12,8 +12,6 @@ import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
-import { BottomCompassWidget } from '../../widgets/drawn/bottom_compass_widget'
-import { RulerWidget } from '../../widgets/drawn/ruler_widget'
 import {
   LocationCompassIcon,
   LocationDisabledIcon,
@@ -24,6 +22,8 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { BottomCompassWidget } from './drawn/bottom_compass_widget'
+import { RulerWidget } from './drawn/ruler_widget'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { ConvertVideoBloc } from './convert_video_bloc'
 
 const own = expectNoLeaks()

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Paging } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_list'
-import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { type Loadable, ready } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { MediaDetailsBloc, type ViewedGallery } from './media_details_bloc'
 
 const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryItemModel => ({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ActivationModel } from '../../models/camera/activation_model'
+import { sampleDevice as device } from '../../testing/sample_device'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import { codeSupportNames, type EventNames, type OnboardingEvent, problemNames } from './onboarding_events'
-import { sampleDevice as device } from './sample_device'
 
 const scanned = device
 const typed = { ...device, isManualEntry: true }

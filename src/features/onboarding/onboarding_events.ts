@@ -1,4 +1,4 @@
-import type { ActivationProblem } from './activation/step_for_device'
+import type { ActivationProblem } from './activation/activation_step'
 
 // What reports call the steps of adding a device. They are compared by name over the years: where one isn't made like the
 // others, it stays as it is.

@@ -1,9 +1,9 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { feederChoiceProperties } from '../../domain/devices/settings/settings_analytics'
 import { BatteryType } from '../../domain/devices/settings/settings_model'
 import { useInstance } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { MemberChoice } from './setting_controls'
+import { feederChoiceProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 

@@ -5,10 +5,6 @@ import type { RecordChange } from '../../domain/devices/device_record_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
 import type { SettingDevice, Settings } from '../../domain/devices/settings/settings'
-import {
-  multicamAnalyticsProperties,
-  settingsAnalyticsProperties,
-} from '../../domain/devices/settings/settings_analytics'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
@@ -22,6 +18,7 @@ import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
 import { CopyChoice } from './copy_choice'
 import { CopyPanel } from './copy_panel'
+import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
 import { type CopyResult, SettingsBloc, type ShownSettings } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 

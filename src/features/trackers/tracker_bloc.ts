@@ -4,7 +4,6 @@ import { getTrackerGroups } from '../../cloud/operations/photo_tracker'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { CalendarBloc } from '../../kernel/calendar_bloc'
 import { Disposables } from '../../kernel/disposables'
 import type { Get } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
@@ -25,6 +24,7 @@ import {
   phoneToday,
   type TrackerType,
 } from '../../utils/periods'
+import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PageController } from '../../widgets/drawn/page_controller'
 import { type CountedKindName, countPhotos, type PhotoCounts } from './photo_counts'
 

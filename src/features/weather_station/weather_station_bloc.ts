@@ -2,12 +2,12 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { clockOf } from '../../domain/devices/device_clock'
-import { CalendarBloc } from '../../kernel/calendar_bloc'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import { withoutZone } from '../../utils/camera_time'
 import { trackerTypeForClock } from '../../utils/period_labels'
 import type { BoundedDateRange, TrackerType } from '../../utils/periods'
+import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { type StationSeries, stationSeries } from './station_series'
 
 const granularities = {

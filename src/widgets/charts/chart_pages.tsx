@@ -1,5 +1,4 @@
 import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
-import type { CalendarBloc } from '../../kernel/calendar_bloc'
 import { type Loadable, loading, useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
 import { useVisits } from '../../kernel/use_visits'
@@ -8,6 +7,7 @@ import type { PageController } from '../drawn/page_controller'
 import { Pages } from '../drawn/pages'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/state_views'
+import type { CalendarBloc } from './calendar_bloc'
 import styles from './chart_pages.module.css'
 
 interface ChartPagesProps<T> {

@@ -1,4 +1,3 @@
-import type { CalendarBloc } from '../../kernel/calendar_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -9,6 +8,7 @@ import type { PageController } from '../drawn/page_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
 import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
+import type { CalendarBloc } from './calendar_bloc'
 import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {

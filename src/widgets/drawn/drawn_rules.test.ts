@@ -1,8 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { zoneAt } from './chamomile_rules'
-import { wholeDegrees } from './compass_widget'
 import { roundedPolygon } from './geometry'
-import { rulerLabels } from './ruler_rules'
 
 describe('the zone under a finger', () => {
   it.each([
@@ -15,20 +13,6 @@ describe('the zone under a finger', () => {
   ] as const)('$name', ({ at: [x, y], count, zone }) => {
     expect(zoneAt({ x, y }, count)).toBe(zone)
   })
-})
-
-it.each([
-  { unit: 'metric', yards: 40, labels: ['37 m', '74 m', '111 m', '148 m'] },
-  { unit: 'metric', yards: 400, labels: ['366 m', '732 m', '1.10 km', '1.46 km'] },
-  { unit: 'metric', yards: 1200, labels: ['1.10 km', '2.20 km', '3.30 km', '4.40 km'] },
-  { unit: 'imperial', yards: 1000, labels: ['1000 yd', '1.14 mi', '1.70 mi', '2.27 mi'] },
-  { unit: 'imperial', yards: 1760, labels: ['1.00 mi', '2.00 mi', '3.00 mi', '4.00 mi'] },
-] as const)('a ruler with $yards yards between its labels, $unit', ({ unit, yards, labels }) => {
-  expect(rulerLabels(unit, yards)).toEqual(labels)
-})
-
-it('reads any direction as whole degrees of one turn', () => {
-  expect([359.6, -0.4, 725].map(wholeDegrees)).toEqual([0, 0, 5])
 })
 
 it('rounds the corners of a polygon no further than half its edges', () => {

@@ -1,6 +1,5 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import { FirmwareUseCase } from '../../../domain/devices/firmware_use_case'
 import type { CardMoment } from '../../../domain/home/card_part'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -11,6 +10,7 @@ import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
+import { FirmwareUseCase } from '../firmware_use_case'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
 export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardMoment, 'events'>): boolean =>

@@ -7,12 +7,12 @@ import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
 import { hopperLevel } from '../../../widgets/device_signs/hopper_level'
-import { TodaysDots } from '../../../widgets/feeders/todays_dots'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText } from '../../../widgets/weather/station_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import styles from './device_sign.module.css'
+import { TodaysDots } from './todays_dots'
 
 /**
  * What a device without a lens shows in place of a photo: how full the hopper is and what feeds today, or what the weather

@@ -1,6 +1,6 @@
-import { LowPhotosUseCase } from '../../../domain/devices/low_photos_use_case'
 import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
 import { photoLimitReachedRoute } from '../cameras_routes'
+import { LowPhotosUseCase } from '../low_photos_use_case'
 
 export const entryStep: EntryStep = {
   place: 'runningOut',

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
-import { settled } from '../../../kernel/settled'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { settled } from '../../../testing/settled'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 import type { SdIssue } from './sd_issue_dialogs'
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Operation } from '../../../cloud/operation'
-import { localCamerasIn } from '../../../domain/devices/local_cameras_in'
 import type { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { choicesInMemory } from '../../../storage/choices_in_memory'
+import { localCamerasIn } from '../../../testing/local_cameras_in'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortedTimeSlots } from './feeding_time'
 

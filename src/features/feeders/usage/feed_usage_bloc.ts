@@ -4,7 +4,6 @@ import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { clockOf, zoneOf } from '../../../domain/devices/device_clock'
 import { refusalOf } from '../../../domain/feeders/feeder_refusals'
-import { CalendarBloc } from '../../../kernel/calendar_bloc'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
@@ -12,6 +11,7 @@ import { failed, type Loadable, loading, ready, type Value } from '../../../kern
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { onboardingDay } from '../../../models/camera/onboarding_day'
 import { startOfDayIn } from '../../../utils/camera_time'
+import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
 import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
 
 /** What a feeder has thrown, period by period of its own calendar, and how long the rest will last. */

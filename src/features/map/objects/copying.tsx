@@ -13,7 +13,7 @@ import { PinPicture } from './marker_picture'
 import { objectsTexts } from './objects_texts'
 import { OverMap } from './over_map'
 import styles from './over_map.module.css'
-import { sharingTexts as texts } from './sharing_texts'
+import { sharingTexts as texts } from './shared_object_texts'
 
 interface CopyingProps {
   readonly map: MapController

@@ -9,7 +9,6 @@ import {
   switchMap,
   map as toLook,
 } from 'rxjs'
-import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { type MarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
 import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
@@ -32,6 +31,7 @@ import { readCategory } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
 import { uncover } from '../map_scene'
+import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapWork, MapWorkBloc } from './map_work_bloc'
 import { placeOfDraft } from './marker_draft'
 import type { MarkerFormBloc } from './marker_form_bloc'

@@ -2,8 +2,6 @@ import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from '
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { uploadMarkerImage } from '../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
-import type { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
@@ -13,6 +11,8 @@ import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { typeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
 import { withPatience } from '../../../utils/with_patience'
+import type { WeatherUseCase } from '../weather/data/weather_use_case'
+import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import {
   draftOf,
   fieldsOf,

@@ -2,8 +2,8 @@ import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weat
 import text from '../../../theme/text.module.css'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Ring } from '../../../widgets/touch/ring'
-import { WeatherConditions } from '../../../widgets/weather/weather_conditions'
 import { weatherTexts } from '../../../widgets/weather/weather_texts'
+import { WeatherConditions } from '../weather/weather_conditions'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 

@@ -1,7 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { MapObjectCategoriesUseCase } from '../../../domain/map_objects/map_object_categories_use_case'
-import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import type { Value } from '../../../kernel/state'
 import {
   type CategoryNode,
@@ -10,6 +8,8 @@ import {
   type MapObjectsFilter,
   shortestSelection,
 } from '../../../models/map_objects/map_object_categories'
+import type { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
+import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
 export interface ObjectsFilterState {

@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { getMapToolSoilData } from '../../../cloud/operations/map_objects'
-import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import {
@@ -10,6 +9,7 @@ import {
   type SoilDataModel,
   writeToolCategory,
 } from '../../../models/map_objects/map_tool_model'
+import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
 export interface SoilsState {

@@ -1,5 +1,4 @@
 import { BehaviorSubject } from 'rxjs'
-import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
 import { pathPalette } from '../../../models/map_objects/argb_color'
@@ -16,6 +15,7 @@ import {
   writeToolCategory,
 } from '../../../models/map_objects/map_tool_model'
 import { sameValue } from '../../../utils/same_value'
+import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute, wallMinute } from './marker_draft'
 import { isMovedOn, mayHaveArrived, ObjectGone } from './marker_form_bloc'
 import { StoppableWork } from './stoppable_work'

@@ -1,10 +1,10 @@
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { ShareObjectUseCase } from '../../../domain/map_objects/share_object_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ShareObjectUseCase } from './data/share_object_use_case'
 import { objectsTexts as texts } from './objects_texts'
 
 /** Hands a link to other apps, or puts it where it can be pasted. */

@@ -4,7 +4,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { CopySharedUseCase } from './copy_shared_use_case'
 import { MapWorkBloc, type SharedObject } from './map_work_bloc'
-import { sharingTexts as texts } from './sharing_texts'
+import { sharingTexts as texts } from './shared_object_texts'
 
 /** Makes another user's object one's own. The very same twice would lie under each other: the copy goes elsewhere first. */
 export function useTakeOver(): (shared: SharedObject, isDouble: boolean) => Promise<void> {

@@ -1,8 +1,8 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { objectCount } from '../../../domain/map_objects/map_object_choices'
 import { useInstance } from '../../../kernel/page_context'
 import { Choices } from '../../../storage/choices'
+import { objectCount } from './data/map_object_choices'
 
 /** Reports of the filter tell how many markers, lines and areas there are in all. */
 export function useTrackFilter(): (step?: string, details?: Readonly<Record<string, string>>) => void {

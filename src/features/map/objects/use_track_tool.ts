@@ -1,9 +1,9 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import { subtypeOfTool } from '../../../models/map_objects/map_tool_model'
+import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { sizeOf } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 

@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { WeatherDataContainer } from '../../../domain/weather/weather_use_case'
 import type { CameraStateModel } from '../../../map_sdk/map_view'
 import type { LifeCycleState } from '../../../platform/life_cycle'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
+import type { WeatherDataContainer } from './data/weather_use_case'
 
 beforeEach(() => {
   vi.useFakeTimers()

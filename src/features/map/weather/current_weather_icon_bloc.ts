@@ -1,6 +1,5 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { sameWeatherM, WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { ageMs } from '../../../kernel/clock'
 import { Disposables } from '../../../kernel/disposables'
 import { inHome } from '../../../kernel/scope'
@@ -8,6 +7,7 @@ import type { Value } from '../../../kernel/state'
 import type { CameraStateModel } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import { LifeCycle } from '../../../platform/life_cycle'
+import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 
 /** Further out, one place's weather says little of what the map shows. */
 const leastZoom = 8.5

@@ -1,7 +1,5 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { presentWeather } from '../../../domain/weather/present_weather'
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { ageMs } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -19,12 +17,14 @@ import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText, written } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { placeOf } from '../camera_map_bloc'
 import { reportedDevice } from '../reported_device'
+import { presentWeather } from './data/present_weather'
+import { WeatherUseCase } from './data/weather_use_case'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WeatherSheet } from './open_weather_sheet'
+import { WindArrow } from './wind_arrow'
 
 /** Cards that are swiped past need no weather. */
 const restMs = 400

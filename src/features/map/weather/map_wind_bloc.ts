@@ -1,6 +1,4 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, merge, Subject } from 'rxjs'
-import { withoutPast } from '../../../domain/weather/present_weather'
-import { sameWeatherM, WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
@@ -8,6 +6,8 @@ import { failed, type Loadable, loading, ready, type Value } from '../../../kern
 import type { CameraStateModel } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
+import { withoutPast } from './data/present_weather'
+import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 
 type Hours = readonly WeatherPeriodHourlyModel[]
 

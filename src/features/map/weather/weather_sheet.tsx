@@ -1,4 +1,3 @@
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import type { DialogProps } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -6,10 +5,11 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
-import { PlaceWeather } from '../../../widgets/weather/place_weather'
 import { placeNameOf } from '../../../widgets/weather/weather_formats'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import { WeatherUseCase } from './data/weather_use_case'
 import styles from './map_weather.module.css'
+import { PlaceWeather } from './place_weather'
 
 interface WeatherOf {
   /** What the weather use case calls the place. */

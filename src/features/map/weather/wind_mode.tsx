@@ -12,7 +12,7 @@ import type { MapMode } from '../map_part'
 import { tellWhatIsMissing } from '../objects/object_rights'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
-import { WindRose } from './wind_rose'
+import { MapWindRose } from './map_wind_rose'
 import { WindSheet } from './wind_sheet'
 
 interface WindOverMapProps {
@@ -29,7 +29,7 @@ function WindOverMap({ map, onClose }: WindOverMapProps) {
   }, [bloc, map])
   return (
     <>
-      <WindRose map={map} />
+      <MapWindRose map={map} />
       <WindSheet map={map} onClose={onClose} />
     </>
   )

@@ -13,11 +13,11 @@ import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Ring } from '../../../widgets/touch/ring'
 import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
 import { hourText, isElsewhere, written } from '../../../widgets/weather/weather_formats'
-import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { HoursSheet } from './hours_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
+import { WindArrow } from './wind_arrow'
 
 /** The hours under the thumb, while the rose over the map follows them. */
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {

@@ -7,7 +7,7 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
 import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
-import { sampleDevice as device } from '../sample_device'
+import { sampleDevice as device } from '../../../testing/sample_device'
 import { ActivationUseCase } from './activation_use_case'
 import { PreparedDevices } from './prepared_devices'
 

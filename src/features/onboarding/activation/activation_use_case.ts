@@ -15,9 +15,9 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { LifeCycle } from '../../../platform/life_cycle'
+import { type ActivationProblem, type ActivationStep, isOtherCarrier, nextStep, problemOf } from './activation_step'
 import { buildOnboardRequest } from './onboard_request'
 import type { PreparedDevices } from './prepared_devices'
-import { type ActivationProblem, type ActivationStep, isOtherCarrier, nextStep, problemOf } from './step_for_device'
 
 /**
  * How far a device has come. `cameraActivation`: its SIM works, and it waits for its user's hands. `cameraAddedToUser`: it

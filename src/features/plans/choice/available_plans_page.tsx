@@ -24,7 +24,7 @@ import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { PlanCard } from './plan_card_view'
 import { OtherOptions, PlanInFull, PlanSelector } from './plan_selection'
-import { NextStep } from './step_after_choice'
+import { StepAfterChoice } from './step_after_choice'
 
 /** The plans for a device by the month and by the year, the present one marked. */
 export default function AvailablePlansPage({
@@ -36,7 +36,7 @@ export default function AvailablePlansPage({
   // A plan that has just moved to a new device isn't given up there.
   const isSettingUp = isStep(useRouter())
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
-  const next = useOwn(get => new NextStep(get, argument, () => close('done')))
+  const next = useOwn(get => new StepAfterChoice(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)

@@ -32,7 +32,7 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
-export class NextStep {
+export class StepAfterChoice {
   /** The user is on a page that follows, or is done. */
   #hasGoneOn = false
   /** Live view that the device has is about to go. */

@@ -16,8 +16,8 @@ import { Button } from '../../../widgets/touch/button'
 import { Ring } from '../../../widgets/touch/ring'
 import { Avatar, TypingDots } from '../chat_parts'
 import { supportChatTexts } from '../support_chat_texts'
+import { troubleshootingTexts as texts } from './problem_texts'
 import styles from './troubleshooting.module.css'
-import { troubleshootingTexts as texts } from './troubleshooting_texts'
 
 // What guides somebody through finding a fault, to be placed in a bubble of the assistant. A button without an action is
 // disabled.

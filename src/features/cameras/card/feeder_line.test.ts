@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { ChangedEvent } from '../../../models/camera/changed_event'
+import { stepOf } from './feeder_line'
+
+const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })
+const stepWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
+  stepOf({ ...feeder, feederDeviceState: 'connected', ...more }, { events, calibration: undefined, isAsked: false })
+
+it('tells each trouble that a feeder can report, also before it was ever calibrated', () => {
+  const reports = ChangedEvent.members.filter(event => event.startsWith('feeder') || event === 'emptyFeedLevel')
+  expect(reports).toHaveLength(8)
+  for (const event of reports) {
+    expect(stepWith([event])?.is, event).toBe('problem')
+    expect(stepWith([event], { isCalibrated: false, hasSubscription: true })?.is, event).toBe('problem')
+  }
+})
+
+it('tells what it does before what is wrong, and no empty hopper that was refilled', () => {
+  expect(stepWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.is).toBe('atIt')
+  expect(stepWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
+})

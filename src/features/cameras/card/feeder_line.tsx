@@ -1,0 +1,85 @@
+import { Clock } from 'lucide-react'
+import { type ReactNode, useEffect } from 'react'
+import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { type CalibrationAnswer, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
+import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { isMeasuring } from '../../../models/feeders/feeder_calibration'
+import { feederTexts } from '../../../widgets/feeders/feeder_texts'
+import { Icon } from '../../../widgets/icons/icon'
+import { OnDemandWidget } from '../../../widgets/states/on_demand_widget'
+import { Ring } from '../../../widgets/touch/ring'
+
+const texts = feederTexts.line
+
+interface Step {
+  readonly text: string
+  /** Something goes on, or waits to; else it tells how things are. */
+  readonly is: 'atIt' | 'waiting' | 'todo' | 'problem'
+}
+
+interface Known {
+  readonly events: readonly ChangedEvent[]
+  readonly calibration: CalibrationAnswer | undefined
+  /** The app has asked it to feed and hasn't heard of the end. */
+  readonly isAsked: boolean
+}
+
+/** What a feeder reports that somebody has to mend, and what its card says of it. What keeps it from feeding comes first. */
+const troubles: readonly (readonly [ChangedEvent, string])[] = [
+  ['feederNoMotorDetected', texts.noMotor],
+  ['feederMotorJam', texts.jammed],
+  ['feederShortCircuit', texts.shortCircuit],
+  ['emptyFeedLevel', texts.empty],
+  ['feederMeterMountingError', texts.sensorLoose],
+  ['feederSensorError', texts.sensorBroken],
+  ['feederMeterRangingFailure', texts.sensorBlind],
+  ['feederLowMeterBattery', texts.sensorBattery],
+]
+
+/** What a feeder is doing right now, else what keeps it from its work. */
+export function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known): Step | undefined {
+  if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, is: 'atIt' }
+  if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, is: 'atIt' }
+  if (calibration && calibration !== 'unknown' && isMeasuring(calibration)) return { text: texts.measuring, is: 'atIt' }
+  if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, is: 'atIt' }
+  if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, is: 'waiting' }
+  // Who has refilled it knows better than a report of before.
+  const isOver = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
+  const trouble = troubles.find(([event]) => events.includes(event) && !isOver(event))
+  if (trouble) return { text: trouble[1], is: 'problem' }
+  if (feeder.isCalibrated === false && feeder.hasSubscription) {
+    if (events.includes('pendingFW')) return { text: texts.updating, is: 'waiting' }
+    return { text: events.includes('newFW') ? texts.updateFirst : texts.calibrate, is: 'todo' }
+  }
+  return undefined
+}
+
+interface LineProps {
+  readonly feeder: AppCameraModel
+  /** What else there is to say, when nothing goes on. */
+  readonly children: ReactNode
+}
+
+/** Tells in one line what a feeder is doing, and hears of it while somebody looks. */
+export function FeederLine({ feeder, children }: LineProps) {
+  const { id, cloudId, isCalibrated } = feeder
+  const feeding = useInstance(FeedNowUseCase)
+  const calibrations = useInstance(CalibrationUseCase)
+  const isAsked = useValue(useInstance(FeedNowBloc).open, feedings => feedings[id] !== undefined)
+  const calibration = useValue(calibrations.states, states => states.get(cloudId))
+  const events = useChangedEvents(id)
+  useEffect(() => feeding.watch(), [feeding])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the feeder matters for that
+  useEffect(() => calibrations.look(feeder), [calibrations, id, isCalibrated])
+
+  const step = stepOf(feeder, { events, calibration, isAsked })
+  if (!step) return children
+  if (step.is === 'todo') return step.text
+  const sign = step.is === 'atIt' ? <Ring size={14} isAtOnce /> : step.is === 'waiting' && <Icon of={Clock} size={16} />
+  return <OnDemandWidget step={{ sign, text: step.text, ...(step.is === 'problem' && { tone: 'problem' }) }} />
+}

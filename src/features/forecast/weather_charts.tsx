@@ -1,0 +1,253 @@
+import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import type { MeasurementUnit } from '../../models/view_choices'
+import text from '../../theme/text.module.css'
+import { DistanceInchAndMmFormatter, PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
+import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
+import { Icon } from '../../widgets/icons/icon'
+import { listenToFingers } from '../../widgets/touch/fingers'
+import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
+import { type Axis, areaOf, axisOf, chartHeight, columnWidth, heightOn, lineOf, middleOf, scaleOf } from './chart_lines'
+import type { ForecastHour } from './forecast_model'
+import { forecastTexts as texts } from './forecast_texts'
+import styles from './weather_charts.module.css'
+
+interface WeatherChartsProps {
+  readonly hours: readonly ForecastHour[]
+  readonly selected: number
+  readonly unit: MeasurementUnit
+  /** While a finger draws the charts along. */
+  readonly onMove: (hour: number) => void
+  readonly onTap: () => void
+}
+
+const colors = {
+  temperature: '#ff5a26',
+  averageHigh: '#ef9143',
+  wind: '#3c89db',
+  pressure: '#4ba75e',
+  clouds: '#8f8f95',
+  rain: '#58b1d7',
+}
+
+const trembling = 8
+const noticeMs = 2000
+
+/** The weather of the hours. A day fills the width; the marker stays in the middle while more than that runs under it. */
+export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherChartsProps) {
+  const charts = useRef<HTMLDivElement>(null)
+  const [hasNotice, setHasNotice] = useState(false)
+  useEffect(() => {
+    if (!hasNotice) return
+    const timer = setTimeout(() => setHasNotice(false), noticeMs)
+    return () => clearTimeout(timer)
+  }, [hasNotice])
+
+  const begin = useEffectEvent(() => selected)
+  const hourPx = useEffectEvent(
+    () => (charts.current?.querySelector('svg')?.getBoundingClientRect().width ?? 0) / hours.length || 1,
+  )
+  const moveTo = useEffectEvent((hour: number) => onMove(Math.min(Math.max(Math.round(hour), 0), hours.length - 1)))
+  const tap = useEffectEvent(() => {
+    onTap()
+    setHasNotice(true)
+  })
+  useEffect(() => {
+    const surface = charts.current
+    if (!surface) return
+    let drag: { readonly x: number; readonly from: number; hasMoved: boolean } | undefined
+    const fingers = {
+      onDown: ({ clientX: x, pointerId }: PointerEvent) => {
+        surface.setPointerCapture(pointerId)
+        drag = { x, from: begin(), hasMoved: false }
+      },
+      onMove: ({ clientX }: PointerEvent) => {
+        if (!drag) return
+        const way = clientX - drag.x
+        if (!drag.hasMoved && Math.abs(way) < trembling) return
+        drag.hasMoved = true
+        moveTo(drag.from - way / hourPx())
+      },
+      onUp: ({ type }: PointerEvent) => {
+        if (drag?.hasMoved === false && type === 'pointerup') tap()
+        drag = undefined
+      },
+    }
+    return listenToFingers(surface, fingers, () => drag?.hasMoved === true)
+  }, [])
+  const place = { '--hour': selected, '--count': hours.length } as CSSProperties
+  const hour = hours[selected]
+  return (
+    <div ref={charts} className={styles.charts} style={place}>
+      {hour && <TemperatureReadings hour={hour} unit={unit} />}
+      <TemperatureChart hours={hours} unit={unit} />
+      {hour && <PressureReadings hour={hour} unit={unit} />}
+      <PressureChart hours={hours} unit={unit} />
+      {hasNotice && (
+        <p className={`${styles.notice} ${text.bodyMedium}`}>
+          <Icon of={VovaririLogo} size={40} />
+          {texts.disclosure}
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface ReadingProps {
+  readonly hour: ForecastHour
+  readonly unit: MeasurementUnit
+}
+
+function TemperatureReadings({ hour, unit }: ReadingProps) {
+  const { tempF, windMph, windDegrees, averageHighF } = hour
+  const from = windDegrees === undefined ? '' : compassTexts[windDirectionFromDegrees(windDegrees)].short
+  return (
+    <dl className={`${styles.readings} ${text.bodySmall}`}>
+      <Reading color={colors.temperature} name={texts.temperature} value={temperatureText(tempF, unit)} />
+      <Reading color={colors.wind} name={texts.wind} value={`${written(new WindFormatter(unit), windMph)} ${from}`} />
+      <Reading color={colors.averageHigh} name={texts.averageHigh} value={temperatureText(averageHighF, unit)} />
+    </dl>
+  )
+}
+
+function PressureReadings({ hour, unit }: ReadingProps) {
+  const { pressureIn, rainIn, snowIn, clouds } = hour
+  const length = new DistanceInchAndMmFormatter(unit)
+  return (
+    <dl className={`${styles.readings} ${text.bodySmall}`}>
+      <Reading
+        color={colors.pressure}
+        name={texts.pressure}
+        value={written(new PressureFormatter(unit, 2), pressureIn)}
+      />
+      <Reading color={colors.rain} name={texts.rain} value={written(length, rainIn)} />
+      {snowIn ? <Reading color={undefined} name={texts.snow} value={written(length, snowIn)} /> : null}
+      <Reading color={colors.clouds} name={texts.clouds} value={percentText(clouds)} />
+    </dl>
+  )
+}
+
+/** The value keeps the colour of all texts, which can be read in the sun; the patch tells whose it is. */
+function Reading({ color, name, value }: { readonly color: string | undefined; name: string; value: string }) {
+  return (
+    <div>
+      <dt>
+        {color && <i style={{ background: color }} />}
+        {name}
+      </dt>
+      <dd>{value}</dd>
+    </div>
+  )
+}
+
+interface DrawingProps {
+  readonly hours: readonly ForecastHour[]
+  readonly unit: MeasurementUnit
+}
+
+const TemperatureChart = memo(function TemperatureChart({ hours, unit }: DrawingProps) {
+  const degrees = hours.map(({ tempF }) => tempF)
+  const winds = hours.map(({ windMph }) => windMph)
+  const usualHighs = hours.map(({ averageHighF }) => averageHighF)
+  const scale = axisOf(scaleOf([...degrees, ...usualHighs], { low: 0, high: 100 }), new TemperatureFormatter(unit))
+  const windScale = axisOf(scaleOf(winds, { low: 0, high: 30 }), new WindFormatter(unit))
+  return (
+    <Chart
+      hours={hours}
+      left={{ axis: scale, color: colors.temperature, mark: '°' }}
+      right={{ axis: windScale, color: colors.wind }}
+    >
+      <path d={lineOf(winds, windScale)} stroke={colors.wind} />
+      {hours.map(({ time, windMph, windDegrees }, hour) => {
+        const isShown = windMph !== undefined && windDegrees !== undefined && hour % 2 === 0
+        const place = `translate(${middleOf(hour)} ${heightOn(windScale, windMph ?? 0)}) rotate(${windDegrees})`
+        return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
+      })}
+      <path d={lineOf(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
+      <path d={lineOf(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
+    </Chart>
+  )
+})
+
+const percent: Axis = {
+  low: 0,
+  high: 100,
+  steps: [0, 50, 100].map(value => ({ value, label: String(value) })),
+}
+
+const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps) {
+  const pressures = hours.map(({ pressureIn }) => pressureIn)
+  const rain = hours.map(({ rainIn }) => rainIn)
+  const scale = axisOf(scaleOf(pressures), new PressureFormatter(unit, 2))
+  return (
+    <Chart
+      hours={hours}
+      left={{ axis: scale, color: colors.pressure }}
+      right={{ axis: percent, color: colors.clouds, mark: '%' }}
+    >
+      <path
+        d={areaOf(
+          hours.map(({ clouds }) => clouds),
+          percent,
+        )}
+        fill={colors.clouds}
+        fillOpacity="0.35"
+      />
+      <path d={areaOf(rain, scaleOf(rain, { low: 0, high: 1 }))} fill={colors.rain} />
+      <path d={lineOf(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
+    </Chart>
+  )
+})
+
+interface Side {
+  readonly axis: Axis
+  /** Of the line that it belongs to. */
+  readonly color: string
+  readonly mark?: string
+}
+
+interface ChartProps {
+  readonly hours: readonly ForecastHour[]
+  readonly left: Side
+  readonly right: Side
+  readonly children: ReactNode
+}
+
+/** For the eye alone: the strip of hours above says it all to readers. */
+function Chart({ hours, left, right, children }: ChartProps) {
+  const width = hours.length * columnWidth
+  const lines = left.axis.steps.map(({ value }) => `M0,${heightOn(left.axis, value)}H${width}`).join('')
+  return (
+    <div className={styles.framed} aria-hidden="true">
+      <Labels side={left} />
+      <div className={styles.chart}>
+        <svg viewBox={`0 0 ${width} ${chartHeight}`} aria-hidden="true">
+          {hours.map(
+            ({ time, isNight }, hour) =>
+              isNight && (
+                <rect key={time.epochMs} x={hour * columnWidth} width={columnWidth} height={chartHeight} fill="#0006" />
+              ),
+          )}
+          <path className={styles.grid} d={lines} />
+          {children}
+        </svg>
+        <div className={styles.marker} />
+      </div>
+      <Labels side={right} />
+    </div>
+  )
+}
+
+function Labels({ side: { axis, color, mark = '' } }: { readonly side: Side }) {
+  return (
+    <div className={styles.labels} style={{ color }}>
+      {axis.steps.map(({ value, label }) => (
+        <span key={value} style={{ top: `${(100 * heightOn(axis, value)) / chartHeight}%` }}>
+          {label}
+          {mark}
+        </span>
+      ))}
+    </div>
+  )
+}

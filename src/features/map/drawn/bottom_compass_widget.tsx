@@ -1,0 +1,52 @@
+import { memo } from 'react'
+import { compassPoints, drawnTexts } from '../../../widgets/drawn/drawn_texts'
+import { polar } from '../../../widgets/drawn/geometry'
+import styles from './bottom_compass_widget.module.css'
+
+const radius = 96
+
+/** The compass card at the foot of a map. It turns with the map, and tells where up is. */
+export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
+  const shown = Math.floor((((bearing + 360) % 360) + 360) % 360)
+  return (
+    <svg
+      className={styles.card}
+      viewBox={`${-radius} ${-radius} ${2 * radius} ${2 * radius}`}
+      role="img"
+      aria-label={`${drawnTexts.direction}: ${drawnTexts.degrees(shown)}`}
+    >
+      <circle r={radius} className={styles.plate} />
+      <g transform={`rotate(${-bearing})`}>
+        <Scale />
+      </g>
+      <path d="M-7 -93H7L0 -81Z" className={styles.pointer} />
+      <text className={styles.bearing}>
+        {shown}
+        <tspan className={styles.sign}>{drawnTexts.degrees(0).slice(1)}</tspan>
+      </text>
+    </svg>
+  )
+}
+
+/** Never drawn again: turning it only moves the group around it. */
+const Scale = memo(function Scale() {
+  return (
+    <>
+      {Array.from({ length: 72 }, (_, at) => at * 5).map(degrees => {
+        const [from, to] = [polar(degrees, radius - 14), polar(degrees, radius - (degrees % 15 === 0 ? 24 : 19))]
+        return <line key={degrees} x1={from.x} y1={from.y} x2={to.x} y2={to.y} data-main={degrees % 45 === 0} />
+      })}
+      {compassPoints.map((point, at) => (
+        <text
+          key={point}
+          className={styles.point}
+          data-minor={point.length > 1}
+          data-north={at === 0}
+          transform={`rotate(${at * 45}) translate(0 ${-radius + 37})`}
+        >
+          {point}
+        </text>
+      ))}
+    </>
+  )
+})

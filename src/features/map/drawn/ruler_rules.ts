@@ -1,0 +1,32 @@
+import type { MeasurementUnit } from '../../../models/view_choices'
+import { DistanceMiAndKmFormatter, DistanceYdAndMetersFormatter } from '../../../utils/units'
+
+const metersInYard = 0.9144
+const yardsInMile = 1760
+const round = (value: number, places: number): number => Math.round(value * 10 ** places) / 10 ** places
+
+/** What the ruler's long ticks are called, from the lowest up, when there are so many yards between two of them. */
+export function rulerLabels(unit: MeasurementUnit, yards: number): readonly string[] {
+  const [long, short, inLong] =
+    unit === 'metric'
+      ? [(yards * metersInYard) / 1000, yards * metersInYard, 1000]
+      : [yards / yardsInMile, yards, yardsInMile]
+  const isLong = long >= 1
+  const step = isLong ? round(long, 2) : round(short, 0)
+  return [1, 2, 3, 4].map(tick => {
+    const distance = step * tick
+    if (isLong) return longText(unit, distance)
+    return distance < inLong ? shortText(unit, distance) : longText(unit, distance / inLong)
+  })
+}
+
+/** The formatters take what is stored, which is never metric. */
+function shortText(unit: MeasurementUnit, distance: number): string {
+  const formatter = new DistanceYdAndMetersFormatter(unit)
+  return formatter.format(formatter.fromDisplayUnit(distance))
+}
+
+function longText(unit: MeasurementUnit, distance: number): string {
+  const formatter = new DistanceMiAndKmFormatter(unit)
+  return formatter.format(formatter.fromDisplayUnit(distance))
+}

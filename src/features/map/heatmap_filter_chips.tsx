@@ -1,0 +1,79 @@
+import { PawPrint } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { phoneToday } from '../../utils/periods'
+import { FilterChip, OpenerChip } from '../../widgets/filters/filter_chip'
+import styles from '../../widgets/filters/filter_chip.module.css'
+import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
+import { filterTexts as texts } from '../../widgets/filters/filter_texts'
+
+interface HeatmapFilterChipsProps {
+  readonly filters: FilterBloc
+  /** A heat map always shows some days: the chip leads to others. */
+  readonly onDateTap: () => void
+}
+
+/** On the map it matters first where and whom, then under which sky. */
+const order: readonly string[] = [
+  'camera',
+  'group',
+  'tags',
+  'timeOfDay',
+  'temperature',
+  'moonPhase',
+  'wind',
+  'windDirections',
+  'pressure',
+  'pressureTendencies',
+  'favorite',
+]
+const placeOf = ({ kind, id }: FilterPart) => order.indexOf(kind === 'weather' ? id : kind)
+
+/** What the heat map counts, over the map. */
+export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
+  const { filter } = useValue(filters.appliedFilter)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [unit] = useChoice(measurementUnit)
+  // Some days have names that change at midnight.
+  useClock(phoneToday)
+  const parts = filterParts(filter, unit, filters.unfiltered)
+  const date = parts.find(({ kind }) => kind === 'date')
+  const others = parts.filter(part => placeOf(part) >= 0).sort((one, other) => placeOf(one) - placeOf(other))
+  const clear = () => {
+    analytics.track('Heat Map_Clear all Filters')
+    filters.clearFilters()
+  }
+  return (
+    <fieldset className={styles.line} data-over="map" aria-label={texts.filters}>
+      {date && (
+        <OpenerChip
+          label={date.label}
+          icon={date.icon}
+          mark="cameraMap_heatmap_date_filter_widget"
+          onOpen={onDateTap}
+        />
+      )}
+      {date && others.length > 0 && <span className={styles.rule} />}
+      {others.map(({ id, label, icon, marks, tag, without }) => (
+        <FilterChip
+          key={id}
+          label={label}
+          icon={tag ? PawPrint : icon}
+          {...(marks && { marks })}
+          onRemove={() => filters.applyFilter(without)}
+        />
+      ))}
+      {others.length > 0 && (
+        <button type="button" className={`${styles.chip} ${styles.clearAll} ${text.labelLarge}`} onClick={clear}>
+          {texts.clearAll}
+        </button>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,66 @@
+import * as z from 'zod/mini'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../../diagnostics/app_logger'
+import { inHome } from '../../../../kernel/scope'
+import {
+  type CategoryNode,
+  MapObjectCategoryModel,
+  restrictSelection,
+  toCategoryTree,
+} from '../../../../models/map_objects/map_object_categories'
+import { Choices, userChoice } from '../../../../storage/choices'
+import { sameValue } from '../../../../utils/same_value'
+
+const storedCategories = userChoice('MapObjectsCategories', z.array(MapObjectCategoryModel), [])
+const earliestObject = userChoice('EarliestMapObjectDate', z.nullable(z.string()), null)
+
+/** The kinds of map objects that there are. They seldom change, so what the phone knows comes first. */
+export class MapObjectCategoriesUseCase {
+  static readonly provided = inHome(get => new MapObjectCategoriesUseCase(get(CloudProvider), get(Choices)))
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly choices: Pick<Choices, 'of' | 'set'>,
+  ) {}
+
+  /** The last list that made sense. */
+  get known(): CategoryNode | undefined {
+    const { value } = this.choices.of(storedCategories)
+    return value.length > 0 ? toCategoryTree(value) : undefined
+  }
+
+  /** Gives the very tree that is known when nothing has changed. Fails without an answer. */
+  async load(known = this.known): Promise<CategoryNode> {
+    const told = await this.cloud.send(getMapObjectCategories())
+    const tree = toCategoryTree(told)
+    if (known && sameValue(told, this.choices.of(storedCategories).value)) return known
+    this.choices.set(storedCategories, told)
+    return tree
+  }
+
+  async restrict(selection: readonly string[], offered: 'markers' | 'tools'): Promise<readonly string[]> {
+    if (selection.length === 0) return selection
+    return restrictSelection(this.known ?? (await this.load()), selection, offered)
+  }
+
+  /** When the user made the first of their objects, by the phone's clock; nothing when they have none, or nobody knows. */
+  async oldestObjectDate(): Promise<string | undefined> {
+    const known = this.choices.of(earliestObject).value
+    if (known) return known
+    try {
+      const { oldestMarker } = await this.cloud.send(getMapObjectsStats())
+      if (!oldestMarker) return undefined
+      const instant = Temporal.Instant.from(oldestMarker.createdDateTime)
+      const date = instant
+        .toZonedDateTimeISO(Temporal.Now.timeZoneId())
+        .toPlainDateTime()
+        .toString({ smallestUnit: 'minute' })
+      this.choices.set(earliestObject, date)
+      return date
+    } catch (error) {
+      AppLogger.d(`FiltersMapBloc: Cannot load oldest map object date: ${error}`)
+      return undefined
+    }
+  }
+}

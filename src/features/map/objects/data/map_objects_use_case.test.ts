@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../../../cloud/operation'
+import { AppFailure } from '../../../../kernel/failure'
+import { allObjects } from '../../../../models/map_objects/map_object_categories'
+import type { MarkerModel } from '../../../../models/map_objects/marker_model'
+import type { Choices } from '../../../../storage/choices'
+import { choicesInMemory } from '../../../../storage/choices_in_memory'
+import type { KeyValueStore } from '../../../../storage/key_value_store'
+import { offeredSubtypes, recentSubtypes } from './map_object_choices'
+import { MapObjectsUseCase } from './map_objects_use_case'
+
+const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlind'): MarkerModel => ({
+  markerId,
+  name,
+  color: 'ffff1be9',
+  fillColor: 'ffffffff',
+  fillOpacity: 1,
+  category,
+  latitude: 34.6,
+  longitude: -94.1,
+  weatherInfo: undefined,
+  rainStationInfo: undefined,
+  advancedInfo: undefined,
+})
+
+let asked: Operation<unknown>[]
+let answer: (operation: Operation<unknown>) => unknown
+let flags: Readonly<Record<string, boolean>>
+let choices: Choices
+let objects: MapObjectsUseCase
+let kept: Record<string, unknown> | undefined
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked = []
+  flags = {}
+  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  choices = choicesInMemory()
+  kept = undefined
+  const put = async (box: string, _: string, record: Record<string, unknown>) => {
+    if (box === 'MapObjectsDB') kept = record
+    return true
+  }
+  const records = { get: async () => undefined, put, delete: async () => {} }
+  const cloud = {
+    send: async <T>(operation: Operation<T>) => {
+      asked.push(operation as Operation<unknown>)
+      return answer(operation as Operation<unknown>) as T
+    },
+  }
+  objects = new MapObjectsUseCase(
+    cloud,
+    records as unknown as KeyValueStore,
+    choices,
+    { isOn: flag => flags[flag] ?? true },
+    { restrict: async (_, offered) => [offered] },
+  )
+})
+afterEach(() => {
+  objects.dispose()
+  vi.useRealTimers()
+})
+
+const namesNow = () => objects.markers.list.records.value?.map(({ name }) => name)
+const categoriesAsked = () => asked.map(({ body }) => (body as { Categories: string[] }).Categories)
+
+it('asks once for two filters in a row, half a second after the second', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  objects.setFilter({ categories: ['A'] })
+  await vi.advanceTimersByTimeAsync(200)
+  objects.setFilter({ categories: ['B'] })
+  await vi.advanceTimersByTimeAsync(499)
+  expect(categoriesAsked()).toEqual([['All']])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(categoriesAsked()).toEqual([['All'], ['B']])
+})
+
+it('keeps what was there when a load comes to nothing after four tries, and tells it once', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  const failures: AppFailure[] = []
+  objects.failed.subscribe(failure => failures.push(failure))
+  answer = () => {
+    throw new AppFailure('outage', 'no')
+  }
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([asked.length, failures.length, namesNow(), objects.isAsFiltered]).toEqual([5, 1, ['a'], true])
+  objects.setFilter({ categories: ['Stands'] })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([failures.length, namesNow(), objects.isAsFiltered]).toEqual([2, ['a'], false])
+})
+
+it('asks only for what the flags offer, and for nothing when that is nothing', async () => {
+  flags = { mapTools: false }
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(categoriesAsked()).toEqual([['markers']])
+  flags = { mapTools: false, mapMarkers: false }
+  objects.setFilter({ ...allObjects, from: '2024-01-01T00:00' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect([asked.length, namesNow()]).toEqual([1, []])
+})
+
+it('follows an object to the id that the cloud gives it, also when that answer was lost', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  answer = () => ({ markerId: 'b' })
+  await objects.markers.update(marker('a', 'renamed'))
+  expect(objects.markers.list.records.value?.map(({ markerId, name }) => [markerId, name])).toEqual([['b', 'renamed']])
+
+  const twin = marker('c', 'new')
+  answer = ({ path }) =>
+    path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined
+  const created = await objects.markers.create(marker('', 'new'))
+  expect([created.markerId, namesNow()]).toEqual(['c', ['renamed', 'new']])
+
+  answer = () => {
+    throw new AppFailure('outage', 'no')
+  }
+  await expect(objects.markers.delete('c')).rejects.toThrow()
+  expect(namesNow()).toEqual(['renamed', 'new'])
+})
+
+it('keeps all for when there is no signal, also while a filter shows only some', async () => {
+  answer = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  objects.setFilter({ categories: ['Stands'] })
+  await vi.advanceTimersByTimeAsync(600)
+  answer = () => ({ markerId: 'b' })
+  await objects.markers.update(marker('a', 'renamed'))
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(namesNow()).toEqual(['renamed'])
+  expect(kept?.markers).toMatchObject([{ markerId: 'b', name: 'renamed' }, { markerId: 'gate' }])
+  expect(objects.keptFor({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
+})
+
+it('doesn’t let a list that was asked for earlier undo a change', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  let tell = (_: unknown) => {}
+  answer = ({ path }) => (path.endsWith('filter') ? new Promise(resolve => (tell = resolve)) : { markerId: 'a' })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(600)
+  await objects.markers.update(marker('a', 'renamed'))
+  tell({ markers: [marker('a')], mapTools: [] })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(namesNow()).toEqual(['renamed'])
+})
+
+it('makes one marker when nobody could tell whether the first try had saved it', async () => {
+  const tried = marker('', 'as tried first')
+  answer = ({ path }) =>
+    path.endsWith('filter') ? { markers: [marker('c', 'as tried first')], mapTools: [] } : { markerId: 'd' }
+  const saved = await objects.markers.create(marker('', 'as it is now'), [tried])
+  expect(asked.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
+  expect([saved.markerId, namesNow()]).toEqual(['d', ['as it is now']])
+  await objects.markers.delete('d', [tried])
+  expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
+})
+
+it('knows a marker again that another phone has changed, and doesn’t delete what it has become unseen', async () => {
+  const at = (id: string, name: string, latitude: number) => ({ ...marker(id, name), latitude })
+  answer = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  const told = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
+  answer = ({ path }) => (path.endsWith('filter') ? { markers: told, mapTools: [] } : told[1])
+  const [first = marker('a')] = objects.markers.list.records.value ?? []
+  expect(await objects.markers.follow(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
+  expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
+
+  // What is like it, but was there beside it, is another one.
+  told.splice(1)
+  expect(await objects.markers.follow(at('c', 'Oak blind', 34.6))).toBeUndefined()
+  expect(namesNow()).toEqual(['Ground blind'])
+
+  told[0] = at('d', 'Pine blind', 34.7)
+  await objects.markers.delete('b')
+  const { ifUnclear } = asked.at(-1) as Operation<unknown>
+  expect(typeof ifUnclear === 'function' && (await ifUnclear(async question => answer(question) as never))).toBe(false)
+})
+
+it('offers three kinds: what was marked last, and then the first of all', async () => {
+  const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
+  expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
+  const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
+  answer = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
+  const ofStand = offeredSubtypes(choices.of(recentSubtypes).value, undefined, ['stands'])
+  expect(ofStand.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
+})

@@ -1,0 +1,258 @@
+import {
+  BehaviorSubject,
+  catchError,
+  combineLatest,
+  debounce,
+  debounceTime,
+  EMPTY,
+  filter,
+  firstValueFrom,
+  merge,
+  Observable,
+  retry,
+  Subject,
+  skip,
+  switchMap,
+  throwError,
+  timer,
+} from 'rxjs'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import {
+  createMapTool,
+  createMarker,
+  filterMapObjects,
+  getMapTool,
+  getMarker,
+  type MapObjects,
+  updateMapTool,
+  updateMarker,
+} from '../../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../../diagnostics/gatekeeper'
+import { ageMs } from '../../../../kernel/clock'
+import { Disposables } from '../../../../kernel/disposables'
+import { AppFailure } from '../../../../kernel/failure'
+import { inHome } from '../../../../kernel/scope'
+import type { Value } from '../../../../kernel/state'
+import {
+  allObjects,
+  isEmptyFilter,
+  type MapObjectsFilter,
+  rootCategory,
+} from '../../../../models/map_objects/map_object_categories'
+import { isSameTool, type MapToolModel } from '../../../../models/map_objects/map_tool_model'
+import { isSameMarker, type MarkerModel } from '../../../../models/map_objects/marker_model'
+import { Choices } from '../../../../storage/choices'
+import { KeyValueStore } from '../../../../storage/key_value_store'
+import { sameValue } from '../../../../utils/same_value'
+import { traitsOfMarker, traitsOfTool } from './heir'
+import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
+import { objectCount, rememberSubtypes } from './map_object_choices'
+import { markerRecord, readMarker, readTool, toolRecord } from './object_records'
+import { ObjectStore } from './object_store'
+
+const restMs = 500
+const freshMs = 60_000
+const mostRetries = 3
+const patienceMs = 5000
+const box = 'MapObjectsDB'
+
+/**
+ * What the user has marked and drawn, as far as the filter lets it through. The phone keeps it, so that a stand is found
+ * again where there is no signal.
+ */
+export class MapObjectsUseCase {
+  static readonly provided = inHome(
+    get =>
+      new MapObjectsUseCase(
+        get(CloudProvider),
+        get(KeyValueStore),
+        get(Choices),
+        get(Gatekeeper),
+        get(MapObjectCategoriesUseCase),
+      ),
+  )
+
+  readonly markers: ObjectStore<MarkerModel>
+  readonly tools: ObjectStore<MapToolModel>
+  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
+  readonly filter: Value<MapObjectsFilter> = this.#filter
+  readonly #failed = new Subject<AppFailure>()
+  /** A load came to nothing. What was there stays. */
+  readonly failed: Observable<AppFailure> = this.#failed
+  readonly #reloads = new Subject<MapObjectsFilter>()
+  readonly #opened = new Disposables()
+  #loadedAt = Number.NEGATIVE_INFINITY
+  /** What the lists were loaded with. */
+  #listed: MapObjectsFilter | undefined
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly store: KeyValueStore,
+    private readonly choices: Choices,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+    private readonly categories: Pick<MapObjectCategoriesUseCase, 'restrict'>,
+  ) {
+    this.markers = new ObjectStore<MarkerModel>(
+      {
+        box: 'MarkerDetailsDb',
+        get: getMarker,
+        create: createMarker,
+        update: updateMarker,
+        isSame: isSameMarker,
+        traitsOf: traitsOfMarker,
+        listOf: ({ markers }) => markers,
+        toRecord: markerRecord,
+        fromRecord: readMarker,
+      },
+      cloud,
+      store,
+    )
+    this.tools = new ObjectStore<MapToolModel>(
+      {
+        box: 'MapToolsDetailsDb',
+        get: getMapTool,
+        create: createMapTool,
+        update: updateMapTool,
+        isSame: isSameTool,
+        traitsOf: traitsOfTool,
+        listOf: ({ mapTools }) => mapTools,
+        toRecord: toolRecord,
+        fromRecord: readTool,
+      },
+      cloud,
+      store,
+    )
+    // Who chooses a filter changes several things in a row.
+    const wishes = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
+      debounce(filter => timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : restMs)),
+      switchMap(filter => this.#load(filter)),
+    )
+    this.#opened.add(wishes.subscribe())
+    void this.#restore()
+  }
+
+  setFilter(filter: MapObjectsFilter): void {
+    if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
+  }
+
+  /** The map shows what the user wants to see, if maybe not the latest of it. */
+  get isAsFiltered(): boolean {
+    return sameValue(this.#listed, this.#filter.value)
+  }
+
+  reload(): void {
+    this.#reloads.next(this.#filter.value)
+  }
+
+  /** For who comes to look. */
+  refreshIfOld(): void {
+    if (ageMs(this.#loadedAt) > freshMs) this.reload()
+  }
+
+  /** Waits for the lists, but not for long: without an answer it ends as well. */
+  async known(): Promise<void> {
+    this.refreshIfOld()
+    const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
+    const areThere = lists.pipe(filter(all => all.every(Boolean)))
+    await firstValueFrom(merge(areThere, this.#failed, timer(patienceMs)))
+  }
+
+  /** What a filter lets through. It needn't be the one in force. */
+  async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
+    const offered = await this.#asOffered(filter)
+    const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
+    return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
+  }
+
+  /** What the phone has of it, for who has no signal. It doesn't know when each was made. */
+  keptFor({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
+    const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
+    if (from || to || markers.length + mapTools.length === 0) return undefined
+    const isWanted = ({ category }: { readonly category: string }) =>
+      categories.some(
+        each => each === rootCategory || `${category}_`.toLowerCase().startsWith(`${each}_`.toLowerCase()),
+      )
+    return { markers: markers.filter(isWanted), mapTools: mapTools.filter(isWanted) }
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #load(filter: MapObjectsFilter): Observable<never> {
+    return new Observable<never>(subscriber => {
+      const asking = new AbortController()
+      this.#ask(filter, asking.signal).then(
+        () => subscriber.complete(),
+        error => subscriber.error(error),
+      )
+      return () => asking.abort()
+    }).pipe(
+      retry({
+        count: mostRetries,
+        // The cloud's own no stays a no.
+        delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
+      }),
+      catchError(error => {
+        this.#tell(AppFailure.from(error))
+        return EMPTY
+      }),
+    )
+  }
+
+  async #ask(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
+    const isOfAll = sameValue(filter, allObjects)
+    const [takeMarkers, takeTools] = [this.markers.ask(isOfAll), this.tools.ask(isOfAll)]
+    const { markers, mapTools } = await this.ask(filter, signal)
+    signal.throwIfAborted()
+    takeMarkers(markers)
+    takeTools(mapTools)
+    this.#listed = filter
+    this.#loadedAt = Date.now()
+    if (!isOfAll) return
+    rememberSubtypes(this.choices, markers.slice(-3))
+    this.choices.set(objectCount, markers.length + mapTools.length)
+  }
+
+  #tell(failure: AppFailure): void {
+    if (failure.kind === 'cancelled') return
+    // The list may be of another filter: it's asked for again as soon as the line is back.
+    this.#loadedAt = Number.NEGATIVE_INFINITY
+    if (failure.code === 'NotAllowedForUserSubscription') {
+      AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
+      return
+    }
+    AppLogger.d(`MapObjectsUseCase: Failed to load map objects: ${failure}`)
+    this.#failed.next(failure)
+  }
+
+  /** Only the kinds that the user may have. */
+  async #asOffered(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
+    const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
+    if (hasMarkers && hasTools) return filter
+    if (!hasMarkers && !hasTools) return { ...filter, categories: [] }
+    return {
+      ...filter,
+      categories: await this.categories.restrict(filter.categories, hasMarkers ? 'markers' : 'tools'),
+    }
+  }
+
+  async #restore(): Promise<void> {
+    const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
+    const listIn = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
+    if (stored) {
+      const markers = listIn('markers').flatMap(record => readMarker(record) ?? [])
+      const tools = listIn('mapTools').flatMap(record => readTool(record) ?? [])
+      for (const list of [this.markers.list, this.markers.all]) list.restore(markers)
+      for (const list of [this.tools.list, this.tools.all]) list.restore(tools)
+      this.#listed ??= allObjects
+    }
+    const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
+    this.#opened.add(
+      lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
+        void this.store.put(box, 'list', { markers: markers.map(markerRecord), mapTools: tools.map(toolRecord) })
+      }),
+    )
+  }
+}

@@ -1,0 +1,33 @@
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { shareMapObject } from '../../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../../diagnostics/app_logger'
+import { CurrentUser } from '../../../../diagnostics/current_user'
+import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
+import { AppFailure } from '../../../../kernel/failure'
+import { inHome } from '../../../../kernel/scope'
+import { settings } from '../../../../kernel/settings'
+
+/** Opens what the user has marked or drawn to who gets the link. */
+export class ShareObjectUseCase {
+  static readonly provided = inHome(
+    get => new ShareObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
+  )
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly user: Pick<CurrentUser, 'getId'>,
+    private readonly profiles: Pick<ProfileUseCase, 'getProfile'>,
+  ) {}
+
+  /** Fails when the cloud doesn't share it: the link would lead nowhere. */
+  async linkTo(markerId: string): Promise<{ readonly link: string; readonly userName: string }> {
+    const userId = await this.user.getId()
+    if (!userId) throw new AppFailure('unexpected', 'Nobody is known whose marker it is')
+    await this.cloud.send(shareMapObject(markerId))
+    const profile = await this.profiles.getProfile().catch(error => AppLogger.d(`Error fetching the user: ${error}`))
+    const link = new URL('/open-app/markers', settings.webHosts.prod)
+    link.searchParams.set('markerId', markerId)
+    link.searchParams.set('userId', userId)
+    return { link: link.href, userName: [profile?.name, profile?.lastName].filter(Boolean).join(' ') }
+  }
+}

@@ -1,0 +1,64 @@
+import { BehaviorSubject, NEVER, Subject } from 'rxjs'
+import { expect, it, vi } from 'vitest'
+import { Stillness } from '../../../../platform/motion_sensor'
+import type { PhonePosition } from '../../../../platform/position_sensor'
+import { WalkRecorder } from './walk_recorder'
+import { metresBetween, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
+
+const start = { lat: 45, lon: -93 }
+/** Metres north of the start. */
+const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
+const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(withPosition, walk)
+const northOf = ({ points }: Walk) => points.map(point => Math.round(metresBetween(start, point)))
+
+it('records steps, and neither a trembling hand nor one wild position', () => {
+  const walk = walked(newWalk, at(0), at(6), at(200), at(8), at(14))
+  expect(northOf(walk)).toEqual([0, 6, 14])
+  expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
+  expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
+})
+
+it('goes to a far place once a second position confirms it, and fills the gap', () => {
+  const walk = walked(newWalk, at(0), at(200), at(211))
+  expect(walk.points).toHaveLength(1 + 17)
+  expect(northOf(walk).at(-1)).toBe(200)
+  expect(walked(newWalk, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
+})
+
+it('goes on after a pause from where the user is by then, once', () => {
+  const held = walked(paused(walked(newWalk, at(0))), at(40), at(60))
+  const going = resumed(held)
+  expect(northOf(going)).toEqual([0, 60])
+  expect(northOf(resumed(paused(walked(going, at(70)))))).toEqual([0, 60, 70])
+  expect(northOf(walked(withStillness(withStillness(going, true), false), at(62)))).toEqual([0, 60, 62])
+})
+
+it('feels that a phone lies still from five samples on', () => {
+  const phone = new Stillness()
+  expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    true,
+  ])
+  expect(phone.add(2, 0, 0)).toBe(false)
+})
+
+it('says that it waits when the phone may no longer tell where it is', async () => {
+  vi.stubGlobal('navigator', {})
+  const positions = new Subject<PhonePosition>()
+  const recorder = new WalkRecorder(
+    { getCurrentLocation: async () => ({ lat: 46, lon: -89 }) } as never,
+    { watch: () => positions },
+    { isStill: NEVER, requestPermission: async () => {} } as never,
+    { state: new BehaviorSubject('resumed') } as never,
+    { getAll: async () => [], put: async () => true, clearBox: async () => {} } as never,
+  )
+  await recorder.start()
+  expect(recorder.state.value.status).toBe('recording')
+  positions.complete()
+  expect(recorder.state.value).toMatchObject({ status: 'paused', isBlocked: true, points: [{ lat: 46, lon: -89 }] })
+  recorder.dispose()
+  vi.unstubAllGlobals()
+})

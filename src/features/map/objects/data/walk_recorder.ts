@@ -1,0 +1,164 @@
+import { BehaviorSubject, filter, skip } from 'rxjs'
+import { LocationUseCase } from '../../../../domain/location/location_use_case'
+import { Disposables } from '../../../../kernel/disposables'
+import { inHome } from '../../../../kernel/scope'
+import type { Value } from '../../../../kernel/state'
+import type { LocationCoordinates } from '../../../../models/location_coordinates'
+import { LifeCycle } from '../../../../platform/life_cycle'
+import { MotionSensor } from '../../../../platform/motion_sensor'
+import { PositionSensor } from '../../../../platform/position_sensor'
+import { keepAwake } from '../../../../platform/wake_lock'
+import { KeyValueStore } from '../../../../storage/key_value_store'
+import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
+
+interface WalkState {
+  readonly status: 'none' | 'starting' | 'recording' | 'paused'
+  readonly points: readonly LocationCoordinates[]
+  /** It waits because the phone no longer tells where it is. */
+  readonly isBlocked?: boolean
+}
+
+const box = 'WalkDB'
+/** One record holds so many points: a long walk isn't written anew with each step. */
+const pointsInRecord = 50
+
+/**
+ * Records where the user walks. The points stay on the phone until the walk is saved or thrown away, also when the app is
+ * closed: then it waits to go on.
+ */
+export class WalkRecorder {
+  static readonly provided = inHome(
+    get =>
+      new WalkRecorder(
+        get(LocationUseCase),
+        get(PositionSensor),
+        get(MotionSensor),
+        get(LifeCycle),
+        get(KeyValueStore),
+      ),
+  )
+
+  #walk: Walk = newWalk
+  readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
+  readonly state: Value<WalkState> = this.#state
+  /** Ends when a walk of an earlier run is there again. */
+  readonly restored: Promise<void>
+  #isBlocked = false
+  #sensors = new Disposables()
+  #writing: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly location: Pick<LocationUseCase, 'getCurrentLocation'>,
+    private readonly positions: Pick<PositionSensor, 'watch'>,
+    private readonly motion: Pick<MotionSensor, 'isStill' | 'requestPermission'>,
+    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
+  ) {
+    this.restored = this.#restore()
+  }
+
+  /** Says whether it has begun: without a first position nothing is recorded. */
+  async start(): Promise<boolean> {
+    if (this.#state.value.status !== 'none') return true
+    this.#state.next({ status: 'starting', points: [] })
+    await this.motion.requestPermission()
+    const first = await this.location.getCurrentLocation()
+    // Thrown away while the phone was looking for itself.
+    if (!this.#isStarting) return true
+    if (!first) {
+      this.#state.next({ status: 'none', points: [] })
+      return false
+    }
+    this.#walk = withPosition(newWalk, first)
+    this.#listen()
+    this.#publish()
+    return true
+  }
+
+  get #isStarting(): boolean {
+    return this.#state.value.status === 'starting'
+  }
+
+  pause(): void {
+    this.#change(paused(this.#walk))
+  }
+
+  resume(): void {
+    if (this.#sensors.isClosed || this.#walk.points.length === 0 || this.#state.value.status !== 'paused') return
+    this.#listen()
+    this.#change(resumed(this.#walk))
+  }
+
+  /** It was saved, or isn't wanted. */
+  async forget(): Promise<void> {
+    this.#silence()
+    this.#walk = newWalk
+    this.#state.next({ status: 'none', points: [] })
+    await this.#writing
+    await this.store.clearBox(box)
+  }
+
+  dispose(): void {
+    this.#sensors.dispose()
+  }
+
+  #silence(): void {
+    this.#sensors.dispose()
+    this.#sensors = new Disposables()
+  }
+
+  #listen(): void {
+    this.#silence()
+    const sensors = this.#sensors
+    this.#isBlocked = false
+    // Positions end when the phone may no longer tell them: then nothing is recorded, and the user has to know.
+    const block = () => {
+      this.#isBlocked = true
+      this.pause()
+    }
+    const positions = this.positions.watch({ isExact: true })
+    sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
+    sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
+    // Browsers let go of the screen when another app comes to the front.
+    let sleep = keepAwake()
+    const returns = this.lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+    )
+    sensors.add(
+      returns.subscribe(() => {
+        sleep()
+        sleep = keepAwake()
+        this.#change({ ...this.#walk, isGoingOn: true })
+      }),
+    )
+    sensors.add(() => sleep())
+  }
+
+  #change(walk: Walk): void {
+    const former = this.#walk
+    this.#walk = walk
+    if (walk.points !== former.points || walk.isPaused !== former.isPaused) this.#publish()
+  }
+
+  #publish(): void {
+    const { points, isPaused } = this.#walk
+    this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
+    const record = Math.floor((points.length - 1) / pointsInRecord)
+    // A gap that was filled reaches over several records.
+    for (let at = Math.max(0, record - 2); at <= record; at++) {
+      const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
+      this.#writing = this.store.put(box, String(at), { at, points: part })
+    }
+  }
+
+  async #restore(): Promise<void> {
+    const records = await this.store.getAll(box).catch(() => [])
+    const points = records
+      .toSorted((a, b) => Number(a.at) - Number(b.at))
+      .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
+    if (points.length === 0 || this.#state.value.status !== 'none') return
+    this.#walk = { ...newWalk, points, isPaused: true }
+    this.#state.next({ status: 'paused', points })
+  }
+}

@@ -1,0 +1,111 @@
+import type { LocationCoordinates } from '../../../../models/location_coordinates'
+import type { PhonePosition } from '../../../../platform/position_sensor'
+
+// Makes a clean line of what a phone says of its position while somebody walks. A phone that lies still wanders by some
+// metres, and now and then it claims to be far away.
+
+export interface Walk {
+  readonly points: readonly LocationCoordinates[]
+  /** The newest position that came while nothing was recorded. */
+  readonly pending?: PhonePosition | undefined
+  /** Far off. Only when the next one is there as well, the user has gone there. */
+  readonly jump?: PhonePosition | undefined
+  readonly smallMoves: number
+  readonly isPaused: boolean
+  readonly isStill: boolean
+  /** The next position counts, however near. */
+  readonly isGoingOn: boolean
+}
+
+export const newWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isGoingOn: false }
+
+const jumpM = 80
+const goodAccuracyM = 10
+const gapM = 12
+const mostInGap = 80
+const mostSmallMoves = 2
+const earthRadiusM = 6_378_137
+
+export function withPosition(walk: Walk, position: PhonePosition): Walk {
+  if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
+  const last = walk.points.at(-1)
+  if (walk.isGoingOn || !last) return withGap(walk, position)
+  const distance = metresBetween(last, position)
+  if (distance === 0) return { ...walk, jump: undefined }
+  if (distance > jumpM) {
+    const isConfirmed = walk.jump && metresBetween(walk.jump, position) <= jumpM
+    return walk.jump && isConfirmed ? withGap(walk, walk.jump) : { ...walk, jump: position }
+  }
+  const least = position.accuracy > goodAccuracyM ? 10 : 5
+  if (distance > least) return withPoints(walk, [position])
+  if (walk.smallMoves < mostSmallMoves) return { ...walk, smallMoves: walk.smallMoves + 1 }
+  return withPoints(walk, [between(last, position, 0.5)])
+}
+
+export const paused = (walk: Walk): Walk =>
+  walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, jump: undefined }
+
+export function resumed(walk: Walk): Walk {
+  if (!walk.isPaused) return walk
+  const going = { ...walk, isPaused: false }
+  return walk.pending ? withGap(going, walk.pending) : { ...going, isGoingOn: true }
+}
+
+/** The phone feels whether somebody carries it. */
+export const withStillness = (walk: Walk, isStill: boolean): Walk =>
+  isStill === walk.isStill ? walk : { ...walk, isStill, isGoingOn: walk.isGoingOn || !isStill }
+
+const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => ({
+  ...walk,
+  points: [...walk.points, ...added.map(({ lon, lat }) => ({ lon, lat }))],
+  pending: undefined,
+  jump: undefined,
+  smallMoves: 0,
+  isGoingOn: false,
+})
+
+/** Over a long way without a position, the line still follows the round earth. */
+function withGap(walk: Walk, position: PhonePosition): Walk {
+  const last = walk.points.at(-1)
+  const distance = last ? metresBetween(last, position) : 0
+  if (!last || distance <= jumpM) return withPoints(walk, [position])
+  const count = Math.min(mostInGap, Math.ceil(distance / gapM))
+  return withPoints(
+    walk,
+    Array.from({ length: count }, (_, index) =>
+      index + 1 === count ? position : between(last, position, (index + 1) / count),
+    ),
+  )
+}
+
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180
+const toDegrees = (radians: number) => (radians * 180) / Math.PI
+
+function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
+  const [lat1, lat2] = [toRadians(a.lat), toRadians(b.lat)]
+  const [north, east] = [Math.sin((lat2 - lat1) / 2), Math.sin(toRadians(b.lon - a.lon) / 2)]
+  return 2 * Math.asin(Math.sqrt(north ** 2 + Math.cos(lat1) * Math.cos(lat2) * east ** 2))
+}
+
+export const metresBetween = (a: LocationCoordinates, b: LocationCoordinates): number =>
+  angleBetween(a, b) * earthRadiusM
+
+/** A part of the way along the great circle. */
+function between(a: LocationCoordinates, b: LocationCoordinates, part: number): LocationCoordinates {
+  const angle = angleBetween(a, b)
+  if (angle === 0) return a
+  const share = [Math.sin((1 - part) * angle), Math.sin(part * angle)].map(sine => sine / Math.sin(angle))
+  const sum = [a, b].reduce(
+    (so, { lat, lon }, index) => {
+      const weight = share[index] ?? 0
+      const radius = weight * Math.cos(toRadians(lat))
+      return {
+        x: so.x + radius * Math.cos(toRadians(lon)),
+        y: so.y + radius * Math.sin(toRadians(lon)),
+        z: so.z + weight * Math.sin(toRadians(lat)),
+      }
+    },
+    { x: 0, y: 0, z: 0 },
+  )
+  return { lat: toDegrees(Math.atan2(sum.z, Math.hypot(sum.x, sum.y))), lon: toDegrees(Math.atan2(sum.y, sum.x)) }
+}

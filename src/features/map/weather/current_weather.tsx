@@ -1,0 +1,80 @@
+import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
+import { compassTexts } from '../../../models/gallery/wind_direction_texts'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { PressureFormatter, WindFormatter } from '../../../utils/units'
+import { Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { isElsewhere, temperatureText, timeText, trendOf, written } from '../../../widgets/weather/weather_formats'
+import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import type { WeatherDataContainer } from './data/weather_use_case'
+import styles from './weather_panel.module.css'
+import { WindArrow } from './wind_arrow'
+
+/** The weather now, with what a hunter asks first: how warm, what wind, and how long there is light. */
+export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
+  const [unit] = useChoice(measurementUnit)
+  const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current
+  const [today] = weather.daily
+  const trend = trendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
+  const from =
+    windDirDeg === undefined || windSpeedMI === 0 ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
+  return (
+    <section className={styles.section}>
+      <div className={styles.now}>
+        <Icon of={weatherIconOf(icon, isNightAt(Date.now(), sunmoon)) ?? Na} size={64} />
+        <span className={text.displayMedium}>{temperatureText(tempF, unit)}</span>
+        <span className={text.bodyMedium}>{texts.weatherFeelsLike(temperatureText(feelsLikeF, unit))}</span>
+      </div>
+      <p className={text.bodyLarge}>
+        {summary && `${summary}. `}
+        {today && texts.highAndLow(temperatureText(today.maxTempF, unit), temperatureText(today.minTempF, unit))}
+      </p>
+      <dl className={styles.tiles}>
+        <Tile
+          icon={Wind}
+          name={texts.wind}
+          value={written(new WindFormatter(unit), windSpeedMI)}
+          note={from && texts.windFrom(from)}
+        >
+          <WindArrow from={windDirDeg} speed={windSpeedMI} />
+        </Tile>
+        <Tile
+          icon={Pressure}
+          name={texts.pressure}
+          value={written(new PressureFormatter(unit, 2), pressureIN)}
+          note={trend && texts.trend[trend]}
+        />
+        <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
+        <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
+      </dl>
+      {isElsewhere(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
+    </section>
+  )
+}
+
+interface TileProps {
+  readonly icon: IconShape
+  readonly name: string
+  readonly value: string
+  readonly note?: string | undefined
+  readonly children?: React.ReactNode
+}
+
+export function Tile({ icon, name, value, note, children }: TileProps) {
+  return (
+    <div className={styles.tile}>
+      <dt className={text.bodySmall}>
+        <Icon of={icon} size={20} />
+        {name}
+      </dt>
+      <dd className={text.titleMedium}>
+        {value}
+        {children}
+      </dd>
+      {note && <dd className={text.bodySmall}>{note}</dd>}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
+import { presentWeather, weatherFromNowOn } from './present_weather'
+import type { WeatherDataContainer } from './weather_use_case'
+
+const hourMs = 3_600_000
+const morning = Date.parse('2024-11-01T12:10:00Z')
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
+
+const forecast = Array.from({ length: 24 }, (_, hour) => ({
+  datetime: { epochMs: morning - 10 * 60_000 + hour * hourMs, offsetMs: 0 },
+  windDirDeg: hour * 10,
+  windSpeedMi: hour,
+})) as unknown as readonly WeatherPeriodHourlyModel[]
+
+it.each([
+  [0, 270, 3],
+  [59, 270, 3],
+  // Without a signal since: what was foreseen for this hour.
+  [5 * 60, 50, 5],
+])('tells the wind %d minutes after it was heard', (minutes, windDirDeg, windSpeedMI) => {
+  vi.setSystemTime(morning + minutes * 60_000)
+  const weather = { loadedAt: morning, current: { windDirDeg: 270, windSpeedMI: 3 }, hourlyByDay: [[], forecast] }
+  expect(presentWeather(weather as unknown as WeatherDataContainer)).toMatchObject({ windDirDeg, windSpeedMI })
+})
+
+it('tells the next morning nothing of the day before', () => {
+  vi.setSystemTime(morning + 23.5 * hourMs)
+  const daily = ['today', 'tomorrow', 'later'].map(summary => ({ summary, sunmoon: { moonPhase: summary } }))
+  const weather = { loadedAt: morning, current: { sunmoon: 'today' }, hourlyByDay: [[], forecast], daily }
+  const present = weatherFromNowOn(weather as unknown as WeatherDataContainer)
+  expect(present.daily.map(({ summary }) => summary)).toEqual(['tomorrow', 'later'])
+  expect(present.current.sunmoon?.moonPhase).toBe('tomorrow')
+  expect(present.hourlyByDay.map(({ length }) => length)).toEqual([0, 1])
+})

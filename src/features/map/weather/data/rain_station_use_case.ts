@@ -1,0 +1,43 @@
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import {
+  getRainStation,
+  type RainQuestion,
+  type RainStationResponseModel,
+} from '../../../../cloud/operations/rain_station'
+import { PageLoader } from '../../../../kernel/page_loader'
+import { inHome } from '../../../../kernel/scope'
+import type { Loadable, Value } from '../../../../kernel/state'
+
+const hourMs = 3_600_000
+
+/** A question with its name in `results`. After an hour it is another one: rain goes on. */
+export const rainQuestion = ({ point: { lat, lon }, start, end }: RainQuestion) => ({
+  key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
+  point: { lat, lon },
+  start,
+  end,
+})
+type NamedQuestion = ReturnType<typeof rainQuestion>
+
+/** How much it rains at places that the user watches. */
+export class RainStationUseCase {
+  static readonly provided = inHome(get => new RainStationUseCase(get(CloudProvider)))
+  readonly #loader: PageLoader<NamedQuestion, RainStationResponseModel>
+
+  constructor(cloud: Pick<CloudProvider, 'send'>) {
+    this.#loader = new PageLoader((question, signal) => cloud.send(getRainStation(question), { signal }))
+  }
+
+  /** By the keys of the questions. */
+  get results(): Value<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
+    return this.#loader.pages
+  }
+
+  load(question: NamedQuestion): Promise<RainStationResponseModel | undefined> {
+    return this.#loader.load(question)
+  }
+
+  dispose(): void {
+    this.#loader.dispose()
+  }
+}

@@ -1,0 +1,88 @@
+import { useRef } from 'react'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
+import { compassTexts } from '../../../models/gallery/wind_direction_texts'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import { WindFormatter } from '../../../utils/units'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { MapWindBloc } from './map_wind_bloc'
+import styles from './map_wind_rose.module.css'
+
+/** The last speed of each step, in the unit that people read. A calm has no streams. */
+const steps = [0, 6, 15, 25, 35, 45]
+
+/** How many streams tell of a speed. */
+function windStep(speed: number): number {
+  const step = steps.findIndex(most => Math.ceil(speed) <= most)
+  return step < 0 ? steps.length : step
+}
+
+const ringRadius = 128
+const streamGap = 18
+
+/** Lies over the place in the middle of the map and tells where its wind, and what it carries, goes. */
+export function MapWindRose({ map }: { readonly map: MapController }) {
+  const { hours, selectedIndex } = useValue(useInstance(MapWindBloc).state)
+  const [unit] = useChoice(measurementUnit)
+  const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
+  const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
+  const turn = useRef(0)
+  const hour = hours.data?.[selectedIndex]
+  // What isn't known is neither a calm nor a north wind.
+  if (hour?.windDirDeg === undefined || hour.windSpeedMi === undefined) return null
+  const { windDirDeg, windSpeedMi } = hour
+  // The shorter way round.
+  turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
+  const wind = new WindFormatter(unit)
+  const step = windStep(wind.toDisplayUnit(windSpeedMi))
+  const from = compassTexts[windDirectionFromDegrees(windDirDeg)].long
+  return (
+    <svg
+      className={styles.rose}
+      style={{ left: Math.round(x), top: Math.round(y) }}
+      viewBox="-150 -150 300 300"
+      role="img"
+      aria-label={step === 0 ? texts.calm : texts.windOverMap(wind.format(windSpeedMi), from)}
+    >
+      <g transform={`rotate(${-bearing})`}>
+        <circle r={ringRadius} className={styles.ring} />
+        {(['N', 'E', 'S', 'W'] as const).map((point, quarter) => (
+          <text
+            key={point}
+            className={styles.point}
+            transform={`rotate(${quarter * 90}) translate(0 ${-ringRadius}) rotate(${bearing - quarter * 90})`}
+          >
+            {point}
+          </text>
+        ))}
+        <g className={styles.wind} style={{ rotate: `${turn.current}deg` }}>
+          {step > 0 && <path d="M0 0L-46 -108A117 117 0 0 1 46 -108z" className={styles.scent} />}
+          {Array.from({ length: step }, (_, index) => (index - (step - 1) / 2) * streamGap).map(at => (
+            <Stream key={at} at={at} />
+          ))}
+        </g>
+      </g>
+      <circle r="7" className={styles.place} />
+      {step === 0 && (
+        <text className={styles.point} y={32}>
+          {texts.calm}
+        </text>
+      )}
+    </svg>
+  )
+}
+
+/** Longer in the middle, so that all of them end at the ring. */
+function Stream({ at }: { readonly at: number }) {
+  const reach = Math.sqrt((ringRadius - 18) ** 2 - at ** 2)
+  const line = `M${at} ${reach}V${-reach}M${at - 7} ${-reach + 9}L${at} ${-reach}L${at + 7} ${-reach + 9}`
+  return (
+    <>
+      <path d={line} className={styles.casing} />
+      <path d={line} className={styles.stream} />
+    </>
+  )
+}

@@ -1,0 +1,76 @@
+import type { WeatherCurrentModel, WeatherPeriodModel } from '../../../models/weather/weather_models'
+import text from '../../../theme/text.module.css'
+import { shortWeekdayName } from '../../../utils/date_formats'
+import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../../../widgets/icons/assets/weather'
+import { moonIcons } from '../../../widgets/icons/drawn_icons'
+import { Icon } from '../../../widgets/icons/icon'
+import { dayAndMonth, percentText, placeDateOf, timeText } from '../../../widgets/weather/weather_formats'
+import { moonPhaseOf } from '../../../widgets/weather/weather_icons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import { Tile } from './current_weather'
+import styles from './weather_panel.module.css'
+
+interface MoonWeatherProps {
+  readonly current: WeatherCurrentModel
+  readonly days: readonly WeatherPeriodModel[]
+}
+
+function Moon({ phase, size }: { readonly phase: string | undefined; readonly size: number }) {
+  const known = moonPhaseOf(phase)
+  return <Icon of={known ? moonIcons[known] : Na} size={size} />
+}
+
+/** The moon today with its times, and its phases in the coming days. */
+export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
+  const coming = days.slice(1).filter(day => day.sunmoon?.moonPhase)
+  const phase = moonPhaseOf(sunmoon?.moonPhase)
+  return (
+    <section className={styles.section}>
+      <h2 className={text.titleMedium}>{texts.weatherMoonPhases}</h2>
+      {sunmoon?.moonrise ? (
+        <>
+          <div className={styles.now}>
+            <Moon phase={sunmoon.moonPhase} size={64} />
+            <p>
+              <span className={text.titleMedium}>{phase ? texts.moonPhase[phase] : sunmoon.moonPhase}</span>
+              <br />
+              <span className={text.bodyMedium}>
+                {texts.weatherIllumination(percentText(sunmoon.moonIllumination))}
+              </span>
+            </p>
+          </div>
+          <dl className={styles.tiles}>
+            <Tile icon={Moonrise} name={texts.weatherMoonrise} value={timeText(sunmoon.moonrise)} />
+            <Tile icon={Moonset} name={texts.weatherMoonset} value={timeText(sunmoon.moonset)} />
+            <Tile icon={Overhead} name={texts.weatherOverhead} value={timeText(sunmoon.moonOverhead)} />
+            <Tile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
+          </dl>
+          {coming.length > 0 && (
+            <ul
+              className={`${styles.moons} ${text.bodySmall}`}
+              aria-label={texts.weatherMoonPhases}
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
+              tabIndex={0}
+            >
+              {coming.map(({ datetime, sunmoon }) => {
+                const date = placeDateOf(datetime)
+                const known = moonPhaseOf(sunmoon?.moonPhase)
+                return (
+                  <li key={datetime.epochMs}>
+                    <span role="img" aria-label={known && texts.moonPhase[known]}>
+                      <Moon phase={sunmoon?.moonPhase} size={32} />
+                    </span>
+                    <strong>{shortWeekdayName(date)}</strong>
+                    {dayAndMonth(date)}
+                  </li>
+                )
+              })}
+            </ul>
+          )}
+        </>
+      ) : (
+        <p className={text.bodyMedium}>{texts.weatherNoMoonData}</p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,32 @@
+import { useInstance } from '../../../kernel/page_context'
+import { loading, useValue } from '../../../kernel/state'
+import { useVisits } from '../../../kernel/use_visits'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import { WeatherUseCase } from './data/weather_use_case'
+import { WeatherPanel } from './weather_panel'
+
+interface PlaceWeatherProps {
+  /** What the weather use case calls the place, such as the id of what stands there. */
+  readonly id: string
+  readonly point: LocationCoordinates
+  readonly onReload?: (() => void) | undefined
+}
+
+/** All of the weather at one place. It is asked for when nothing young is known. */
+export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
+  const weather = useInstance(WeatherUseCase)
+  const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
+  useVisits(() => void weather.wantWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
+  const reload = () => {
+    onReload?.()
+    void weather.loadWeatherFor(id, { lat, lon })
+  }
+  return (
+    <LoadableView value={known} skeleton={<ThreeBlockLoadingWidget />} failed={texts.weatherError} onRetry={reload}>
+      {data => <WeatherPanel weather={data} />}
+    </LoadableView>
+  )
+}

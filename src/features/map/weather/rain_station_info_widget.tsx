@@ -1,0 +1,80 @@
+import { useEffect, useMemo } from 'react'
+import type { RainQuestion, RainStationResponseModel } from '../../../cloud/operations/rain_station'
+import { useInstance } from '../../../kernel/page_context'
+import { loading, useValue } from '../../../kernel/state'
+import type { MeasurementUnit } from '../../../models/view_choices'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import { formatTexts } from '../../../utils/format_texts'
+import {
+  Last24Hours,
+  Next72Hours,
+  RangeFuture,
+  RangePast,
+  TenYearAverage,
+  ThirtyYearAverage,
+  YearToDate,
+} from '../../../widgets/icons/assets/rain'
+import type { IconShape } from '../../../widgets/icons/icon'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import { Tile } from './current_weather'
+import { RainStationUseCase, rainQuestion } from './data/rain_station_use_case'
+import styles from './weather_panel.module.css'
+
+const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
+  last24h: Last24Hours,
+  next72h: Next72Hours,
+  yearToDate: YearToDate,
+  rangePast: RangePast,
+  rangeFuture: RangeFuture,
+  tenYearAverage: TenYearAverage,
+  thirtyYearAverage: ThirtyYearAverage,
+}
+const kinds = Object.keys(icons) as (keyof RainStationResponseModel)[]
+const millimeters = 25.4
+
+/** "1.23″", "31.34 mm" */
+const rainText = (inches: number, unit: MeasurementUnit): string =>
+  unit === 'metric'
+    ? `${(inches * millimeters).toFixed(2)} ${formatTexts.mm}`
+    : `${inches.toFixed(2)}${formatTexts.inchSymbol}`
+
+/** How much it has rained at a place, how much it will, and what is usual for the chosen days. */
+export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuestion) {
+  const rain = useInstance(RainStationUseCase)
+  const [unit] = useChoice(measurementUnit)
+  // Days are made anew whenever somebody asks for them.
+  const days = `${start}/${end}`
+  const question = useMemo(() => {
+    const [first = '', last = ''] = days.split('/')
+    return rainQuestion({
+      point: { lat, lon },
+      start: Temporal.PlainDate.from(first),
+      end: Temporal.PlainDate.from(last),
+    })
+  }, [lat, lon, days])
+  useEffect(() => void rain.load(question), [rain, question])
+  const known = useValue(rain.results, results => results.get(question.key)) ?? loading()
+  return (
+    <section className={styles.section}>
+      <LoadableView
+        value={known}
+        skeleton={<ThreeBlockLoadingWidget />}
+        failed={texts.rainError}
+        onRetry={() => void rain.load(question)}
+      >
+        {fallen => (
+          <dl className={styles.tiles}>
+            {kinds.map(kind => {
+              const inches = fallen[kind]
+              const value = inches === undefined ? texts.unknown : rainText(inches, unit)
+              return <Tile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
+            })}
+          </dl>
+        )}
+      </LoadableView>
+    </section>
+  )
+}

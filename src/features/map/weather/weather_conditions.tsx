@@ -1,0 +1,69 @@
+import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { fromIso8601 } from '../../../utils/camera_time'
+import { DistanceMiAndKmFormatter, PressureFormatter, WindFormatter } from '../../../utils/units'
+import { Visibility } from '../../../widgets/icons/assets/map_markers'
+import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
+import { moonIcons } from '../../../widgets/icons/drawn_icons'
+import { Icon } from '../../../widgets/icons/icon'
+import { percentText, temperatureText, timeText, written } from '../../../widgets/weather/weather_formats'
+import { moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import { Tile } from './current_weather'
+import styles from './weather_panel.module.css'
+
+/** What the weather was like where and when something was seen. */
+export function WeatherConditions({ weather }: { readonly weather: MarkerWeatherInfoModel }) {
+  const [unit] = useChoice(measurementUnit)
+  const wind = new WindFormatter(unit)
+  const phase = moonPhaseOf(weather.moonPhase)
+  const miles = weather.visibility
+  const distance = new DistanceMiAndKmFormatter(unit)
+  const visibility =
+    miles === undefined ? texts.unknown : `${Math.round(distance.toDisplayUnit(miles))} ${distance.unitLabel()}`
+  return (
+    <section className={styles.section}>
+      <div className={styles.now}>
+        <Icon of={weatherIconOf(weather.icon) ?? Na} size={48} />
+        <span className={text.headlineMedium}>{temperatureText(weather.temperature, unit)}</span>
+        <span className={text.bodyLarge}>{weather.summary}</span>
+      </div>
+      <dl className={styles.tiles}>
+        <Tile
+          icon={Wind}
+          name={texts.wind}
+          value={written(wind, weather.wind)}
+          note={weather.windGust === undefined ? undefined : texts.gusts(wind.format(weather.windGust))}
+        />
+        <Tile icon={Pressure} name={texts.pressure} value={written(new PressureFormatter(unit), weather.pressure)} />
+        <Tile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
+        <Tile icon={Visibility} name={texts.visibility} value={visibility} />
+        <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeOf(weather.sunrise)} />
+        <Tile icon={Sunset} name={texts.weatherSunset} value={timeOf(weather.sunset)} />
+        <Tile icon={Moonrise} name={texts.weatherMoonrise} value={timeOf(weather.moonrise)} />
+        <Tile icon={Moonset} name={texts.weatherMoonset} value={timeOf(weather.moonset)} />
+      </dl>
+      {phase && (
+        <div className={styles.now}>
+          <Icon of={moonIcons[phase]} size={48} />
+          <p>
+            <span className={text.titleMedium}>{texts.moonPhase[phase]}</span>
+            <br />
+            <span className={text.bodyMedium}>{texts.weatherIllumination(percentText(weather.moonIllumination))}</span>
+          </p>
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** Markers of other apps may hold anything. */
+function timeOf(written: string | undefined): string {
+  try {
+    return timeText(fromIso8601(written))
+  } catch {
+    return texts.unknown
+  }
+}

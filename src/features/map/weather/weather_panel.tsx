@@ -1,0 +1,21 @@
+import { CurrentWeather } from './current_weather'
+import { weatherFromNowOn } from './data/present_weather'
+import type { WeatherDataContainer } from './data/weather_use_case'
+import { HourlyWeather } from './hourly_weather'
+import { MoonWeather } from './moon_weather'
+import styles from './weather_panel.module.css'
+import { WeekWeather } from './week_weather'
+
+/** All that is known of the weather at a place: now, by the hour, the week and the moon. */
+export function WeatherPanel({ weather }: { readonly weather: WeatherDataContainer }) {
+  const present = weatherFromNowOn(weather)
+  const { current, daily, hourlyByDay } = present
+  return (
+    <div className={styles.panel}>
+      <CurrentWeather weather={present} />
+      <HourlyWeather days={hourlyByDay} sunmoon={current.sunmoon} />
+      <WeekWeather days={daily} />
+      <MoonWeather current={current} days={daily} />
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import type { WeatherPeriodModel } from '../../../models/weather/weather_models'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { phoneToday } from '../../../utils/periods'
+import { WindFormatter } from '../../../utils/units'
+import { Na } from '../../../widgets/icons/assets/weather'
+import { Icon } from '../../../widgets/icons/icon'
+import {
+  dateText,
+  dayText,
+  percentText,
+  placeDateOf,
+  temperatureText,
+  written,
+} from '../../../widgets/weather/weather_formats'
+import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
+import styles from './weather_panel.module.css'
+import { WindArrow } from './wind_arrow'
+
+/** The coming days, one in a row. What is today stands above them. */
+export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodModel[] }) {
+  const [unit] = useChoice(measurementUnit)
+  const [today, ...coming] = days
+  if (!today || coming.length === 0) return null
+  // Late in the evening there, the phone may have tomorrow already: then "today" would be two days.
+  const nameOf = placeDateOf(today.datetime).equals(phoneToday()) ? (day: Temporal.PlainDate) => dayText(day) : dateText
+  return (
+    <section className={styles.section}>
+      <h2 className={text.titleMedium}>{texts.weatherThisWeek}</h2>
+      <ul className={styles.week}>
+        {coming.map(({ datetime, icon, summary, pop, maxTempF, minTempF, windDirDeg, windSpeedMI }) => (
+          <li key={datetime.epochMs}>
+            <Icon of={weatherIconOf(icon) ?? Na} size={32} />
+            <div>
+              <h3 className={text.bodyLarge}>{nameOf(placeDateOf(datetime))}</h3>
+              <p className={text.bodyMedium}>
+                {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
+              </p>
+              <p className={text.bodyMedium}>
+                <WindArrow from={windDirDeg} speed={windSpeedMI} size={16} />{' '}
+                {written(new WindFormatter(unit), windSpeedMI)}
+              </p>
+            </div>
+            <p className={styles.range}>
+              <strong className={text.titleMedium}>{temperatureText(maxTempF, unit)}</strong>
+              <span className={text.bodyMedium}>{temperatureText(minTempF, unit)}</span>
+            </p>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

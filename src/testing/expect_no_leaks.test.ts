@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { Disposables } from '../kernel/disposables'
+import { Scope } from '../kernel/scope'
+import { watchLeaks } from './expect_no_leaks'
+
+class Bloc {
+  readonly #opened = new Disposables()
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+}
+
+it('names what was never disposed', () => {
+  const findLeaks = watchLeaks()
+  new Bloc().dispose()
+  const page = new Scope('page').bind(Bloc, () => new Bloc())
+  page.get(Bloc)
+  const forgotten = [new Bloc(), page]
+  expect(forgotten).toHaveLength(2)
+  expect(findLeaks()).toEqual(['Scope', 'Bloc', 'Bloc'])
+})
