@@ -81,7 +81,7 @@ test('without dragging, a device moves by its menu', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Move Cabin Trail' }).focus()
   await page.keyboard.press('Enter')
-  await page.getByRole('menuitem', { name: 'To the end' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'To the bottom' }).press('Enter')
   await expect.poll(() => inSight(page, cards)).toEqual(['Pine Hollow', 'Beaver Pond', 'Cabin Trail'])
 })
 

@@ -80,7 +80,7 @@ test('what is sorted or deleted takes nobody’s place away', async ({ page }) =
   await page.getByRole('button', { name: 'My groups' }).click()
   const move = page.getByRole('button', { name: 'Move Creek Bottom' })
   await press(page, move)
-  await press(page, page.getByRole('menuitem', { name: 'One down' }), 'ArrowDown')
+  await press(page, page.getByRole('menuitem', { name: 'Down one' }), 'ArrowDown')
   await expect(page.getByRole('listitem').nth(1)).toContainText('Creek Bottom')
   await expect(move).toBeFocused()
 

@@ -245,7 +245,7 @@ export const plansTexts = defineTexts({
   },
   tiersTitle: 'With more cameras',
   tier: (first: number, last: number | undefined) => {
-    if (last === undefined) return `${ordinal(first)} camera and more`
+    if (last === undefined) return `${ordinal(first)} camera and up`
     return first === last ? `${ordinal(first)} camera` : `${ordinal(first)} to ${ordinal(last)} camera`
   },
   firstDevices: (count: number) => `First ${plural(count, 'device', 'devices')} together`,

@@ -68,14 +68,14 @@ export const settingValues = defineTexts({
   pirRange: {
     extended: 'Far',
     standard: 'Standard',
-    progressive: 'Adapts itself',
+    progressive: 'Automatic',
     nearField: 'Near',
     undefined: notKnown,
   },
   reduceBlur: {
     standard: 'Standard',
     advanced: 'Strong',
-    progressive: 'Adapts itself',
+    progressive: 'Automatic',
     undefined: notKnown,
   },
   batteryType: {
