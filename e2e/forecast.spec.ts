@@ -75,7 +75,7 @@ test('a camera without a place is led past the compass to its forecast', async (
   await page.getByTestId('placing_start').tap()
   await page.getByRole('button', { name: 'Show on a map' }).tap()
   // By the keys: its pin is drawn.
-  const pins = page.getByRole('list', { name: 'Cameras without a place' })
+  const pins = page.getByRole('list', { name: 'Cameras without a location' })
   await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
   await expectAccessible(page)
   await page.getByTestId('pickCamera_choose').tap()

@@ -1,8 +1,8 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const pickCameraTexts = defineTexts({
-  title: 'Pick a camera',
-  cameras: 'Cameras without a place',
-  hint: 'They wait here together. Tap the one that you want to place.',
+  title: 'Choose a camera',
+  cameras: 'Cameras without a location',
+  hint: 'They wait here together. Tap the one that you want to put on the map.',
   choose: 'Choose',
 })
