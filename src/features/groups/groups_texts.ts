@@ -3,7 +3,7 @@ import { defineTexts, plural } from '../../kernel/texts'
 export const groupsTexts = defineTexts({
   cameraMyGroups: 'My groups',
   cameraGroupAddTitle: 'New group',
-  added: (name: string) => `“${name}” is now your last group.`,
+  added: (name: string) => `“${name}” is at the end of your groups.`,
   renamed: (name: string) => `The group is now called “${name}”.`,
   deleted: (name: string) => `“${name}” was deleted.`,
   chosen: (name: string) => `The devices of “${name}” are saved.`,

@@ -80,7 +80,7 @@ export const onboardingTexts = defineTexts({
   activation: {
     title: 'Set up',
     simChange: 'New SIM card',
-    lineLost: 'No connection. It goes on by itself when there is one.',
+    lineLost: 'No connection. Setup continues on its own when you’re back online.',
     sim: 'SIM card',
     simChecking: 'Checking what it needs',
     simActive: 'Being activated. That takes a few minutes.',
@@ -92,8 +92,8 @@ export const onboardingTexts = defineTexts({
     powerSoon: 'Leave it off for another moment.',
     powerHints: {
       camera: 'Its lights blink while it looks for signal. Wait until all three stay on.',
-      feeder: 'It looks for signal by itself. Stay close until it’s there.',
-      weatherStation: 'It looks for signal by itself. Stay close until it’s there.',
+      feeder: 'It finds a signal on its own. Stay close until it has one.',
+      weatherStation: 'It finds a signal on its own. Stay close until it has one.',
     },
     late: {
       camera: 'Still nothing? Go through this list once more.',
@@ -121,7 +121,7 @@ export const onboardingTexts = defineTexts({
       power: 'Switch it off and on again',
     },
     explained: {
-      battery: 'Use new ones of the same kind, and mind which way they go.',
+      battery: 'Use new ones of the same kind, and check which way they go.',
       antenna: 'Turn it by hand until it sits tight. Then point it up.',
       card: 'Push it in until it clicks. Its little lock has to be open, or no photos can be saved.',
       power: 'The switch is inside. The lights start to blink when it’s on.',
@@ -249,7 +249,7 @@ export const onboardingTexts = defineTexts({
     title: 'Moving data',
     from: (oldName: string, newName: string) => `From ${oldName} to ${newName}`,
     course: {
-      onTheWay: 'You can leave this page. It goes on by itself.',
+      onTheWay: 'You can leave this page. It continues on its own.',
       failed: 'Not everything was moved.',
       done: 'Everything was moved.',
     },

@@ -14,7 +14,7 @@ export const weatherTexts = defineTexts({
   weatherSunrise: 'Sunrise',
   weatherSunset: 'Sunset',
 
-  placeClock: 'It’s another time there. All times here are by the clock there.',
+  placeClock: 'This place is in another time zone. All times are its own.',
 
   weatherHourly: 'By the hour',
   days: 'Days',
@@ -27,7 +27,7 @@ export const weatherTexts = defineTexts({
   chanceOfRain: (percent: string) => `${percent} chance of rain`,
 
   weatherMoonPhases: 'Moon',
-  weatherNoMoonData: 'Nothing is known of the moon here',
+  weatherNoMoonData: 'Nothing is known about the moon here',
   weatherIllumination: (percent: string) => `${percent} lit`,
   weatherMoonrise: 'Moonrise',
   weatherMoonset: 'Moonset',

@@ -7,7 +7,7 @@ export const calibrationTexts = defineTexts({
   calibration: 'Calibration',
   preparation: {
     title: 'Calibrate your feeder',
-    why: 'Then you’ll see here how much feed is left. It takes a few minutes at the feeder.',
+    why: 'Then the app shows how much feed is left. It takes a few minutes at the feeder.',
     battery: 'Its battery is in and charged.',
     hopper: 'The hopper is empty and its lid is on.',
     feed: 'You have enough feed with you to fill it.',

@@ -4,7 +4,7 @@ export const plannerTexts = defineTexts({
   programs: 'Programs',
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
   noPrograms: 'No programs yet',
-  noProgramsHint: 'With a program your feeder feeds by itself, at the times that you choose.',
+  noProgramsHint: 'With a program, your feeder feeds on its own, at the times you choose.',
   noneRuns: 'No program is on. This feeder only feeds when you ask it to.',
   programsFailed: 'Your programs didn’t load',
   addProgram: 'Add program',
