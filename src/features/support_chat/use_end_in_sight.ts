@@ -32,6 +32,8 @@ export function useEndInSight(scroller: RefObject<HTMLElement | null>, count: nu
       handAtMs = performance.now()
     }
     const scrolled = () => {
+      // It tells of `toEnd`, which nobody's hand has done.
+      if (view.scrollTop === lastPx) return
       const isUp = view.scrollTop < lastPx
       const formerHeightPx = heightPx
       note()
