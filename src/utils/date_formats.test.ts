@@ -8,6 +8,7 @@ import {
   formatRange,
   formatRegionalDate,
   galleryDateLabel,
+  plainDate,
 } from './date_formats'
 
 const phoneZone = process.env.TZ
@@ -74,13 +75,14 @@ it('follows a sign-in to the other region', () => {
   const moment = Date.UTC(2024, 4, 31, 22, 4, 5)
   const all = () => [
     formatDate({ year: 2024, month: 3, day: 4 }),
+    plainDate({ year: 2024, month: 3, day: 4 }),
     formatRegionalDate(moment, '/', 'number'),
     formatRegionalDate(moment, '-', 'name'),
     formatEpochMilliseconds(moment),
   ]
-  expect(all()).toEqual(['03/04/2024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
+  expect(all()).toEqual(['03/04/2024', 'Mar 4, 2024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
   AppConfig.userRegion = 'eu'
-  expect(all()).toEqual(['04/03/2024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
+  expect(all()).toEqual(['04/03/2024', '4 Mar 2024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
 })
 
 it.each([

@@ -36,6 +36,22 @@ export function formatEpochMilliseconds(epochMs: number): string {
   return `${date.join('-')} ${twoDigits(wall.hour)}:${twoDigits(wall.minute)}:${twoDigits(wall.second)}`
 }
 
+/** A day as people write it, wherever no other form is asked for: "May 31, 2024" in the US region, else "31 May 2024". */
+export function plainDate(date: CalendarDay): string {
+  const month = shortMonthName(date)
+  return AppConfig.userRegion === 'us' ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`
+}
+
+/** "06 May 2024" in every region: for what people note on the map, and to name a period. */
+export function dayMonthYear(date: CalendarDay): string {
+  return `${twoDigits(date.day)} ${shortMonthName(date)} ${date.year}`
+}
+
+/** When something on the map was seen: "06 May 2024, 03:04 pm". */
+export function formatObservedTime(wall: WallClock): string {
+  return `${dayMonthYear(wall)}, ${formatTimeOfDay(wall)}`
+}
+
 /** When a photo was taken: "05/31/2024 03:04 pm". */
 export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
   return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`

@@ -1,5 +1,13 @@
 import { AppConfig } from '../kernel/app_config'
-import { dayLabel, monthName, shortMonthName, shortWeekdayName, twoDigits, usesTwelveHours } from './date_formats'
+import {
+  dayLabel,
+  dayMonthYear,
+  monthName,
+  shortMonthName,
+  shortWeekdayName,
+  twoDigits,
+  usesTwelveHours,
+} from './date_formats'
 import { formatTexts } from './format_texts'
 import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } from './periods'
 
@@ -12,14 +20,10 @@ export function trackerTypeForClock(): TrackerType {
 
 /** Names the page of a pager: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
 export function periodTitle(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
-  if (type === 'week') return `${fullDate(start)} - ${fullDate(end)}`
+  if (type === 'week') return `${dayMonthYear(start)} - ${dayMonthYear(end)}`
   if (type === 'month') return `${monthName(start)} ${start.year}`
-  if (type === 'quarter') {
-    // The longest pairs of months don't fit.
-    const isLong = start.month === 9 || start.month === 12
-    return `${monthName(start)} ${start.year} - ${isLong ? shortMonthName(end) : monthName(end)} ${end.year}`
-  }
-  return dayLabel(start, today) ?? `${shortWeekdayName(start)} ${fullDate(start)}`
+  if (type === 'quarter') return `${monthName(start)} ${start.year} - ${lastMonthName(start, end)} ${end.year}`
+  return dayLabel(start, today) ?? `${shortWeekdayName(start)} ${dayMonthYear(start)}`
 }
 
 /** Names what is chosen in a calendar that shows the year itself: "Mon, May 6", "May 6 - May 12", "May - July". */
@@ -28,6 +32,21 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
   if (type === 'month') return monthName(start)
   if (type === 'quarter') return `${monthName(start)} - ${monthName(end)}`
   return `${shortWeekdayName(start)}, ${monthAndDay(start)}`
+}
+
+/** Names a period where no year stands beside it: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
+export function periodHeading(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
+  const yearOf = (date: Temporal.PlainDate) => (start.year === today.year ? '' : ` ${date.year}`)
+  const day = (date: Temporal.PlainDate) => `${shortMonthName(date)} ${twoDigits(date.day)}${yearOf(date)}`
+  if (type === 'week') return `${day(start)} - ${day(end)}`
+  if (type === 'month') return monthName(start) + yearOf(start)
+  if (type === 'quarter') return `${monthName(start)}${yearOf(start)} - ${lastMonthName(start, end)}${yearOf(end)}`
+  return dayLabel(start, today) ?? `${shortWeekdayName(start)}, ${day(start)}`
+}
+
+/** The longest pairs of months don't fit. */
+function lastMonthName(start: Temporal.PlainDate, end: Temporal.PlainDate): string {
+  return start.month === 9 || start.month === 12 ? shortMonthName(end) : monthName(end)
 }
 
 /** What stands under a point of a chart. Most points have nothing: the row must stay readable. */
@@ -123,10 +142,6 @@ function hourWithHalf({ hour }: Time): string {
 
 function monthAndDay(date: Time | Temporal.PlainDate): string {
   return `${shortMonthName(date)} ${date.day}`
-}
-
-function fullDate(date: Temporal.PlainDate): string {
-  return `${twoDigits(date.day)} ${shortMonthName(date)} ${date.year}`
 }
 
 /** In the order in which the user's region writes dates. */

@@ -3,6 +3,7 @@ import { AppConfig } from '../kernel/app_config'
 import { indexOfMoment, splitIntoPeriods } from './intervals'
 import {
   intervalOverviewLabel,
+  periodHeading,
   periodLabel,
   periodTitle,
   quarterLabels,
@@ -199,6 +200,11 @@ it('names periods and stretches in few words', () => {
   expect(title('quarter', '2023-11-01')).toBe('November 2023 - January 2024')
   expect(selectionLabel('day', range('day', '2024-05-06'))).toBe('Mon, May 6')
   expect(selectionLabel('quarter', range('quarter', '2024-05-06'))).toBe('May - July')
+  const heading = (type: TrackerType, start: string) => periodHeading(type, range(type, start), today)
+  expect(heading('day', '2024-10-14')).toBe('Today')
+  expect(heading('day', '2024-05-06')).toBe('Mon, May 06')
+  expect(heading('week', '2023-12-25')).toBe('Dec 25 2023 - Dec 31 2023')
+  expect(heading('quarter', '2023-12-01')).toBe('December 2023 - Feb 2024')
 
   const week = { start: time('2024-01-08'), end: time('2024-01-15') }
   const evening = { start: time('2024-01-08T21:00'), end: time('2024-01-09T00:00') }

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { formatDate, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
+import { formatDate, formatTimeOfDay, spokenTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
 import { type FilterSource, type Told, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
@@ -107,7 +107,7 @@ function timesTold(source: FilterSource, step: string, how: string, { startTime,
 }
 
 /** "7:05 PM" */
-const plainTime = (time: Temporal.PlainTime) => formatTimeOfDay(time, true).replace(/^0/, '').toUpperCase()
+const plainTime = (time: Temporal.PlainTime) => spokenTimeOfDay(time, true).toUpperCase()
 
 function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = ' - '): string {
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)

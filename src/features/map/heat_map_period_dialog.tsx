@@ -8,7 +8,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import text from '../../theme/text.module.css'
-import { selectionLabel } from '../../utils/period_labels'
+import { periodHeading } from '../../utils/period_labels'
 import { type BoundedDateRange, type CalendarType, calendarTypeOf, earliest, phoneToday } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { selectedRange } from '../../widgets/pickers/calendar_rules'
@@ -38,7 +38,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
         <div className={frame.header}>
           <Dialog.Title className={text.labelLarge}>{texts.heatMapPeriod}</Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
-            {selectionLabel(type, range)}
+            {periodHeading(type, range)}
           </p>
         </div>
         <div className={styles.types}>

@@ -3,7 +3,7 @@ import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsMember, SettingsModel } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { formatTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
+import { spokenTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
 import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
 import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
 import { EditRow } from '../../widgets/setting_rows/edit_row'
@@ -22,7 +22,7 @@ interface TimeRowProps {
 
 /** "08:05", as two times that are the same must be. */
 export const timeText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
-export const spokenTime = (text: string): string => formatTimeOfDay(parseTimeOfDay(text))
+export const spokenTime = (text: string): string => spokenTimeOfDay(parseTimeOfDay(text))
 
 /** Asks for a time of day. */
 export function useTimePicker() {

@@ -82,7 +82,7 @@ it('has a bar for each day of a month and a row for each week', () => {
 it('finds the busiest time: the first of several, of two cameras in different zones together', () => {
   const at = (startDate: string, count: number) => ({ startDate, count })
   const hours = [at('2024-04-01T14:00:00-05:00', 5), at('2024-04-01T16:00:00-05:00', 5)]
-  expect(count('perDay', hours).perDay.peak).toBe('02:00 pm')
+  expect(count('perDay', hours).perDay.peak).toBe('2:00 pm')
   expect(count('perDay', hours, { type: 'day24h' }).perDay.peak).toBe('14:00')
   const others = [...hours, at('2024-04-01T16:00:00-06:00', 1)]
   expect(count('perDay', others, { type: 'day24h' }).perDay.peak).toBe('16:00')

@@ -7,7 +7,7 @@ import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { wireEnum } from '../../models/json'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { parseCameraLocal, type WallClock } from '../../utils/camera_time'
-import { formatTimeOfDay } from '../../utils/date_formats'
+import { spokenTimeOfDay } from '../../utils/date_formats'
 import { indexOfTime, splitIntoPeriods } from '../../utils/intervals'
 import { periodLabel, pointLabel } from '../../utils/period_labels'
 import { isOfDay, type TrackerType } from '../../utils/periods'
@@ -133,7 +133,7 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
-  if (isOfDay(type)) return formatTimeOfDay(wall, type === 'day')
+  if (isOfDay(type)) return spokenTimeOfDay(wall, type === 'day')
   // "9" alone could be anything.
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }

@@ -4,7 +4,7 @@ import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { formatCaptureTime } from '../../utils/date_formats'
+import { plainDate, spokenTimeOfDay } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
@@ -15,8 +15,10 @@ import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
-const timeOf = (seconds: number): string =>
-  formatCaptureTime(localDateTime(fromMillisecondsSinceEpoch(unixMs(seconds))))
+function timeOf(seconds: number): string {
+  const wall = localDateTime(fromMillisecondsSinceEpoch(unixMs(seconds)))
+  return `${plainDate(wall)}, ${spokenTimeOfDay(wall)}`
+}
 
 /** What a weather station has measured last, and where. */
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {

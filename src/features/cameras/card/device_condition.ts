@@ -4,7 +4,8 @@ import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { billingDay, formatBillingDay } from '../../../utils/billing_days'
-import { formatRegionalDate } from '../../../utils/date_formats'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
+import { plainDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
 import {
   SdCard1d24,
@@ -145,7 +146,7 @@ export function lastSyncText(
   const ago = now - syncedAt
   if (ago < minuteMs) return texts.syncedNow
   if (ago < 60 * dayMs) return texts.syncedAgo(spanText(ago))
-  return texts.syncedOn(formatRegionalDate(syncedAt, '/', 'number'))
+  return texts.syncedOn(plainDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
 }
 
 function spanText(spanMs: number): string {

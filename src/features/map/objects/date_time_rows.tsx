@@ -1,6 +1,6 @@
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
-import { formatDate, formatTimeOfDay } from '../../../utils/date_formats'
+import { dayMonthYear, formatDate, formatTimeOfDay } from '../../../utils/date_formats'
 import { phoneToday } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
@@ -44,7 +44,7 @@ export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) 
   }
   return (
     <div className={`${styles.pair} ${styles.bleed}`}>
-      <SettingRow name={label} value={formatDate(wall)} onOpen={onChange && (() => void askDate())} />
+      <SettingRow name={label} value={dayMonthYear(wall)} onOpen={onChange && (() => void askDate())} />
       <SettingRow name={texts.time} value={formatTimeOfDay(wall)} onOpen={onChange && (() => void askTime())} />
     </div>
   )

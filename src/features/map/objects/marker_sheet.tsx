@@ -6,7 +6,7 @@ import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/mar
 import { readCategory, typeColors } from '../../../models/map_objects/marker_types'
 import { openLink } from '../../../platform/links'
 import text from '../../../theme/text.module.css'
-import { formatCaptureTime } from '../../../utils/date_formats'
+import { formatObservedTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { AdvancedPart } from './advanced_part'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
@@ -120,7 +120,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           </Line>
           <Line label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <Line label={dateLabel(type)} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
+            <Line label={dateLabel(type)} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
           )}
           {fields.hasPhotos && isKnown && (photos.length > 0 || !shared) && (
             <section className={styles.section}>

@@ -6,7 +6,7 @@ import { kindOfTool, type MapToolModel, subtypeOfTool } from '../../../models/ma
 import { openLink } from '../../../platform/links'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
-import { formatCaptureTime } from '../../../utils/date_formats'
+import { formatObservedTime } from '../../../utils/date_formats'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
@@ -120,7 +120,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
       <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
       <Line label={objectsTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (
-        <Line label={objectsTexts.date} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
+        <Line label={objectsTexts.date} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
       )}
       {isSoil && soil && <SoilLines soil={soil} />}
       {kind === 'area' && !isSoil && (
