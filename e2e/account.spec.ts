@@ -61,7 +61,7 @@ test('a new password counts also when the cloud’s answer to it got lost', asyn
   await cloud.break({ match: 'password/change', line: 'lost', times: 1 })
   await current?.fill(password)
   await change.tap()
-  await expect(page.getByText('Your password has been changed.')).toBeVisible()
+  await expect(page.getByText('Your password was changed.')).toBeVisible()
 
   // The session goes on with it, however old its tokens are.
   await cloud.expire('access')

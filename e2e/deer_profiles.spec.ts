@@ -75,7 +75,7 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await expect(page.getByLabel('Name')).toHaveValue('')
   await page.goBack()
   await cloud.mend()
-  await expect(page.getByText('Later Buck saved')).toBeVisible()
+  await expect(page.getByText('Later Buck is saved')).toBeVisible()
 })
 
 test('a deer that another phone has deleted leaves the list when it is opened', async ({ page, localCloud }) => {

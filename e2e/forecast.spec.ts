@@ -35,7 +35,7 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await page.getByRole('slider', { name: 'Month' }).fill('10')
   await cloud.break({ match: 'estrous-date', status: 400 })
   await page.getByRole('button', { name: 'Save' }).tap()
-  await expect(page.getByText('The old one still counts')).toBeVisible()
+  await expect(page.getByText('The forecast still uses the old one')).toBeVisible()
   await cloud.mend()
   // Whoever looked at something else finds the hour again.
   await expect(chosen).not.toHaveAttribute('aria-label', label)

@@ -258,7 +258,7 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   await page.getByTestId('removeCameraOffboardingConfirm').tap()
   await page.getByTestId('offboardingSurveyListItem').first().tap()
   await page.getByTestId('confirmOffboardingCameraRemove').tap()
-  await expect(page.getByText('Pine Hollow is removed')).toBeVisible()
+  await expect(page.getByText('Pine Hollow was removed')).toBeVisible()
   await expect(page.getByTestId('plans_Pine Hollow')).toHaveCount(0)
   expect(await amounts()).toEqual([])
 })

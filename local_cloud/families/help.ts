@@ -3,7 +3,7 @@ import type { Family } from '../family'
 const answers = [
   [
     'My camera sends no photos',
-    'Look at its card first: it tells when it was last in touch. Then check battery, card and plan.',
+    'Look at its card first: it shows the last sync. Then check the battery, memory card and plan.',
   ],
   ['How do I share a camera?', 'Open its card, tap “Share” and enter an email address. You choose what they can do.'],
   ['What does “quick connect” cost?', 'Nothing but battery: the camera listens all the time.'],

@@ -72,7 +72,7 @@ function firstMessages(email: string, userId: number, world: Call['cloud']['worl
       type: 'System',
       title: 'Quiet hours tonight',
       preview: 'Photos may come a few minutes late between 2 and 3 am.',
-      html: '<p>We look after our machines tonight. Photos may come a few minutes late between 2 and 3 am.</p>',
+      html: '<p>We’re doing maintenance tonight. Photos may come a few minutes late between 2 and 3 am.</p>',
     },
     {
       type: 'Account',

@@ -10,7 +10,7 @@ import { defineTexts } from '../kernel/texts'
 
 const texts = defineTexts({
   refused: 'You’ve been logged out. Log in again.',
-  deleted: 'Your account has been deleted.',
+  deleted: 'Your account was deleted.',
 })
 
 /** From now on requests are repaired, and whoever is signed out, here or in another window, finds the launch page. */

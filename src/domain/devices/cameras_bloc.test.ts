@@ -123,7 +123,7 @@ it('shows the devices without the groups, and leaves it to whoever shows groups 
   groups = [creek]
   await bloc.refresh()
   await settled()
-  expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'In no group'])
+  expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'Not in a group'])
   expect(bloc.areGroupsMissing.value).toBe(false)
   bloc.selectGroup(creek)
   expect(bloc.container.value.data?.selectedGroups).toEqual([creek])

@@ -3,7 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const devicesTexts = defineTexts({
   refreshError: 'Your cameras couldn’t be updated. Pull down to try again.',
   linkedCameraMissing: 'This camera isn’t in your account.',
-  ungrouped: 'In no group',
+  ungrouped: 'Not in a group',
   allDevices: 'All devices',
   camerasOrderingErrorMessage: 'The new order wasn’t saved, so your cameras are back in the old one. Try again.',
   groupsOrderingErrorMessage: 'The new order wasn’t saved, so your groups are back in the old one. Try again.',

@@ -7,8 +7,8 @@ export const billingTexts = defineTexts({
   billingInfoNoCreditCardHint: 'Your plans are paid with it.',
   actionAddCard: 'Add card',
   billingInfoReplaceCreditCard: 'Replace card',
-  billingInfoAddCardSuccessMessage: 'Your card has been added.',
-  billingInfoEditCardSuccessMessage: 'Your card has been replaced.',
+  billingInfoAddCardSuccessMessage: 'Your card was added.',
+  billingInfoEditCardSuccessMessage: 'Your card was replaced.',
 
   payNowTitle: (amount: string | undefined) => `Pay ${amount ?? 'your last bill'} now?`,
   payNow: { message: 'Your last bill is unpaid. Your devices may send nothing until it’s paid.', action: 'Pay' },

@@ -64,7 +64,7 @@ export const mapTexts = defineTexts({
 
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
   mapPrivateLandsConnectionError: 'This land didn’t load',
-  mapNothingFoundAtThatLocation: 'Nothing is known about this land',
+  mapNothingFoundAtThatLocation: 'There’s no record of this land',
   acres: (acres: string) => `${acres} acres`,
   backToLands: 'All lands here',
 

@@ -19,7 +19,7 @@ export const messagesTexts = defineTexts({
   messageCenterDelete: 'Delete',
   messageCenterDeleteAlertTitle: 'Delete message?',
   messageCenterDeleteAlertSubtitle: (title: string) => `“${title}” will be deleted for good.`,
-  messageCenterDeleted: (title: string) => `“${title}” is deleted.`,
+  messageCenterDeleted: (title: string) => `“${title}” was deleted.`,
   messageCenterDeleteError: (title: string) => `“${title}” wasn’t deleted. Try again.`,
 
   messageCenterError: 'The message didn’t load',

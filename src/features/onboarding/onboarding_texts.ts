@@ -139,10 +139,10 @@ export const onboardingTexts = defineTexts({
   problems: {
     cameraAddedToUser: {
       title: 'It’s yours',
-      message: 'This device is on your account already. It’s in your list.',
+      message: 'This device is already in your account. It’s in your list.',
     },
     cameraAddedToAnotherUser: {
-      title: 'It’s on another account',
+      title: 'It’s in another account',
       message: 'Its owner has to remove it first. Support can help.',
     },
     cameraOnboardedInBrackenly: {
@@ -273,7 +273,7 @@ export const onboardingTexts = defineTexts({
     photos: (count: string) => `${count} photos a month`,
     unlimited: 'Unlimited photos',
     present: 'This is its plan.',
-    hasPlan: 'It has a plan already.',
+    hasPlan: 'It already has a plan.',
     tip: 'You’ll see the full price before you pay.',
     noPlan: 'No plan fits this device yet.',
     other: 'Another plan',

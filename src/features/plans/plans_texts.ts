@@ -54,7 +54,7 @@ export const plansTexts = defineTexts({
   addCard: 'Add a card',
   changeCard: 'Change',
   vatIncluded: (vat: string) => `incl. ${vat} VAT`,
-  restOfPlan: 'Left from your present plan',
+  restOfPlan: 'Left from your current plan',
   liveViewEachMonth: 'Live view, every month',
   liveViewFreeAtFirst: 'Live view, free in the first month',
   promoCode: 'Promo code',
@@ -89,7 +89,7 @@ export const plansTexts = defineTexts({
   receiptFailed: 'The price didn’t load',
   notAllowed: {
     title: 'This plan can’t be changed now',
-    message: 'Another change is still being booked. Try again in a few minutes.',
+    message: 'Another change is still going through. Try again in a few minutes.',
   },
   notWhileUnpaid: {
     title: 'This plan can’t be changed now',
@@ -161,7 +161,7 @@ export const plansTexts = defineTexts({
   paidNothing: 'Nothing was charged today.',
   nextPayment: (what: string, amount: string, date: string) => `${what}: ${amount} on ${date}`,
   startsOnDay: (what: string, date: string) => `${what} starts on ${date}.`,
-  startsLater: (date: string) => `It starts on ${date}. Until then you keep your present plan.`,
+  startsLater: (date: string) => `It starts on ${date}. Until then you keep your current plan.`,
   formatMemory: {
     sdCard: {
       title: 'Erase the memory card?',
@@ -343,7 +343,7 @@ export const plansTexts = defineTexts({
   redeemCode: 'Redeem a promo code',
   changeSuspendedPlan: 'Start with another plan',
   afterPause: {
-    title: (plan: string) => `Go on with ${plan}?`,
+    title: (plan: string) => `Continue with ${plan}?`,
     message: (price: string, card: string, date: string | undefined) =>
       `${price}, charged to ${card} ${date ? `from ${date} on` : 'when you start it again'}.`,
     action: 'Save',
@@ -432,7 +432,7 @@ export const plansTexts = defineTexts({
     message: 'They’re on their way from one device to the other. Try again when they’ve arrived.',
   },
   actionRemoveDevice: 'Remove',
-  removed: (device: string) => `${device} is removed.`,
+  removed: (device: string) => `${device} was removed.`,
   notRemoved: (device: string) => `${device} wasn’t removed. Try again.`,
   surveyTitle: { remove: 'Why are you removing it?', suspension: 'Why are you pausing it?' },
   surveyReasons: {

@@ -32,7 +32,7 @@ export const sharingTexts = defineTexts({
   actionSave: 'Save',
   saveTitle: 'Change what they can do?',
   saveMessage: 'It takes effect right away.',
-  saved: 'What people can do is saved.',
+  saved: 'Your changes are saved.',
   notSaved: 'Not everything was saved. Check who can do what, then try again.',
 
   camerasShare: 'Share',

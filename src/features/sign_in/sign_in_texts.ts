@@ -14,7 +14,7 @@ export const signInTexts = defineTexts({
   loginForgot: 'Forgot password?',
   loginInvalidData: 'Wrong email or password. Check both.',
   loginLock: 'Too many tries. Your account is locked for a while. Try again later.',
-  loginLockByAdmin: 'This account has been locked. Contact support.',
+  loginLockByAdmin: 'This account is locked. Contact Support.',
   loginFail: 'Logging in didn’t work. Try again in a moment.',
   loginNoAnswer: 'No answer came. Try again in a moment.',
 
@@ -38,7 +38,7 @@ export const signInTexts = defineTexts({
   help: 'Help',
 
   newAppVersionTitle: 'Time for an update',
-  newAppVersionMessage: 'This version of the app no longer works. Get the new one to go on.',
+  newAppVersionMessage: 'This version of the app no longer works. Get the new one to continue.',
   newAppVersionAddress: 'No store opened? Get it here:',
   actionUpdate: 'Update',
 

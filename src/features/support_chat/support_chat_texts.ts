@@ -13,15 +13,15 @@ export const supportChatTexts = defineTexts({
   waits: 'Waiting to be sent',
 
   connecting: 'Connecting…',
-  offline: 'You’re offline. What you write goes out by itself.',
+  offline: 'You’re offline. What you write is sent when you’re back.',
   error: {
     notAuthenticated: 'Support couldn’t tell who you are. Tap to try again.',
     authFailure: 'Support couldn’t tell who you are. Tap to try again.',
-    connectionLost: 'No connection to support. Tap to try again.',
+    connectionLost: 'No connection to Support. Tap to try again.',
     responseTimeout: 'No answer came. Ask again, or tap to check once more.',
     handoverFailed: 'Nobody could be reached. Try again in a moment.',
     cancelHandoverFailed: 'We’re still looking. Try again.',
-    openElsewhere: 'The chat is open in another window. Tap to go on here.',
+    openElsewhere: 'The chat is open in another window. Tap to continue here.',
   },
 
   chip: {

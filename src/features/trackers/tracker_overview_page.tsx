@@ -36,8 +36,8 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
               <Icon of={icons[kind]} size={48} />
               <dt className={text.bodyMedium}>{items[kind]}</dt>
               <dd className={text.headlineMedium}>
-                <span className={styles.long}>{peak ?? '-'}</span>
-                <span className={styles.short}>{shortPeak ?? '-'}</span>
+                <span className={styles.long}>{peak ?? '–'}</span>
+                <span className={styles.short}>{shortPeak ?? '–'}</span>
                 {unit}
               </dd>
             </div>

@@ -24,7 +24,7 @@ export const filterTexts = defineTexts({
   invalidNameError: 'Use up to 25 letters.',
   filterNameAlreadyExist: 'You have a filter with this name.',
   limitReachedTitle: 'You have 15 filters',
-  limitReachedMessage: 'That’s as many as the app keeps. Delete one to save this one.',
+  limitReachedMessage: 'The app can’t keep more. Delete one to save this one.',
   limitReachedAction: 'OK',
   saveError: 'Your filter wasn’t saved. Try again.',
 })

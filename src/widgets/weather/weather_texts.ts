@@ -4,7 +4,7 @@ import { weatherTexts as moonAndBarometer } from '../../models/gallery/weather_t
 export const weatherTexts = defineTexts({
   weather: 'Weather',
   weatherError: 'The weather didn’t load',
-  unknown: '-',
+  unknown: '–',
   weatherFeelsLike: (degrees: string) => `Feels like ${degrees}`,
   highAndLow: (high: string, low: string) => `High ${high}, low ${low}`,
   wind: 'Wind',
@@ -27,7 +27,7 @@ export const weatherTexts = defineTexts({
   chanceOfRain: (percent: string) => `${percent} chance of rain`,
 
   weatherMoonPhases: 'Moon',
-  weatherNoMoonData: 'Nothing is known about the moon here',
+  weatherNoMoonData: 'There’s no moon data for this place',
   weatherIllumination: (percent: string) => `${percent} lit`,
   weatherMoonrise: 'Moonrise',
   weatherMoonset: 'Moonset',

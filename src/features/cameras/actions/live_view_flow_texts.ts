@@ -15,7 +15,7 @@ export const liveViewFlowTexts = defineTexts({
 
   liveViewSubscriptionNotPaid: {
     title: 'This plan is unpaid',
-    message: 'Live view works again when the bill is paid. It may need another card.',
+    message: 'Live view works again once the bill is paid. You may need another card.',
   },
   liveViewUpgradePlan: {
     title: 'No live view in this plan',
@@ -58,10 +58,10 @@ export const liveViewFlowTexts = defineTexts({
   liveViewConnectionFails: 'Live view didn’t start. Try again in a moment.',
   liveViewTimeout: 'The camera didn’t answer. Try again in a moment.',
   liveViewConnectionLost: 'The connection to the camera broke. Try again.',
-  liveViewCameraStopped: 'The camera ended live view. Start it again to go on.',
+  liveViewCameraStopped: 'The camera ended live view. Start it again to keep watching.',
   liveViewStreamEnded: {
     title: 'Live view ended',
-    message: (minutes: number) => `You watched for ${minutes} minutes. Start again to go on.`,
+    message: (minutes: number) => `You watched for ${minutes} minutes. Start again to keep watching.`,
     messageWithUpdate: 'With this firmware live view ends after five minutes. A newer one allows fifteen.',
   },
 })

@@ -5,8 +5,8 @@ export const photoLimitTexts = defineTexts({
   photoLimitMessage: (left: number, name: string) => `${plural(left, 'photo', 'photos')} left for ${name}`,
   photoLimitUntil: (date: string) => `Its plan renews on ${date}.`,
   photoLimitNote: {
-    sdCard: 'Until then, further photos stay on its memory card.',
-    internal: 'Until then, further photos stay in its own storage.',
+    sdCard: 'Until then, new photos stay on its memory card.',
+    internal: 'Until then, new photos stay in its own storage.',
   },
   actionUpgrade: 'Get more photos',
   actionAcknowledge: 'Got it',

@@ -22,7 +22,7 @@ export const calibrationTexts = defineTexts({
     title: 'Measure the empty hopper',
     text: 'Close the lid and step back. This takes about a minute.',
     action: 'Measure empty hopper',
-    failed: 'That didn’t work. Check that the hopper is empty and its lid is closed.',
+    failed: 'Nothing was measured. Check that the hopper is empty and its lid is closed.',
     waiting: 'Measuring the empty hopper',
   },
   fillHopper: {
@@ -36,7 +36,7 @@ export const calibrationTexts = defineTexts({
     title: 'Measure the full hopper',
     text: 'Close the lid and step back. This takes about a minute.',
     action: 'Measure full hopper',
-    failed: 'That didn’t work. Check that the hopper is full and its lid is closed.',
+    failed: 'Nothing was measured. Check that the hopper is full and its lid is closed.',
     tooClose: 'The full hopper looks barely fuller than the empty one. Fill it to the brim.',
     waiting: 'Measuring the full hopper',
   },
@@ -50,7 +50,7 @@ export const calibrationTexts = defineTexts({
   secondFailure: {
     title: 'It still doesn’t work',
     text: 'Check the battery and the sensor under the lid. Support can help you further.',
-    email: 'Email support',
+    email: 'Email Support',
     later: 'Try again later',
     noEmailClient: 'This phone has no app for emails.',
   },

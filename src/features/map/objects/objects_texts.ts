@@ -64,7 +64,7 @@ export const objectsTexts = defineTexts({
   measurements: 'Age and weight',
   weapon: 'Weapon',
   weapons: {
-    none: 'Not said',
+    none: 'None',
     shotgun: 'Shotgun',
     rifle: 'Rifle',
     bow: 'Bow',
@@ -106,7 +106,7 @@ export const objectsTexts = defineTexts({
   photosNotSent: 'The photos weren’t sent, so the marker isn’t saved yet. Try again.',
   photosMissing: (failed: number, all: number) =>
     `The marker is saved, but ${failed} of ${plural(all, 'new photo', 'new photos')} didn’t go through. Save again to send the rest.`,
-  markerDeleted: 'The marker is deleted.',
+  markerDeleted: 'The marker was deleted.',
   markerNotDeleted: 'The marker wasn’t deleted. Try again.',
   deleteMarkerTitle: 'Delete this marker?',
   deleteMarkerText: 'Its notes and photos will be deleted, too.',
