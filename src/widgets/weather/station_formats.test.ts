@@ -28,7 +28,7 @@ it('reads the moon’s phase with and without a blank, and shows what was measur
   const values = readingsOf(measured({ humidity: 54.9, pressure: 30, rainFall: 12.7 }), 'metric').map(
     ({ value }) => value,
   )
-  expect(values).toEqual(['–', '–', '54 %', '1015 mbar', '12.7 mm', '- – -'])
+  expect(values).toEqual(['–', '–', '54 %', '1015 mbar', '12.7 mm', '–'])
 })
 
 it('is night between sunset and sunrise, also days later', () => {

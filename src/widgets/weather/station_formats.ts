@@ -45,6 +45,6 @@ export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit
     { key: 'precipitation', value: humidity === undefined ? texts.unknown : `${Math.trunc(humidity)} %` },
     { key: 'airPressure', value: written(new PressureFormatter(unit, 2), pressure, 'title') },
     { key: 'rainfall', value: written(new RainfallInchAndMmFormatter(unit), rainFall) },
-    { key: 'weatherRange', value: `${low} – ${high}` },
+    { key: 'weatherRange', value: low === high ? `${low}` : `${low} – ${high}` },
   ]
 }
