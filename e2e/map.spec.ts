@@ -269,8 +269,8 @@ test('draws an area with a finger', async ({ page: phone }) => {
 
   await phone.touchscreen.tap(100, 300)
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
-  // One that goes on at once moves the map.
-  await touch('touchStart', 100, 500)
+  // One that goes on at once moves the map. If the machine stalled in between, it would have rested.
+  await Promise.all([touch('touchStart', 100, 500), touch('touchMove', 120, 400)])
   await drag()
   await expect.poll(middle).not.toEqual(center)
   expect(await drawing()).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })

@@ -27,25 +27,26 @@ export function onGrab(map: MapLibre, grab: (at: Place) => ((to: Place) => void)
     window.addEventListener('mouseup', () => map.off('mousemove', move), { once: true })
   }
 
-  const touch = ({ points, point: start }: MapTouchEvent) => {
+  const touch = ({ points, point: start, originalEvent: { timeStamp: downMs } }: MapTouchEvent) => {
     letGo()
     const follow = points.length === 1 ? grab(start) : undefined
     if (!follow) return
     const couldPan = map.dragPan.isEnabled()
     let isHeld = false
-    const holding = setTimeout(() => {
-      isHeld = true
-      map.dragPan.disable()
-      tick()
-    }, holdMs)
-    const move = ({ point }: MapTouchEvent) => {
+    const telling = setTimeout(tick, holdMs)
+    const move = ({ point, originalEvent: { timeStamp } }: MapTouchEvent) => {
+      // By the finger's own time: a busy phone hears late of what it did.
+      if (!isHeld && timeStamp - downMs >= holdMs) {
+        isHeld = true
+        map.dragPan.disable()
+      }
       if (isHeld) follow(point)
       else if (Math.hypot(point.x - start.x, point.y - start.y) > stillPx) letGo()
     }
     map.on('touchmove', move)
     letGo = () => {
       letGo = () => {}
-      clearTimeout(holding)
+      clearTimeout(telling)
       map.off('touchmove', move)
       if (isHeld && couldPan) map.dragPan.enable()
     }
