@@ -79,10 +79,14 @@ it('asks again for who comes back to the map after hours, and no more once it is
   vi.advanceTimersByTime(1500)
   expect(loadWeatherFor).toHaveBeenCalledTimes(2)
 
+  // Nobody touches a map that lies open in a stand.
+  vi.advanceTimersByTime(40 * 60_000)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
+
   flags.isOn = false
   move({ center: { lat: 20, lon: -94 } })
   vi.advanceTimersByTime(1500)
   expect(bloc.isVisible.value).toBe(false)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
   following.dispose()
 })

@@ -1,4 +1,4 @@
-import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, map, merge } from 'rxjs'
+import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, interval, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../kernel/clock'
 import { Disposables } from '../../../kernel/disposables'
@@ -13,6 +13,7 @@ import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 const leastZoom = 8.5
 const restMs = 1500
 const freshMs = 31 * 60_000
+const lookMs = 5 * 60_000
 
 /** What the weather use case calls the middle of the map. */
 export const mapCentre = 'map centre'
@@ -43,8 +44,10 @@ export class CurrentWeatherIconBloc {
     opened.add(isThere.subscribe(isThere => this.#isVisible.next(isThere)))
     // Who takes the phone out of the pocket finds the map where it was, but not the weather.
     const returns = this.life.state.pipe(filter(state => state === 'resumed'))
+    // The map may lie open for hours, and the service may be back without anybody saying so.
+    const hours = interval(lookMs).pipe(filter(() => this.life.state.value === 'resumed'))
     // What didn't load without a line is asked for when there is one again.
-    const occasions = merge(camera.pipe(), returns, fromEvent(window, 'online')).pipe(debounceTime(restMs))
+    const occasions = merge(camera.pipe(), returns, hours, fromEvent(window, 'online')).pipe(debounceTime(restMs))
     opened.add(occasions.subscribe(() => this.#look(camera.value.center)))
     return opened
   }

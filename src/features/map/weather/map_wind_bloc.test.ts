@@ -53,6 +53,17 @@ it('keeps the chosen hour when one before it is over', async () => {
   following.dispose()
 })
 
+it('goes on with the hours while the map lies open, also without a signal', async () => {
+  const { bloc, camera, line, move, seen } = setUp()
+  const following = bloc.follow(camera)
+  await move(34)
+  expect(seen()).toEqual(['ready', 14, 34])
+  line.isCut = true
+  await vi.advanceTimersByTimeAsync(2 * hourMs)
+  expect(seen()).toEqual(['failed', 16, 34])
+  following.dispose()
+})
+
 it('without a signal keeps to the wind it knows, unless that blows elsewhere, and asks again with the signal', async () => {
   const { bloc, camera, line, move, seen } = setUp()
   const first = bloc.follow(camera)

@@ -1,4 +1,4 @@
-import { BehaviorSubject, debounceTime, filter, fromEvent, merge, Subject } from 'rxjs'
+import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
@@ -19,6 +19,7 @@ export interface WindInfoUIState {
 
 const hoursAhead = 72
 const restMs = 400
+const minuteMs = 60_000
 
 /** From which move on another wind is asked for: the least zoom, and the move in degrees. */
 const thresholds = [
@@ -68,7 +69,14 @@ export class MapWindBloc {
     const returns = fromEvent(window, 'online').pipe(
       filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
     )
-    opened.add(merge(moves, returns, this.#retries).subscribe(() => void this.#load(camera.value.center)))
+    // On a map that stays open the present hour ends.
+    const ends = interval(minuteMs).pipe(
+      filter(() => {
+        const { data = [] } = this.#state.value.hours
+        return withoutPast(data).length < data.length
+      }),
+    )
+    opened.add(merge(moves, returns, ends, this.#retries).subscribe(() => void this.#load(camera.value.center)))
     // Whoever opens it again sees the first picture before this is asked to follow.
     opened.add(() => {
       this.#chosenMs = undefined
