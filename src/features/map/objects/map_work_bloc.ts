@@ -313,7 +313,7 @@ export class MapWorkBloc {
     const work = this.#work.value
     if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.kept }
     if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.kept }
-    if (work.kind !== 'drawing' || (work.drawing !== 'line' && work.drawing !== 'area')) return undefined
+    if (work.kind !== 'drawing') return undefined
     const { value } = this.#drawn
     return value.points.length > 0 ? { kind: 'drawing', drawing: work.drawing, ...value } : undefined
   }

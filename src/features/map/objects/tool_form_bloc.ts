@@ -22,7 +22,8 @@ import { StoppableWork } from './stoppable_work'
 import { toolTexts } from './tool_texts'
 
 /** What the user can draw. The last two only measure. */
-export type DrawingKind = 'line' | 'area' | 'distance' | 'measuredArea'
+export const drawingKinds = ['line', 'area', 'distance', 'measuredArea'] as const
+export type DrawingKind = (typeof drawingKinds)[number]
 
 export interface ToolDraft {
   readonly name: string

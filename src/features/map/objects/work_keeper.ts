@@ -10,11 +10,11 @@ import { KeyValueStore } from '../../../storage/key_value_store'
 import { markerRecord, toolRecord } from './data/object_records'
 import { type MarkerPhoto, toPhoto } from './marker_draft'
 import { type KeptMarker, placeSources } from './marker_form_bloc'
-import { drawnKinds, type KeptTool } from './tool_form_bloc'
+import { type DrawingKind, drawingKinds, drawnKinds, type KeptTool } from './tool_form_bloc'
 
-/** A line or an area that isn't finished. */
+/** A line, an area or a measurement that isn't finished. */
 export interface KeptDrawing {
-  readonly drawing: 'line' | 'area'
+  readonly drawing: DrawingKind
   readonly points: readonly z.infer<typeof Point>[]
   readonly isClosed: boolean
 }
@@ -71,7 +71,7 @@ const ToolRecord = z.object({
 
 const DrawingRecord = z.object({
   kind: z.literal('drawing'),
-  drawing: z.enum(['line', 'area']),
+  drawing: z.enum(drawingKinds),
   points: z.array(Point),
   isClosed: z.boolean(),
 })
