@@ -93,9 +93,11 @@ test('land that was missing when the signal went comes by itself', async ({ page
   })
   await expect.poll(() => asked.size).toBeGreaterThan(0)
   expect(await isWhole()).toBe(false)
+  await expect(phone.getByRole('status')).toContainText('can’t be reached')
   await context.setOffline(false)
   await expect.poll(isWhole, { timeout: 10_000 }).toBe(true)
   expect([...asked].filter(url => !answered.has(url))).toEqual([])
+  await expect(phone.getByRole('status')).toBeHidden()
   // One note for all of them.
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })

@@ -122,7 +122,7 @@ export class MapView {
     fillSeas(map)
     this.scene.attach(map)
     this.images.attach(map)
-    this.base = new BaseMap(map, this.scene, services)
+    this.base = new BaseMap(map, this.scene, services, this.answers)
     this.workers = new EngineWorkers(workerUrl, this.base.ready)
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()

@@ -66,8 +66,9 @@ function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapContr
 
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
   const base = useValue(controller.view.base.state)
+  const hasHoles = useValue(controller.view.base.hasHoles)
   const areWorkersMissing = useValue(controller.view.workers.areMissing)
-  const state = base === 'shown' && areWorkersMissing ? 'bare' : base
+  const state = base !== 'shown' ? base : areWorkersMissing ? 'bare' : hasHoles ? 'simple' : base
   if (state === 'shown') return null
   return (
     <p role="status" className={`${styles.notice} ${styles[state]}`}>

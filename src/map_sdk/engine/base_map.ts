@@ -1,10 +1,25 @@
 import type { Map as MapLibre, StyleSpecification } from 'maplibre-gl'
-import { BehaviorSubject, filter, firstValueFrom, fromEvent, race, timer } from 'rxjs'
+import {
+  BehaviorSubject,
+  distinctUntilChanged,
+  exhaustMap,
+  filter,
+  firstValueFrom,
+  fromEvent,
+  interval,
+  map as mapTo,
+  type Observable,
+  race,
+  type Subscription,
+  takeWhile,
+  timer,
+} from 'rxjs'
 import { reportFault } from '../../kernel/faults'
 import type { Value } from '../../kernel/state'
 import { worldStyle } from '../world/world_style'
 import type { LoadStyle } from './base_style'
 import { pauseBefore } from './map_request'
+import type { LandAnswer } from './map_requests'
 import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
@@ -17,6 +32,7 @@ export type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 /** An empty map is looked at for no longer than this. */
 const emptyMs = 700
 const patienceMs = 10_000
+const lookMs = 1000
 
 /**
  * The map under everything else. The latest wish counts, and is asked for until it comes. Meanwhile the former map
@@ -28,16 +44,31 @@ export class BaseMap {
   readonly #ground = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
   /** What lies there now: `world` is the one on board, until the wanted one comes. */
   readonly ground: Value<'nothing' | 'world' | 'wanted'> = this.#ground
+  readonly #hasHoles = new BehaviorSubject(false)
+  /** Pieces of what is in sight can't be reached. The world on board shows through. */
+  readonly hasHoles: Value<boolean> = this.#hasHoles
   /** Once there is a map to draw on. */
   readonly ready: Promise<unknown>
+  #sources: readonly string[] = []
+  readonly #hearing: Subscription
   #wish: AbortController | undefined
 
   constructor(
     private readonly map: MapLibre,
     private readonly scene: Scene,
     private readonly services: MapServices,
+    answers: Observable<LandAnswer>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
+    // What is late may also lie over the land, or be out of sight by now.
+    const lacksLand = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
+    this.#hearing = answers
+      .pipe(
+        filter(({ outcome }) => outcome === 'late'),
+        exhaustMap(() => interval(lookMs).pipe(mapTo(lacksLand), takeWhile(Boolean, true))),
+        distinctUntilChanged(),
+      )
+      .subscribe(this.#hasHoles)
   }
 
   get hasWish(): boolean {
@@ -85,11 +116,13 @@ export class BaseMap {
   async #put(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
     const isFirst = this.#ground.value === 'nothing'
     this.#ground.next(ground)
+    this.#sources = Object.keys(style.sources)
     this.map.setStyle(this.scene.compose(style))
     if (isFirst) await this.ready
   }
 
   dispose(): void {
+    this.#hearing.unsubscribe()
     this.#wish?.abort()
   }
 }

@@ -8,11 +8,13 @@ const notFound = 404
 
 let opened = 0
 
-/** `late`: it's asked for again. A first try may fail without anybody having to know. */
+/** `late`: it's asked for again. A first try may fail without anybody having to know, unless that took its time. */
 export interface LandAnswer {
   readonly url: string
   readonly outcome: 'came' | 'late' | 'refused'
 }
+
+const shortMs = 3000
 
 /** So long the engine's workers may still ask for land of a map that has closed. Nobody else knows its schemes. */
 const afterlifeMs = 10_000
@@ -52,17 +54,20 @@ export class MapRequests {
   async #getSurely(parameters: RequestParameters, signal: AbortSignal) {
     const { url } = parameters
     const { host } = new URL(url)
+    const begunAt = Date.now()
     for (let tries = 0; ; tries += 1) {
       try {
         const answer = await this.#get(parameters, signal)
-        this.#troubled.delete(host)
+        // Without a signal, what was seen before comes all the same.
+        if (navigator.onLine) this.#troubled.delete(host)
         this.#answers.next({ url, outcome: 'came' })
         return answer
       } catch (error) {
         const isFinal = error instanceof MapServiceError && error.isFinal
         const isUnwanted = signal.aborted || this.#closed.signal.aborted
         if (isFinal && error.status !== notFound) this.#answers.next({ url, outcome: 'refused' })
-        if (tries > 0 && !isFinal && !isUnwanted) this.#answers.next({ url, outcome: 'late' })
+        const isLate = tries > 0 || Date.now() - begunAt > shortMs
+        if (isLate && !isFinal && !isUnwanted) this.#answers.next({ url, outcome: 'late' })
         if (isFinal && parameters.type !== 'json') throw this.#missing(host, error)
         if (isFinal || isUnwanted) throw error
         this.#note(host, error)
