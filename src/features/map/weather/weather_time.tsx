@@ -88,6 +88,10 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
   const [hours] = useState(() => offeredHours())
   const shown = useMemo(() => hours.map(toStripHour), [hours])
   const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
+  const isOff = useValue(styleBloc.layers, ({ weather }) => weather.length === 0)
+  useEffect(() => {
+    if (isOff) onClose()
+  }, [isOff, onClose])
   const selected =
     time === undefined
       ? 0
