@@ -346,9 +346,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
         {texts.color}
         <PinPicture {...draft} />
       </button>
-      {fields.hasWeather && (
-        <FormWeather weather={draft.weather} state={weather} onReload={() => form.reloadWeather()} />
-      )}
+      {fields.hasWeather && <FormWeather {...draft} state={weather} onReload={() => form.reloadWeather()} />}
     </AdvancedPart>
   )
 }

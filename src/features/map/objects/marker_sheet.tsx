@@ -140,7 +140,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             >
               <Line label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
               <Line label={texts.weapon} value={weapon} />
-              {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} />}
+              {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} observedAt={observedAt} />}
             </AdvancedPart>
           )}
           {type === 'weather' && <StationWeather marker={marker} isShared={shared !== undefined} />}

@@ -7,13 +7,18 @@ import { WeatherConditions } from '../weather/weather_conditions'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 
+interface MarkerWeatherProps {
+  readonly weather: MarkerWeatherInfoModel
+  readonly observedAt: string | undefined
+}
+
 /** The weather when something was seen. It's part of the marker, and can't be changed. */
-export function MarkerWeather({ weather }: { readonly weather: MarkerWeatherInfoModel }) {
+export function MarkerWeather(seen: MarkerWeatherProps) {
   return (
     <section className={styles.section}>
       <h3 className={text.titleMedium}>{texts.conditions}</h3>
       <div className={styles.bleed}>
-        <WeatherConditions weather={weather} />
+        <WeatherConditions {...seen} />
       </div>
     </section>
   )
@@ -21,13 +26,14 @@ export function MarkerWeather({ weather }: { readonly weather: MarkerWeatherInfo
 
 interface FormWeatherProps {
   readonly weather: MarkerWeatherInfoModel | undefined
+  readonly observedAt: string
   readonly state: 'resting' | 'loading' | 'failed'
   readonly onReload: () => void
 }
 
 /** While a marker is made, the weather joins it by itself. */
-export function FormWeather({ weather, state, onReload }: FormWeatherProps) {
+export function FormWeather({ weather, observedAt, state, onReload }: FormWeatherProps) {
   if (state === 'loading') return <Ring />
-  if (weather) return <MarkerWeather weather={weather} />
+  if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />
   return state === 'failed' ? <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={onReload} /> : null
 }

@@ -2,20 +2,26 @@ import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weat
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
-import { fromIso8601 } from '../../../utils/camera_time'
+import { type CameraTime, fromIso8601 } from '../../../utils/camera_time'
 import { DistanceMiAndKmFormatter, PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Visibility } from '../../../widgets/icons/assets/map_markers'
 import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
 import { moonIcons } from '../../../widgets/icons/drawn_icons'
 import { Icon } from '../../../widgets/icons/icon'
 import { percentText, temperatureText, timeText, written } from '../../../widgets/weather/weather_formats'
-import { moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { isNightAt, moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { Tile } from './current_weather'
 import styles from './weather_panel.module.css'
 
+interface WeatherConditionsProps {
+  readonly weather: MarkerWeatherInfoModel
+  /** By the clock there, as in "2024-05-01T06:30". */
+  readonly observedAt?: string | undefined
+}
+
 /** What the weather was like where and when something was seen. */
-export function WeatherConditions({ weather }: { readonly weather: MarkerWeatherInfoModel }) {
+export function WeatherConditions({ weather, observedAt }: WeatherConditionsProps) {
   const [unit] = useChoice(measurementUnit)
   const wind = new WindFormatter(unit)
   const phase = moonPhaseOf(weather.moonPhase)
@@ -26,7 +32,7 @@ export function WeatherConditions({ weather }: { readonly weather: MarkerWeather
   return (
     <section className={styles.section}>
       <div className={styles.now}>
-        <Icon of={weatherIconOf(weather.icon) ?? Na} size={48} />
+        <Icon of={weatherIconOf(weather.icon, wasNight(weather, observedAt)) ?? Na} size={48} />
         <span className={text.headlineMedium}>{temperatureText(weather.temperature, unit)}</span>
         <span className={text.bodyLarge}>{weather.summary}</span>
       </div>
@@ -59,11 +65,20 @@ export function WeatherConditions({ weather }: { readonly weather: MarkerWeather
   )
 }
 
+const timeOf = (written: string | undefined): string => timeText(momentOf(written))
+
 /** Markers of other apps may hold anything. */
-function timeOf(written: string | undefined): string {
+function momentOf(written: string | undefined): CameraTime | undefined {
   try {
-    return timeText(fromIso8601(written))
+    return fromIso8601(written)
   } catch {
-    return texts.unknown
+    return undefined
   }
+}
+
+/** The sun's times carry the offset of the place. */
+function wasNight({ sunrise, sunset }: MarkerWeatherInfoModel, observedAt: string | undefined): boolean {
+  const sun = { sunrise: momentOf(sunrise), sunset: momentOf(sunset) }
+  const seen = momentOf(observedAt)
+  return seen !== undefined && sun.sunrise !== undefined && isNightAt(seen.epochMs - sun.sunrise.offsetMs, sun)
 }
