@@ -13,7 +13,7 @@ import {
   toMarker,
   withRainStart,
 } from './marker_draft'
-import { MarkerFormBloc, ObjectGone, PhotosNotSent } from './marker_form_bloc'
+import { MarkerFormBloc, ObjectChanged, ObjectGone, PhotosNotSent } from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
@@ -263,4 +263,20 @@ it('a line takes what was changed here also when another phone has renamed it; a
   await late.save()
   expect(create).toHaveBeenCalledOnce()
   expect(create.mock.calls[0]?.[0]).toMatchObject({ markerId: '', name: 'Fence' })
+})
+
+it('is deleted once its user has seen what another phone has made of it, and at once when that has deleted it', async () => {
+  const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const former = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here]] } as unknown
+  let now: MapToolModel | undefined = { ...(former as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }
+  const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
+  const tools = { create: vi.fn(), update: vi.fn(), delete: remove, follow: async () => now }
+  const form = new ToolFormBloc(tools, former as MapToolModel)
+  await expect(form.delete()).rejects.toBeInstanceOf(ObjectChanged)
+  expect(form.draft.value.name).toBe('North fence')
+  await form.delete()
+  expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])
+
+  now = undefined
+  await new ToolFormBloc(tools, former as MapToolModel).delete()
 })

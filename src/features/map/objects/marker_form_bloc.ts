@@ -263,11 +263,8 @@ export class MarkerFormBloc {
   async delete(): Promise<void> {
     const { former } = this.#state.value
     if (!former) return
-    await this.tools.markers.delete(former.markerId, this.#attempts).catch(async error => {
-      const failure = AppFailure.from(error)
-      if (isMovedOn(failure)) await this.#catchUp(former, failure)
-      throw error
-    })
+    const deleting = this.tools.markers.delete(former.markerId, this.#attempts)
+    await deleting.catch(error => lookAgain(error, failure => this.#catchUp(former, failure)))
   }
 
   dispose(): void {
@@ -326,6 +323,26 @@ export class ObjectGone extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
+}
+
+/** What was to be deleted is another one by now: its user should see that first. */
+export class ObjectChanged extends Error {
+  constructor(override readonly cause: unknown) {
+    super('A map object was changed elsewhere')
+  }
+}
+
+/** After a deletion that failed. What another phone has deleted as well is gone, as it should be. */
+export async function lookAgain(error: unknown, catchUp: (failure: AppFailure) => Promise<unknown>): Promise<void> {
+  const failure = AppFailure.from(error)
+  if (!isMovedOn(failure)) throw error
+  try {
+    await catchUp(failure)
+  } catch (error) {
+    if (error instanceof ObjectGone) return
+    throw error
+  }
+  throw new ObjectChanged(failure)
 }
 
 /** The next save has to look whether the last one was done. */

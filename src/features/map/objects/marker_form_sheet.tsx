@@ -31,7 +31,7 @@ import {
   withRainStart,
 } from './marker_draft'
 import { trackField, trackForm } from './marker_events'
-import { type MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
+import { type MarkerFormBloc, ObjectChanged, PhotosNotSent } from './marker_form_bloc'
 import { MarkerPhotos } from './marker_photos'
 import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
@@ -102,7 +102,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
-      feedback.showFailure(error, texts.markerNotDeleted)
+      feedback.showFailure(error, error instanceof ObjectChanged ? texts.changedElsewhere : texts.markerNotDeleted)
     }
   }
 

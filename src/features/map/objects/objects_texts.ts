@@ -97,6 +97,7 @@ export const objectsTexts = defineTexts({
     action: 'Stop',
     decline: 'Wait',
   },
+  changedElsewhere: 'It was changed on another phone. Look at it before you delete it.',
   deletedElsewhere: 'It was deleted on another phone.',
   saveAnew: {
     title: 'Save it as a new one?',

@@ -17,7 +17,7 @@ import {
 import { sameValue } from '../../../utils/same_value'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute, wallMinute } from './marker_draft'
-import { isMovedOn, mayHaveArrived, ObjectGone } from './marker_form_bloc'
+import { isMovedOn, lookAgain, mayHaveArrived, ObjectGone } from './marker_form_bloc'
 import { StoppableWork } from './stoppable_work'
 import { toolTexts } from './tool_texts'
 
@@ -216,11 +216,8 @@ export class ToolFormBloc {
   async delete(): Promise<void> {
     const { former } = this
     if (!former?.markerId) return
-    await this.tools.delete(former.markerId, this.#attempts).catch(async error => {
-      const failure = AppFailure.from(error)
-      if (isMovedOn(failure)) await this.#catchUp(former, failure)
-      throw error
-    })
+    const deleting = this.tools.delete(former.markerId, this.#attempts)
+    await deleting.catch(error => lookAgain(error, failure => this.#catchUp(former, failure)))
   }
 
   dispose(): void {

@@ -19,6 +19,7 @@ import { Palette } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
 import tiles from './kind_picker.module.css'
 import { MapWorkBloc } from './map_work_bloc'
+import { ObjectChanged } from './marker_form_bloc'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
@@ -97,8 +98,13 @@ export default function ToolFormSheet({ form }: FormProps) {
     trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, former)
     if (!isSure) return
     const name = former?.name ?? ''
-    // It closes also when nobody waits for it any more.
-    await feedback.change(form.delete().then(close), { done: texts.deleted(name), failed: texts.notDeleted(name) })
+    const words = { done: texts.deleted(name), failed: texts.notDeleted(name) }
+    try {
+      // It closes also when nobody waits for it any more.
+      await feedback.whileLoading(form.delete().then(close), undefined, words)
+    } catch (error) {
+      feedback.showFailure(error, error instanceof ObjectChanged ? objectsTexts.changedElsewhere : words.failed)
+    }
   }
   const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : about] : texts.titles.new[about]
   const [soil] = former?.soilsList?.soils ?? []
