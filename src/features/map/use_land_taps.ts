@@ -23,6 +23,8 @@ export function useLandTaps(): (map: MapController) => void {
       let taps = 0
       const show = async (title: string, ask: () => Promise<readonly LandSummary[]>) => {
         bloc.select(undefined)
+        // What was said of the place before would stand over this one.
+        feedback.forgetMessage()
         const tap = ++taps
         const first = ask()
         // One sentence is no reason for a sheet.
