@@ -26,6 +26,7 @@ const worthTellingMs = 7 * 24 * 60 * 60_000
 const refusals = {
   notSupported: texts.camerasOnDemandNotSupportedError,
   unclear: texts.unclear,
+  cardRefused: texts.cardRefused,
   error: texts.camerasOnDemandError,
 } as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
 

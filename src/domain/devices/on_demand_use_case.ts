@@ -12,7 +12,7 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Why a camera wasn't asked; with `unclear` it may have been. */
-export type OnDemandError = 'error' | 'unclear' | 'notSupported' | OnDemandLimit
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | OnDemandLimit
 
 /** Its plan has nothing left for it. */
 export type OnDemandLimit = 'photoLimitReached' | 'videoLimitReached'
@@ -21,6 +21,8 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
   PhotoOnDemandSubscriptionLimit: 'photoLimitReached',
   VideoOnDemandSubscriptionLimit: 'videoLimitReached',
   ODStateNotSupported: 'notSupported',
+  PaymentError: 'cardRefused',
+  PaymentCardNearlyExpired: 'cardRefused',
 }
 
 /** A photo that was asked for comes within half a minute. */

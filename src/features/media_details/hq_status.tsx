@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { onDemandTexts } from '../../domain/devices/on_demand_texts'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -89,6 +90,7 @@ function useRequests(item: GalleryItemModel) {
     }
     if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
+    else if (outcome === 'cardRefused') feedback.showMessage(onDemandTexts.cardRefused(), { type: 'error' })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }

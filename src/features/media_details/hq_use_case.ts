@@ -17,13 +17,15 @@ import { Choices } from '../../storage/choices'
 /**
  * `pendingLimit`: the camera has enough to send already. `photoLimit`, `videoLimit`: its plan has no more of them.
  */
-export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'unclear' | 'failed'
+export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
 
 const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
   ['MaxPendingHqVideosPerDeviceReached', 'pendingLimit'],
   ['HqPhotoSubscriptionLimit', 'photoLimit'],
   ['HqVideoSubscriptionLimit', 'videoLimit'],
+  ['PaymentError', 'cardRefused'],
+  ['PaymentCardNearlyExpired', 'cardRefused'],
 ]
 
 /** Cameras send small versions first. This asks them for the better one, and takes that back. */

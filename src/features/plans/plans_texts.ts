@@ -34,6 +34,7 @@ export const plansTexts = defineTexts({
   planFor: (plan: string, device: string) => `${plan} for ${device}`,
   planForDevices: (plan: string, count: number) => `${plan} for ${plural(count, 'device', 'devices')}`,
   liveViewFor: (device: string) => `Live view for ${device}`,
+  liveTimeFor: (device: string) => `More live time for ${device}`,
   packageOf: (count: number) => `The package of ${plural(count, 'video', 'videos')}`,
   renewed: (device: string) => `${device} keeps its plan.`,
 
@@ -141,7 +142,7 @@ export const plansTexts = defineTexts({
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
-  untraceable: (what: string) => `We can’t tell anymore whether ${what} was paid. Check your card’s statement.`,
+  untraceable: (what: string) => `${what} may have been paid for. Check your card’s statement.`,
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
   packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,

@@ -36,7 +36,7 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { boughtName } from './bought_plan'
+import { boughtName, liveViewName } from './bought_plan'
 
 /** What the user has chosen on the receipt itself. */
 export interface Choice {
@@ -187,7 +187,8 @@ function bundleCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Chec
   }
 }
 
-function liveViewCheckout(get: Get, { camera, liveViewAction }: LiveViewReceiptArgumentsModel): Checkout {
+function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checkout {
+  const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
     const plan = await get(DevicePlans).present(camera.id)
@@ -214,7 +215,7 @@ function liveViewCheckout(get: Get, { camera, liveViewAction }: LiveViewReceiptA
     payment: async ({ liveViewCode }, { cardId }) => {
       const { plan, feature, planId, months } = await planOf()
       const seconds = feature.duration ?? 0
-      const name = texts.liveViewFor(camera.name)
+      const name = liveViewName(args)
       const devices = [camera.id]
       if (!isRenewal && liveViewCode?.code) {
         const operation = applyPromoCodes(camera.id, [liveViewCode.code])

@@ -27,7 +27,7 @@ import {
   subscriptionResultRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { boughtName, startsLaterOn } from './bought_plan'
+import { boughtName, liveViewName, startsLaterOn } from './bought_plan'
 import { PromoCodeDialog } from './promo_code_dialog'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
@@ -182,7 +182,7 @@ export class ReceiptFlow {
   get #purchase(): Pick<OpenPurchase, 'name' | 'startsOn'> {
     const { args } = this
     const { packageCount, receipt } = this.bloc.state.value
-    if (args.kind === 'liveView') return { name: texts.liveViewFor(args.camera.name) }
+    if (args.kind === 'liveView') return { name: liveViewName(args) }
     if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * packageSize) }
     const startsOn = receipt.data && startsLaterOn(args, receipt.data)?.toString()
     return { name: boughtName(args), startsOn }

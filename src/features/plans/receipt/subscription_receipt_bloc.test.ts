@@ -27,7 +27,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   bloc = new SubscriptionReceiptBloc(get, { kind: 'package', camera, itemType: 'odVideo' })
-  await vi.advanceTimersByTimeAsync(0)
+  await bloc.load()
   bloc.agree(true)
 })
 afterEach(() => {

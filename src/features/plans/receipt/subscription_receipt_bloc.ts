@@ -64,7 +64,6 @@ export class SubscriptionReceiptBloc {
   ) {
     this.#checkout = checkoutOf(get, args)
     this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
-    void this.load()
   }
 
   get state(): Value<ReceiptState> {

@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useLeaveGuard, useOwn } from '../../../kernel/page_context'
+import { useLeaveGuard, useOpening, useOwn } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
@@ -29,6 +29,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // Who leaves while a payment is under way does so by its own button, which says what that means.
   useLeaveGuard(() => !isPaying)
+  useOpening(() => void bloc.load())
   useEffect(() => void flow.takeUp(), [flow])
   const { obstacle } = flow
   useEffect(() => {
