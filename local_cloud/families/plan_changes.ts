@@ -1,7 +1,7 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { checkCode, laterDetails } from '../money/promo_codes'
-import { carryOut, charge, quote, type Wish } from '../money/quotes'
+import { checkCode, freeLiveView, laterDetails } from '../money/promo_codes'
+import { carryOut, charge, giveLiveView, quote, type Wish } from '../money/quotes'
 import { marketFor } from '../money/wallets'
 import { liveViewSeconds, offerOf, vatOf } from '../world/catalogue'
 import { monthsLater, type Plan } from '../world/plans'
@@ -153,6 +153,7 @@ export default forUsers({
       if (laterDetails([code]).length > 0) plan.promoCodes.push(code)
       checkCode(code)
       plan.promoCodes.push(code)
+      if (code === freeLiveView) giveLiveView(plan)
     }
     return ok()
   },

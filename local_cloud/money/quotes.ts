@@ -150,7 +150,7 @@ export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, ca
   else giveLiveView(plan)
 }
 
-function giveLiveView(plan: Plan): void {
+export function giveLiveView(plan: Plan): void {
   plan.hasLiveView = true
   plan.liveSeconds = liveViewSeconds
   plan.liveSecondsUsed = 0

@@ -289,6 +289,7 @@ export const plansTexts = defineTexts({
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
   noPlanAbout: 'This device sends nothing until it has a plan.',
+  planHasMoved: (successor: string) => `Its plan moved to ${successor}. It needs another one only if you still use it.`,
   /** Why a device isn’t at work, and what brings it there. */
   activation: {
     waiting: {

@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
 import { useFlag } from '../../../diagnostics/use_flag'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { successorOf } from '../../../domain/devices/moving_data'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { courseOf, limitResetDay, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
@@ -45,16 +48,7 @@ function usedUpOf(plan: CameraPlanModel, { model }: AppCameraModel): UsedUp | un
 
 /** The plan in a sentence, and the one button that fits its state. */
 export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
-  if (!plan) {
-    return (
-      <Head
-        title={texts.noPlanTitle}
-        about={isAtWork(camera) ? texts.noPlanAbout : texts.activation[activationNeedOf(camera)].about}
-      >
-        <PlanAction camera={camera} plan={undefined} />
-      </Head>
-    )
-  }
+  if (!plan) return <NoPlan camera={camera} />
   const price = periodPrice(plan, camera.modelName ?? '')
   return (
     <Head
@@ -69,6 +63,20 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
     >
       <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanAction camera={camera} plan={plan} />
+    </Head>
+  )
+}
+
+function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
+  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const successor = useValue(records, all => successorOf(all, camera)?.name)
+  const missing = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
+  return (
+    <Head
+      title={texts.noPlanTitle}
+      about={isAtWork(camera) ? missing : texts.activation[activationNeedOf(camera)].about}
+    >
+      <PlanAction camera={camera} plan={undefined} />
     </Head>
   )
 }
