@@ -18,6 +18,7 @@ import styles from './add_card_page.module.css'
 export default function AddCardPage({ argument, close }: PageProps<AddCardPageArgs, AddCardResult>) {
   const bloc = useOwn(get => new AddCardBloc(get, argument, close))
   const state = useValue(bloc.state)
+  const isOffline = useIsOffline()
   return (
     <PageFrame
       title={argument.cardId === undefined ? texts.addCardTitle : texts.replaceCardTitle}
@@ -54,6 +55,12 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
           </div>
         )}
       </div>
+      {/* The form can't tell it: its button does nothing then. Below it, where no field moves from under a finger. */}
+      {state === 'ready' && isOffline && (
+        <p className={`${styles.offline} ${text.bodyMedium}`} role="status">
+          {commonTexts.noInternetConnectionError}
+        </p>
+      )}
     </PageFrame>
   )
 }
