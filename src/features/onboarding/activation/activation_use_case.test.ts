@@ -7,6 +7,7 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
 import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
+import { choicesInMemory } from '../../../storage/choices_in_memory'
 import { sampleDevice as device } from '../../../testing/sample_device'
 import { ActivationUseCase } from './activation_use_case'
 import { PreparedDevices } from './prepared_devices'
@@ -36,7 +37,7 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceValu
   }
   const cameras = { refreshItem: async () => {} }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
-  const prepared = new PreparedDevices()
+  const prepared = new PreparedDevices(choicesInMemory())
   const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
     const wanted = { ...device, ...more }
@@ -71,6 +72,10 @@ test('a new camera is activated once and started once, and its card is erased on
   expect(posts[1]?.body.deviceSettings?.settings).toEqual({ sdFormatRequired: true, firmwareUploadRequired: false })
   expect(posts[1]?.body.location).toMatchObject({ latitude: 32, longitude: -100 })
   activation.dispose()
+  // They have agreed to one start, not to another one of the same camera with another card.
+  const anew = begin()
+  expect(anew.state.value.isPrepared).toBe(false)
+  anew.dispose()
 })
 
 test('settings that can’t be read never lead to new ones', async () => {

@@ -86,7 +86,7 @@ export class ActivationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly settings: Pick<SettingsChanges, 'save'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
-    private readonly prepared: Pick<PreparedDevices, 'add' | 'has'>,
+    private readonly prepared: Pick<PreparedDevices, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,
   ) {
     this.#opened.add(this.#poller)
@@ -243,10 +243,12 @@ export class ActivationUseCase {
         this.#change({ event: 'cameraAwaiting' })
         return 'again'
       case 'awaitDevice':
+        this.prepared.forget(this.device.physicalDeviceIdentifier)
         this.#hasStarted = true
         this.#change({ event: 'cameraAwaiting' })
         return 'again'
       case 'active': {
+        this.prepared.forget(this.device.physicalDeviceIdentifier)
         const isNews = this.#hasStarted || this.device.activationMode.startsWith('onboardResume')
         this.#change({ event: isNews ? 'complete' : 'cameraAddedToUser' })
         this.#refresh()
