@@ -106,7 +106,9 @@ export function sceneNow(
 ): Scene | undefined {
   const wall = wallClock(at, device.timezone)
   const minutes = Math.floor(wall / minuteMs) % 1440
-  const distance = ({ clock }: Scene) => Math.min(Math.abs(clock - minutes), 1440 - Math.abs(clock - minutes))
+  const isDark = minutes < 360 || minutes >= 1140
+  const hoursApart = ({ clock }: Scene) => Math.min(Math.abs(clock - minutes), 1440 - Math.abs(clock - minutes)) / 60
+  const distance = (scene: Scene) => hoursApart(scene) + (scene.isNight === isDark ? 0 : 24)
   const seen = kind ? scenes.filter(scene => scene.kind === kind) : scenes.filter(scene => scene.kind !== 'panorama')
   return scenesFor(seen, device, seasonAt(wall)).sort((one, other) => distance(one) - distance(other))[0]
 }

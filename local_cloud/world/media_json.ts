@@ -122,7 +122,7 @@ export function mediaToJson(media: Media, user: User, link: Link) {
 export function pathOf(media: Media, variant: Variant, part = 1): string {
   const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
-  const bar = scene.kind === 'photo' && !isPrintedTimeTrue(media) ? '-without-bar' : ''
+  const bar = !isVideo && scene.kind !== 'panorama' && !isPrintedTimeTrue(media) ? '-without-bar' : ''
   return `media/${device.id}/${scene.name}/${variant}${bar}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 

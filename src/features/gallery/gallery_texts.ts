@@ -36,6 +36,7 @@ export const galleryTexts = defineTexts({
 
   photo: 'Photo',
   video: 'Video',
+  videoPreview: 'Video preview',
   panorama: 'Panorama',
   isNew: 'new',
   isFavorite: 'favorite',

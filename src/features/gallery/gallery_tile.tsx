@@ -5,7 +5,7 @@ import { marked } from '../../kernel/labels'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
+import { displayUrls, hasHqImage, isHqShown, isSeries, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
@@ -131,7 +131,8 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
 
 function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
   const wall = parseCameraLocal(item.createdDateTime)
-  const kind = isFilm ? galleryTexts.video : isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
+  const still = isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
+  const kind = isFilm ? galleryTexts.video : isSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
   const words = [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall), ...marks]
   return words.filter(Boolean).join(', ')

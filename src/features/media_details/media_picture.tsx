@@ -9,7 +9,7 @@ import type { RequestPriority } from '../../media/request_priority'
 import { usePicture } from '../../media/use_picture'
 import { type ColorizationType, colorizedUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo } from '../../models/gallery/media_url'
+import { isSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -87,7 +87,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
         <img
           className={styles.picture}
           src={whole.url}
-          alt={describe(item)}
+          alt={part > 0 && isSeries(item) ? '' : describe(item)}
           decoding="async"
           draggable={false}
           onLoad={measure}

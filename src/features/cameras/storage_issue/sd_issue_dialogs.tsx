@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
+import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
@@ -43,15 +44,15 @@ interface FormatArgument {
 /** Asks once more, since what is on the card goes for good. Stays when it didn't work, so that one can try again. */
 export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>) {
   const { camera, format } = argument
-  const [state, setState] = useState<'asking' | 'working' | 'failed'>('asking')
+  const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
   const confirm = async () => {
     setState('working')
     try {
       await format()
       close()
-    } catch {
-      setState('failed')
+    } catch (error) {
+      setState(AppFailure.from(error).kind === 'unclear' ? 'unclear' : 'failed')
     }
   }
   return (
@@ -71,9 +72,9 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
       }
     >
       {texts.formatMessage}
-      {state === 'failed' && (
+      {(state === 'failed' || state === 'unclear') && (
         <p className={styles.failed} role="alert">
-          {texts.formatFailed}
+          {state === 'failed' ? texts.formatFailed : texts.formatUnclear(camera.name)}
         </p>
       )}
     </PlainDialog>

@@ -5,6 +5,7 @@ export const sdIssueTexts = defineTexts({
   actionFormat: 'Erase',
   formatMessage: 'Every photo and video on it is deleted. What’s in your gallery stays.',
   formatFailed: 'Nothing was erased. Try again.',
+  formatUnclear: (name: string) => `No answer came. If ${name} still shows a problem in a few minutes, try again.`,
   card: {
     title: 'Memory card problem',
     replaceMessage: (name: string) => `${name} finds no working memory card. Put in another one.`,
