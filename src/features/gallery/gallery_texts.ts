@@ -7,7 +7,7 @@ export const galleryTexts = defineTexts({
   galleryTapToRefresh: 'Tap “Gallery” again to see them.',
 
   gallery: 'Gallery',
-  mediaCount: (count: number) => media({ count, videos: undefined }),
+  mediaCount: (count: number, videos?: number) => media({ count, videos }),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
   sizeChoice: 'Size of the photos',
 

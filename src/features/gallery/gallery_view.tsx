@@ -12,6 +12,7 @@ import { useValue } from '../../kernel/state'
 import { useVisits } from '../../kernel/use_visits'
 import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo } from '../../models/gallery/media_url'
 import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -88,7 +89,8 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
           isName={isName}
           title={
             <>
-              <span className={styles.title}>{title}</span> {total ? <MediaCount total={total} /> : null}
+              <span className={styles.title}>{title}</span>{' '}
+              {total ? <MediaCount gallery={gallery} total={total} /> : null}
             </>
           }
         >
@@ -119,8 +121,11 @@ function useTileSize(beginsLarge = false) {
 }
 
 /** Where there is no room for the words, the number says enough. */
-function MediaCount({ total }: { total: number }) {
-  const [count, ...words] = galleryTexts.mediaCount(total).split(' ')
+function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number }) {
+  const items = useValue(gallery.imageLists, ({ data }) => data?.items)
+  const videos = items?.length === total ? items.filter(isVideo).length : undefined
+  const isOneKind = videos === 0 || videos === total
+  const [count, ...words] = galleryTexts.mediaCount(total, isOneKind ? videos : undefined).split(/\s/)
   return (
     <span className={`${styles.count} ${text.labelMedium}`}>
       <span>{count} </span>

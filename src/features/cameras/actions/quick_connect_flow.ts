@@ -1,6 +1,8 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -11,10 +13,11 @@ import { cardActionsTexts as texts } from './card_actions_texts'
 /** Offers to let a camera take requests, which photos asked for and the live view need. */
 export class QuickConnectFlow {
   static readonly provided = inHome(
-    get => new QuickConnectFlow(get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),
+    get => new QuickConnectFlow(get(CloudProvider), get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),
   )
 
   constructor(
+    private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
     private readonly quickConnect: QuickConnectUseCase,
     private readonly feedback: Feedback,
     private readonly analytics: AnalyticsUseCase,
@@ -23,14 +26,15 @@ export class QuickConnectFlow {
   /** Never fails. `onAgreed` is called when the work begins. */
   async offer(camera: AppCameraModel, onAgreed: () => void = () => {}): Promise<void> {
     const { name } = camera
+    // Its cameras take no photos afterwards either.
+    if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
     if (!(await this.feedback.dialog(QuestionDialog, question))) return
     onAgreed()
     try {
       await this.quickConnect.turnOn(camera)
       this.analytics.track('QuickConnect', deviceInfoProperties(camera))
-      // The demo's camera takes it as well.
-      this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful', staticText: true })
+      this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful' })
     } catch (error) {
       AppLogger.w(`Quick connect can't be turned on: ${error}`)
       this.feedback.showFailure(error, texts.quickConnectFailed(name))
