@@ -6,6 +6,7 @@ import {
   filter,
   type Observable,
   of,
+  pairwise,
   switchMap,
   map as toLook,
 } from 'rxjs'
@@ -114,6 +115,13 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   opened.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
+    }),
+  )
+  // Who has moved a marker far away doesn't want to leave it there at once.
+  opened.add(
+    work.work.pipe(pairwise()).subscribe(([former, now]) => {
+      if (former.kind === 'markerForm' && now.kind !== 'markerForm' && former.form.hasSettled)
+        map.view.stay(sheetReason)
     }),
   )
   opened.add(

@@ -82,7 +82,13 @@ function Work({ map }: MapProps) {
   const { kind } = now
   useEffect(() => {
     // The form is wanted next. If it doesn't arrive now, it is asked for again then.
-    const next = { placing: loadMarkerForm, drawing: loadToolForm, walking: loadToolForm }[kind as string]
+    const next = {
+      marker: loadMarkerForm,
+      placing: loadMarkerForm,
+      tool: loadToolForm,
+      drawing: loadToolForm,
+      walking: loadToolForm,
+    }[kind as string]
     next?.().catch(() => {})
   }, [kind])
   switch (now.kind) {

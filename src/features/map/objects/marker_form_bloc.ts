@@ -5,8 +5,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
-import type { LocationCoordinates } from '../../../models/location_coordinates'
-import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { typeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
@@ -85,10 +85,11 @@ export class MarkerFormBloc {
 
   constructor(
     private readonly tools: MarkerFormTools,
-    former: MarkerModel | undefined,
+    private readonly original: MarkerModel | undefined,
     readonly source: PlaceSource | undefined,
     place?: LocationCoordinates,
   ) {
+    const former = original
     const draft = former ? draftOf(former) : newDraft(place)
     this.#opening = draft
     this.#weatherIsOf = former?.weatherInfo && momentOf(draft)
@@ -118,6 +119,13 @@ export class MarkerFormBloc {
     this.#weatherIsOf = draft.weather && momentOf(draft)
     const photos = draft.photos.map(photo => (photo.file ? { ...photo, url: this.#urlOf(photo.file) } : photo))
     this.change({ ...draft, photos })
+  }
+
+  /** It was saved in another place than the one that it had. */
+  get hasSettled(): boolean {
+    const { former } = this.#state.value
+    const [before, now] = [this.original, former].map(marker => marker && placeOfMarker(marker))
+    return before !== undefined && now !== undefined && !isSameAs(before, now, 6)
   }
 
   /** Whether the user would lose something. */

@@ -23,6 +23,7 @@ import { KindPicker } from './kind_picker'
 import { MapWorkBloc } from './map_work_bloc'
 import {
   cleanDecimal,
+  draftOf,
   faultsIn,
   fieldsOf,
   lastRainDay,
@@ -269,10 +270,13 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
+  const { lat, lon } = former ? draftOf(former) : draft
+  // Who has just moved it looks where it is now.
+  const hasMoved = lat !== draft.lat || lon !== draft.lon
   return (
     <AdvancedPart
       isFullScreen={isFullScreen}
-      startsOpen={former !== undefined || draft.story !== '' || draft.photos.length > 0}
+      startsOpen={!hasMoved && (former !== undefined || draft.story !== '' || draft.photos.length > 0)}
       onOpen={() => trackForm(analytics, form, 'advanced')}
     >
       {fields.hasStory && (
