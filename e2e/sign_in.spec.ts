@@ -45,7 +45,9 @@ const endings = {
       await page.getByTestId('moreVertical').tap()
       await page.getByRole('menuitem', { name: 'Delete account' }).tap()
       await page.getByLabel('Password', { exact: true }).fill(password)
+      const isAsked = page.waitForRequest(/passwordconfirmation/)
       await page.getByRole('button', { name: 'Delete account' }).tap()
+      await isAsked
     }
   },
   'a revoked session': async (page: Page) => {
@@ -72,11 +74,12 @@ test.describe('nothing stays on the phone, also when the app is closed at once, 
       await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
       await waitUntilKept(page, 'CamerasDB')
       await expect.poll(async () => (await findTraces(page)).some(place => place.startsWith('pictures'))).toBe(true)
+      const next = await page.context().newPage()
       await end()
-      await page.goto('about:blank')
-      await openApp(page)
-      await page.getByTestId('login-button').waitFor()
-      await expect.poll(async () => (await findTraces(page)).filter(place => !place.endsWith('/email'))).toEqual([])
+      await page.close()
+      await openApp(next)
+      await next.getByTestId('login-button').waitFor()
+      await expect.poll(async () => (await findTraces(next)).filter(place => !place.endsWith('/email'))).toEqual([])
     })
 })
 

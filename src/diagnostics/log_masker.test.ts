@@ -17,6 +17,7 @@ it.each([
   ['https://a.test/?X-Amz-Signature=S3cret', 'https://a.test/?X-Amz-Signature=**Hidden**'],
   ['refused eyJhbGciOi.eyJzdWIi.c2ln today', 'refused **Hidden** today'],
   ['The password is wrong', 'The password is wrong'],
+  ['POST https://a.test/api/refresh-token: 401', 'POST https://a.test/api/refresh-token: 401'],
 ])('hides the secret in the line %s', (line, expected) => expect(maskLabelledValues(line)).toBe(expected))
 
 it('hides personal values and secrets in bodies, and keeps the rest readable', () => {

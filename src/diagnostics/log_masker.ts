@@ -44,13 +44,15 @@ const deviceKeys = new Set([
   'originaldeviceidentifier',
 ])
 
+/** Addresses also have names like "refresh-token" in them. What follows those is a status, which the log is read for. */
+const nameStart = '(?:^|[^\\w/-])[\\w-]*'
 /** Up to the end of the value: not the quotes around it, and never into the next line. */
 const labelledValue = new RegExp(
-  `((?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
+  `(${nameStart}(?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
   'gi',
 )
 const secretValue = new RegExp(
-  `((?:${secretNames})["']?[ \\t]*[:=][ \\t]*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic) +)?[^",;&\\s}]+)`,
+  `(${nameStart}(?:${secretNames})["']?[ \\t]*[:=][ \\t]*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic) +)?[^",;&\\s}]+)`,
   'gi',
 )
 const lineRules: readonly (readonly [RegExp, string])[] = [

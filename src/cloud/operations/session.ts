@@ -20,6 +20,8 @@ export const deleteAccount = (email: string, password: string, accessToken: stri
     host: 'lookup',
     query: { email, password },
     accessToken,
+    // Who closes the app right after they have said it means it all the same.
+    outlivesPage: true,
     ...(wasDeleted && { ifUnclear: wasDeleted, doneAlready: ['InvalidUsernameOrPassword'] }),
   })
 
