@@ -126,7 +126,7 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
   await page.goBack()
   await keep()
   await page.getByRole('button', { name: 'nadia@example.com: Can view' }).tap()
-  await page.getByRole('menuitem', { name: 'Can edit' }).tap()
+  await page.getByRole('menuitemradio', { name: 'Can edit' }).tap()
   await page.getByLabel('Email').fill('Dale@example.com')
   await expect(page.getByText('They already see it.')).toBeVisible()
   await page.getByLabel('Email').fill('')

@@ -42,7 +42,7 @@ test('two people share a camera, and each sees what the other does', async ({ pa
 
   // Rights are changed together, and asked about before they are lost.
   await page.getByRole('button', { name: 'walt@example.com: Can view' }).tap()
-  await page.getByRole('menuitem', { name: 'Can edit' }).tap()
+  await page.getByRole('menuitemradio', { name: 'Can edit' }).tap()
   await page.goBack()
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
   await page.getByRole('button', { name: 'Save' }).tap()

@@ -114,11 +114,13 @@ export class ChatDelivery {
     }
     if (type === 'agentJoined') this.#awaited.next([])
     this.#waitForAnswer()
-    this.#watch()
+    // Whoever answers has most likely read it. Who logs out right after that needn't fear for their words.
+    if (type === 'agentMessage' && this.hasUnsent) void this.check('after an answer')
+    else this.#watch()
   }
 
   /** Asks what the service has, and joins it with what is shown. A line that should have brought it is dead. */
-  async check(when: 'after connecting' | 'after silence'): Promise<void> {
+  async check(when: 'after connecting' | 'after silence' | 'after an answer'): Promise<void> {
     clearTimeout(this.#timer)
     const check = ++this.#checks
     const frames = this.#frames

@@ -30,6 +30,7 @@ export function RightsMenu({ email, rights, onOpen, onChange }: RightsMenuProps)
           key={each}
           label={texts.rights[each]}
           second={texts.rightsHint[each]}
+          isChosen={each === rights}
           onChoose={() => onChange(each)}
         />
       ))}
