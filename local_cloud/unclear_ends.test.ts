@@ -202,6 +202,10 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
     ({ camera }) => settings.setSettingsOfDevices(new Map([[camera.key, burst]]), Date.now()),
     settingsOf,
   ],
+  'a photo on demand': [
+    ({ camera }) => devices.requestOnDemand(camera.key, 'photo', false),
+    ({ camera }) => devices.getCameraStates([camera.key]),
+  ],
   'a hopper’s size': [
     ({ feeder }) => settings.setHopperSize(feeder.id, 300),
     ({ feeder }) => settings.getHopperSize(feeder.id),
