@@ -69,14 +69,14 @@ test.describe('nothing stays on the phone, also when the app is closed at once, 
   test.use({ expectedErrors: [/: 40[13]$/] })
 
   for (const [who, begin] of Object.entries(endings))
-    test(who, async ({ page }) => {
+    test(who, async ({ page, context }) => {
       const end = await begin(page)
       await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
       await waitUntilKept(page, 'CamerasDB')
       await expect.poll(async () => (await findTraces(page)).some(place => place.startsWith('pictures'))).toBe(true)
-      const next = await page.context().newPage()
       await end()
       await page.close()
+      const next = await context.newPage()
       await openApp(next)
       await next.getByTestId('login-button').waitFor()
       await expect.poll(async () => (await findTraces(next)).filter(place => !place.endsWith('/email'))).toEqual([])
