@@ -1,20 +1,23 @@
+import { camerasBox, groupsBox } from '../domain/devices/device_boxes'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'
 import type { Scope } from '../kernel/scope'
 import { Preferences } from '../platform/preferences'
+import { KeyValueStore } from '../storage/key_value_store'
 import { homeShell } from './home/home_shell'
 import { SplashBloc } from './splash_bloc'
 
 const lastPlaceKey = 'last_place'
 
-/** The code of the page that most likely comes first travels from the first moment, beside everything else. */
+/** What the page that most likely comes first needs is brought from the first moment, beside everything else. */
 export function fetchFirstPage(root: Scope): void {
   const places = root.get(Preferences)
   const wasAtHome = places.get(lastPlaceKey) === 'home'
   root.get(Router).pages.subscribe(([lowest]) => {
     if (lowest) places.set(lastPlaceKey, lowest.route === homeShell ? 'home' : undefined)
   })
+  if (wasAtHome) for (const box of [groupsBox, camerasBox]) root.get(KeyValueStore).readAhead(box)
   // What doesn't arrive now is asked for again when the page opens.
   for (const page of wasAtHome ? [homeShell, camerasRoute] : [launchRoute]) void page.load().catch(() => {})
 }

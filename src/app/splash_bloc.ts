@@ -36,7 +36,10 @@ export class SplashBloc {
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
     await guarded('last sign-out', () => auth.finishClearing())
-    await Promise.all([
+    // Side by side: one after the other they would each wait behind everything else that begins now.
+    const [isLocked, refreshToken] = await Promise.all([
+      tokens.isLocked(),
+      tokens.read('refreshToken'),
       guarded('configuration', () => configuration.init()),
       guarded('media token', () => mediaToken.restore()),
     ])
@@ -46,8 +49,7 @@ export class SplashBloc {
     void initAttribution(attribution)
 
     // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
-    const isLocked = await tokens.isLocked()
-    const isRemembered = isLocked || (await tokens.read('refreshToken')) !== undefined
+    const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
       isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, patienceMs) : undefined

@@ -21,6 +21,16 @@ it('keeps one record for each key of a box, in the order of their first writing'
   expect(await store.getAll('a')).toEqual([{ n: 3 }])
 })
 
+it('reads ahead what is there when it is wanted, and nothing of who has left', async () => {
+  await store.put('a', 'x', { n: 1 })
+  store.readAhead('a')
+  await store.put('a', 'y', { n: 2 })
+  expect(await store.getAll('a')).toEqual([{ n: 1 }, { n: 2 }])
+  store.readAhead('a')
+  await store.clear()
+  expect(await store.getAll('a')).toEqual([])
+})
+
 it('replaces a whole box in one step', async () => {
   await store.put('a', 'old', { n: 1 })
   await store.replaceAll('a', { new: { n: 2 } })

@@ -40,9 +40,27 @@ export class KeyValueStore {
   readonly #changes = new Subject<{ box?: string; key?: string }>()
   readonly #connect = sharedConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
+  readonly #ahead = new Map<string, Promise<readonly Entry[] | undefined>>()
+
+  constructor() {
+    this.#changes.subscribe(({ box }) => (box === undefined ? this.#ahead.clear() : this.#ahead.delete(box)))
+  }
+
+  /**
+   * Reads what somebody will surely want in a moment: the first who does finds it there. At a start each answer of the
+   * database would wait behind everything that is drawn meanwhile.
+   */
+  readAhead(box: string): void {
+    const entries = this.#readBox(box)
+    this.#ahead.set(box, entries)
+    // Whoever wants it hears of it.
+    entries.catch(() => {})
+  }
 
   async getAll(box: string): Promise<JsonRecord[]> {
-    const entries = await this.#read(async store => store.index('box').getAll(box))
+    const ahead = this.#ahead.get(box)
+    this.#ahead.delete(box)
+    const entries = await (ahead ?? this.#readBox(box))
     const records: JsonRecord[] = []
     const unreadable: string[] = []
     for (const entry of entries ?? []) {
@@ -151,6 +169,10 @@ export class KeyValueStore {
     }, 'whoever it is')
     if (isWritten) this.#owner = owner
     this.#changes.next({})
+  }
+
+  #readBox(box: string): Promise<readonly Entry[] | undefined> {
+    return this.#read(async store => store.index('box').getAll(box))
   }
 
   async #read<T>(work: (store: Entries<'readonly'>) => Promise<T>): Promise<T | undefined> {

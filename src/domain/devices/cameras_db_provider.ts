@@ -2,7 +2,7 @@ import { inHome } from '../../kernel/scope'
 import { AppCameraModel, cameraToStore } from '../../models/camera/app_camera_model'
 import { OrderedDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { camerasBox } from './cameras_box'
+import { camerasBox } from './device_boxes'
 
 /** The user's devices as they were last seen, in the order of the list. */
 export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {

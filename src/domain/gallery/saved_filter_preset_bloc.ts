@@ -118,7 +118,13 @@ export class SavedFilterPresetBloc {
       const preset = former && sameValue(former.json, json) ? former.preset : presetFromJson(json)
       if (preset) this.#stored.set(preset, json)
     }
-    const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
-    this.#presets.next([...this.#stored.keys()].sort((one, other) => byName.compare(one.name, other.name)))
+    this.#presets.next(inOrderOfNames([...this.#stored.keys()]))
   }
+}
+
+/** Most people have none, and to learn how letters are sorted takes a moment of each start. */
+function inOrderOfNames(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
+  if (presets.length < 2) return presets
+  const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+  return presets.toSorted((one, other) => byName.compare(one.name, other.name))
 }

@@ -128,9 +128,9 @@ export class AuthUseCase {
   /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
   async restoreSession(): Promise<void> {
     const { tokens, choices } = this.services
+    const [hostUrl, userId] = await Promise.all([tokens.read('hostUrl'), tokens.getStoredUserId()])
     // Another region's cloud must not get to see it.
-    if (!(await tokens.read('hostUrl'))) throw new AuthError('error')
-    const userId = await tokens.getStoredUserId()
+    if (!hostUrl) throw new AuthError('error')
     if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()

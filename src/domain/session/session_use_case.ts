@@ -44,10 +44,12 @@ export class SessionUseCase {
   /** Takes up the stored session. Fails when there is none, or when its token ran out and can't be renewed. */
   async restore(): Promise<void> {
     const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
-    const stored = await Promise.all(names.map(name => this.tokens.read(name)))
+    const [expiration, ...stored] = await Promise.all([
+      this.tokens.getExpiration(),
+      ...names.map(name => this.tokens.read(name)),
+    ])
     if (stored.includes(undefined)) throw new AuthError('error')
     this.cloud.main.accessToken = stored[1]
-    const expiration = await this.tokens.getExpiration()
     const leftMs = expiration === undefined ? 0 : expiration - Date.now()
     if (leftMs > refreshAheadMs) {
       AppLogger.d(`Token is still valid for ${Math.trunc(leftMs / 60_000)} minutes, skipping refresh`)
