@@ -100,3 +100,11 @@ export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undef
   const days = plan.cameraPlan?.daysTillLimitReset
   return days === undefined ? undefined : billingToday().add({ days })
 }
+
+/** When live view is charged, if that's before the plan is: by the year it is long before. */
+export function liveViewDayBefore(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+  const { day } = courseOf(plan)
+  const reset = limitResetDay(plan)
+  const isEarlier = day && reset && Temporal.PlainDate.compare(reset, day) < 0
+  return isEarlier && liveViewPriceOf(plan) ? reset : undefined
+}

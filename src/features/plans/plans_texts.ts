@@ -313,6 +313,8 @@ export const plansTexts = defineTexts({
   anotherPlan: 'another plan',
   course: {
     runs: (date: string) => `The next charge is on ${date}.`,
+    runsWithLiveView: (liveView: string, plan: string) =>
+      `The next charge for live view is on ${liveView}, for the plan on ${plan}.`,
     usedUp: (what: 'photos' | 'videos', date: string) =>
       `This month’s ${what} are used up. You get new ones on ${date}, or with a larger plan.`,
     changes: (plan: string, date: string) => `It changes to ${plan} on ${date}.`,

@@ -4,7 +4,7 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { successorOf } from '../../../domain/devices/moving_data'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { courseOf, limitResetDay, periodPrice } from '../../../domain/plans/plan_summary'
+import { courseOf, limitResetDay, liveViewDayBefore, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -193,7 +193,11 @@ function sentenceOf(
     case 'runs': {
       if (!usedUp) {
         const next = upcomingName(plan, upcoming)
-        return next ? texts.course.changes(next, date) : texts.course.runs(date)
+        if (next) return texts.course.changes(next, date)
+        const liveViewDay = liveViewDayBefore(plan)
+        return liveViewDay
+          ? texts.course.runsWithLiveView(formatBillingDay(liveViewDay), date)
+          : texts.course.runs(date)
       }
       // By the year they begin anew each month, long before the next charge.
       const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
