@@ -8,6 +8,7 @@ import {
   featureReceipt,
   isSamePrice,
   liveViewReceipt,
+  receiptWithGift,
   receiptWithoutLiveView,
   summaryReceipt,
 } from './receipt'
@@ -131,6 +132,15 @@ it.each([
     amount,
     type,
   ])
+})
+
+it.each([
+  [12, Date.UTC(2025, 2, 1), ['liveView 2024-04-01 5', 'cameraPlan 2025-03-01 8']],
+  [1, Date.UTC(2024, 3, 1), ['cameraPlanAndLiveView 2024-04-01 13']],
+])('live view that is free at first is told with its price by who pays for %i months', (months, at, charges) => {
+  const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
+  const receipt = receiptWithGift(summary(detail, { nextTransaction: 8 }), { price: 5, months })
+  expect(comingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 
 it('a free activation costs nothing where the price has VAT in it', () => {

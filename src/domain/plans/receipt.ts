@@ -8,7 +8,7 @@ import type {
 } from '../../models/plans/payment_models'
 import { featurePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { billingDay } from '../../utils/billing_days'
+import { billingDay, billingToday } from '../../utils/billing_days'
 import { isSameMoney } from '../../utils/money'
 import { courseOf, limitResetDay, periodPrice } from './plan_summary'
 
@@ -283,6 +283,27 @@ export function featureReceipt(
     promoCode: promoCode?.code,
     liveViewPrice: featurePrice(feature),
     freeMonths: isFree ? Math.trunc(promoCode.benefit.value) : 0,
+  }
+}
+
+/**
+ * A new plan with live view that is free in its first month. After that it's charged like any other, whether or not the
+ * cloud counts it in by now.
+ */
+export function receiptWithGift(
+  summary: SubscriptionPaymentSummaryModel,
+  { price, months }: { readonly price: number; readonly months: number },
+  promoCode?: PromoCodeModel,
+): ReceiptData {
+  const date = months > 1 ? billingToday().add({ months: 1 }) : undefined
+  const receipt = summaryReceipt(summary, promoCode, { price, date })
+  if (receipt.nextBillingPriceType !== 'cameraPlanAndLiveView') return receipt
+  const { nextBillingAmount = 0, nextBillingDate, vatRate = 0 } = receipt
+  const regular = (summary.details.find(isPlan)?.regularAmount ?? 0) * (1 + vatRate / 100)
+  return {
+    ...receipt,
+    nextBillingAmount: Math.max(nextBillingAmount, regular + price),
+    featureNextTransactionDate: nextBillingDate,
   }
 }
 

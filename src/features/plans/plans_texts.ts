@@ -57,7 +57,7 @@ export const plansTexts = defineTexts({
   vatIncluded: (vat: string) => `incl. ${vat} VAT`,
   restOfPlan: 'Left from your current plan',
   liveViewEachMonth: 'Live view, every month',
-  liveViewFreeAtFirst: 'Live view, free in the first month',
+  liveViewFreeAtFirst: 'Live view, after a free first month',
   promoCode: 'Promo code',
   addPromoCode: 'Add promo code',
   promoCodeOf: (code: string) => `Promo code ${code}`,

@@ -10,6 +10,7 @@ import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../..
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { isPresentPlan } from '../../../domain/plans/plan_choice'
 import { isClearNo } from '../../../domain/plans/plan_refusals'
 import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
 import type { Arrangement, Order } from '../../../domain/plans/purchases'
@@ -19,6 +20,7 @@ import {
   liveViewReceipt,
   liveViewThatStays,
   type ReceiptData,
+  receiptWithGift,
   receiptWithoutLiveView,
   summaryReceipt,
 } from '../../../domain/plans/receipt'
@@ -28,7 +30,7 @@ import type { Get } from '../../../kernel/scope'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
-import { monthsOf } from '../../../models/plans/plan_card'
+import { featurePrice, monthsOf } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {
   LiveViewReceiptArgumentsModel,
@@ -140,6 +142,10 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         feature: isWithLiveView && !liveViewCode ? plan.liveView?.name : undefined,
       })
       const { currencyCode } = plan
+      if (isWithLiveView && liveViewCode && plan.liveView && !isPresentPlan(plan, present)) {
+        const gift = { price: featurePrice(plan.liveView), months }
+        return { ...receiptWithGift(summary, gift, planCode), currencyCode }
+      }
       if (isWithLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
       const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
