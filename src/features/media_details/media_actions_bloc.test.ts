@@ -49,12 +49,15 @@ beforeEach(() => {
   )
 })
 
-it('shows a request that the cloud has taken, and none that it has refused', async () => {
+it('shows a request that the cloud has taken or may have taken, and none that it has refused', async () => {
   hqOutcome = 'photoLimit'
   expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual(['photoLimit', 'notRequested'])
-  hqOutcome = 'done'
-  expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual(['done', 'pending'])
-  expect([await actions.cancelHq(first()), first().hqPhotoStatus]).toEqual(['done', 'notRequested'])
+  for (const outcome of ['done', 'unclear'] as const) {
+    hqOutcome = outcome
+    expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual([outcome, 'pending'])
+    hqOutcome = 'done'
+    expect([await actions.cancelHq(first()), first().hqPhotoStatus]).toEqual(['done', 'notRequested'])
+  }
 })
 
 it('shows new colors only to who still looks at the photo, and the next photo as it was taken', async () => {

@@ -110,7 +110,8 @@ export class MediaActionsBloc {
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
     const outcome = await this.hq.request(item, force)
-    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'pending' })
+    // Nobody is to pay for it twice: it counts as asked for until the cloud says that it wasn't.
+    if (outcome === 'done' || outcome === 'unclear') this.showTaken(item, { hqPhotoStatus: 'pending' })
     else if (outcome === 'failed') void this.#isThere(item)
     return outcome
   }
