@@ -7,7 +7,7 @@ import { Disposables } from '../../kernel/disposables'
 import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
-import { ChangedEvent, type ChangedType } from '../../models/camera/changed_event'
+import { ChangedEvent, type ChangedType, storageTroubles } from '../../models/camera/changed_event'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
@@ -38,9 +38,7 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederLowMeterBattery',
   'aiEnabled',
   // A season of photos is lost where these are forgotten once they were told.
-  'sdCurrupt',
-  'sdCardNotWritable',
-  'sdCardNotMounted',
+  ...storageTroubles,
 ]
 
 export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>

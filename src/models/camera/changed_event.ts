@@ -33,6 +33,9 @@ export const ChangedEvent = wireEnum({
 })
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
+/** With one of these a camera can't store its photos any more. */
+export const storageTroubles: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
+
 /**
  * How long an event stays: `persistent` as long as the device is in that state, `oneTime` until the user has seen it.
  * `hidden` is what the user never wants to see again.

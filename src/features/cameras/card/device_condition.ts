@@ -1,6 +1,6 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { type ChangedEvent, storageTroubles } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { billingDay, formatBillingDay } from '../../../utils/billing_days'
@@ -59,7 +59,7 @@ export function storageLevel(
   if (reports('sdCardNotMounted') && !isInternal) {
     return { value: missing, icon: SdCardErase, state: 'full', says: texts.memoryCardMissing }
   }
-  if (reports('sdCardNotMounted') || reports('sdCardNotWritable') || reports('sdCurrupt')) {
+  if (storageTroubles.some(reports)) {
     const says = isInternal ? texts.storageBroken : texts.memoryCardBroken
     return { value: broken, icon: SdCardErase, state: 'full', says }
   }

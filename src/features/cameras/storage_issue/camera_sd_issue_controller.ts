@@ -7,12 +7,10 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { storageTroubles } from '../../../models/camera/changed_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
-
-const issues: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
 
 /**
  * Walks the user through the cameras that can't store photos any more, one after the other. What was told comes back
@@ -69,7 +67,9 @@ export class CameraSdIssueController {
   }
 
   #untold(events: EventsByDevice): readonly string[] {
-    const reporting = [...events].filter(([, active]) => issues.some(issue => active.includes(issue))).map(([id]) => id)
+    const reporting = [...events]
+      .filter(([, active]) => storageTroubles.some(trouble => active.includes(trouble)))
+      .map(([id]) => id)
     for (const id of this.#told) if (!reporting.includes(id)) this.#told.delete(id)
     return reporting.filter(id => !this.#told.has(id))
   }
