@@ -60,14 +60,14 @@ export class GalleryNewMediaUseCase {
     return this.gatekeeper.isOn('newMediaIndicatorSessionPersistence')
   }
 
-  /** Who has never looked finds nothing marked: to them everything is new. */
+  /** Who has never looked finds only what has come since the app opened marked: to them everything is new. */
   getLastSeen(): LastSeen {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
     }
     const cameras = Object.entries(this.choices.of(cameraLastSeenDates).value)
     return {
-      gallery: toEpochMs(this.choices.of(lastSeenDate).value),
+      gallery: toEpochMs(this.choices.of(lastSeenDate).value, this.#sessionStart),
       cameras: new Map(cameras.map(([id, date]) => [id, toEpochMs(date)])),
       readGuids: new Set(),
     }
@@ -90,7 +90,7 @@ export class GalleryNewMediaUseCase {
   }
 }
 
-function toEpochMs(date: string | null): number {
+function toEpochMs(date: string | null, otherwise = Date.now()): number {
   const epochMs = Date.parse(date ?? '')
-  return Number.isNaN(epochMs) ? Date.now() : epochMs
+  return Number.isNaN(epochMs) ? otherwise : epochMs
 }
