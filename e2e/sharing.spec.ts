@@ -73,6 +73,22 @@ test('the list of cameras leads to a device that was accepted', async ({ page })
   await expect(list(page).getByTestId('deviceList_device_card|Mercer Saltlick')).toBeInViewport()
 })
 
+test('who doesn’t wait until a camera is shared isn’t asked about the addresses, and hears how it ends', async ({
+  page,
+}) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await page.getByTestId('deviceList_share|Cabin Trail').tap()
+  await page.getByLabel('Email').fill('walt@example.com')
+  await cloud.break({ match: 'share/access/rights', line: 'wait' })
+  await page.getByTestId('settings_share').tap()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await expect(page.getByTestId('deviceList_share|Cabin Trail')).toBeVisible()
+  await cloud.mend()
+  await expect(page.getByText('“Cabin Trail” is shared.')).toBeVisible()
+})
+
 test('an offer shows as soon as a notification comes', async ({ page }) => {
   await signIn(page, accounts.cabin)
   const hasAsked = async () => (await cloud.requests()).some(request => request.includes('share/awaited'))

@@ -46,22 +46,25 @@ it.each([
   ['refused', 'It kept its name.', 'It kept its name.'],
   ['refused', commonTexts.somethingWentWrongError, 'Something went wrong. This didn’t happen: It is called Ridge.'],
   ['unclear', 'It kept its name.', 'No clear answer came. Check whether this is so: It is called Ridge.'],
-] as const)('names what it is about to whom has stopped waiting: %s, %s', async (kind, failed, said) => {
-  vi.useFakeTimers()
-  const { back, feedback } = make()
-  let fail = (_: unknown) => {}
-  const work = new Promise((_, reject) => {
-    fail = reject
-  })
-  const changed = feedback.change(work, { done: 'It is called Ridge.', failed })
-  vi.advanceTimersByTime(15_000)
-  back.press()
-  expect([await changed, feedback.message.value]).toEqual([false, undefined])
-  fail(new AppFailure(kind, 'on purpose'))
-  await vi.advanceTimersByTimeAsync(0)
-  expect(feedback.message.value?.text).toBe(said)
-  vi.useRealTimers()
-})
+] as const)(
+  'names what it is about to whom has stopped waiting, also without a signal: %s, %s',
+  async (kind, failed, said) => {
+    vi.useFakeTimers()
+    const { back, feedback } = make('offline')
+    let fail = (_: unknown) => {}
+    const work = new Promise((_, reject) => {
+      fail = reject
+    })
+    const changed = feedback.change(work, { done: 'It is called Ridge.', failed })
+    vi.advanceTimersByTime(15_000)
+    back.press()
+    expect([await changed, feedback.message.value]).toEqual([false, undefined])
+    fail(new AppFailure(kind, 'on purpose'))
+    await vi.advanceTimersByTimeAsync(0)
+    expect(feedback.message.value?.text).toBe(said)
+    vi.useRealTimers()
+  },
+)
 
 it('closes a dialog with the page that it belongs to, and no other', async () => {
   const { router, feedback } = make()

@@ -232,7 +232,7 @@ export class Feedback {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
     } else {
       const isNameless = failed === commonTexts.somethingWentWrongError
-      this.showFailure(failure, isNameless ? commonTexts.lateFailedError(done) : failed)
+      this.showFailure(failure, isNameless ? commonTexts.lateFailedError(done) : failed, { force: true })
     }
   }
 

@@ -45,7 +45,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       analytics.track('Deer_profiles Delete', about)
       close()
     })
-    await feedback.change(removing, { done: texts.removed(shownName), failed: texts.removeFailed })
+    await feedback.change(removing, { done: texts.removed(shownName), failed: texts.removeFailed(shownName) })
   }
   const isGone = profile.status === 'failed' && profile.error.code === 'DeerProfileNotFound'
   useEffect(() => {

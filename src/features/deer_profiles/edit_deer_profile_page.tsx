@@ -112,13 +112,13 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       if (word) feedback.showMessage(word, { type: 'error' })
     }
     try {
-      const words = { done: texts.saved(data.name), failed: texts.saveFailed }
+      const words = { done: texts.saved(data.name), failed: texts.saveFailed(data.name) }
       const saved = await feedback.whileLoading(saving, undefined, words)
       tellOf(saved)
       close(saved.id)
     } catch (error) {
       const isGone = AppFailure.from(error).code === 'DeerProfileNotFound'
-      feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed)
+      feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed(data.name))
       const endLate = (saved: SavedProfile) => {
         tellOf(saved)
         setSavedLate(form)

@@ -50,7 +50,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const isRenamed = !fault && wanted !== group.name
   useLeaveGuard(async () => {
     analytics.track('Profile_My Group_Edit_Back')
-    const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
+    const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate(group.name) }
     unsaved.delete(group.id)
     if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, wanted), words)))
       unsaved.set(group.id, wanted)
@@ -64,7 +64,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
       const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
       analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
       const offered = cameras.map(({ id }) => id)
-      const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup }
+      const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup(group.name) }
       return feedback.change(useCase.updateCameras(group.id, chosen, offered), words)
     }
     const candidates = { groupName: group.name, cameras, selected: group.devices, save }
@@ -78,7 +78,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, about)
-    const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup }
+    const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup(camera.name) }
     await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
   }
 

@@ -42,9 +42,9 @@ export const groupsTexts = defineTexts({
   cameraEditGroupErrorMessage: {
     hasAlreadyExist: 'You have a group with this name. Choose another.',
     canNotAdd: 'The group wasn’t added. Try again.',
-    canNotDelete: 'The group wasn’t deleted. Try again.',
-    canNotUpdate: 'The group kept its old name. Try again.',
-    canNotAddCamerasToGroup: 'Not every device was changed. Try again.',
-    canNotDeleteCameraFromGroup: 'The device wasn’t removed. Try again.',
+    canNotDelete: (name: string) => `“${name}” wasn’t deleted. Try again.`,
+    canNotUpdate: (name: string) => `The group is still called “${name}”. Try again.`,
+    canNotAddCamerasToGroup: (name: string) => `The devices of “${name}” weren’t all saved. Try again.`,
+    canNotDeleteCameraFromGroup: (name: string) => `“${name}” is still in the group. Try again.`,
   },
 })

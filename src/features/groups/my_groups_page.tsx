@@ -83,7 +83,10 @@ function Groups({ all, scroller }: GroupsProps) {
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
-    const words = { done: texts.deleted(group.name), failed: texts.cameraEditGroupErrorMessage.canNotDelete }
+    const words = {
+      done: texts.deleted(group.name),
+      failed: texts.cameraEditGroupErrorMessage.canNotDelete(group.name),
+    }
     await feedback.change(bloc.deleteGroup(group), words)
   }
   return (

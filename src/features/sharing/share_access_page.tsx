@@ -15,6 +15,7 @@ import { SuggestionField } from '../../widgets/fields/suggestion_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { useSaving } from '../../widgets/frames/use_saving'
 import { Icon } from '../../widgets/icons/icon'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -44,9 +45,11 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
+  const saving = useSaving()
   const isUnsent = people.size > 0 || typed.trim() !== ''
   useLeaveGuard(async () => {
-    if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+    const isOnItsWay = typed.trim() === '' && saving.isSaving([...people])
+    if (isUnsent && !isOnItsWay && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
     analytics.track(isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back')
     return true
   })
@@ -66,7 +69,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     const words = { done: texts.shared(names), failed: texts.notShared(names) }
     // Who has stopped waiting may have chosen others meanwhile.
     const forget = () => setPeople(present => new Map([...present].filter(([email]) => !chosen.has(email))))
-    const sharing = bloc.shareWithUsers(cameras, chosen).then(forget)
+    const sharing = saving.follow([...chosen], bloc.shareWithUsers(cameras, chosen).then(forget))
     if (await feedback.change(sharing, words, { isSaid: true })) close(true)
   }
   return (
