@@ -17,7 +17,7 @@ const page = `<!doctype html>
 <title>Help</title>
 <style>
   :root { color-scheme: dark; font: 16px/1.5 system-ui, sans-serif; }
-  body { margin: 0; padding: 16px; background: #1b1b1f; color: #eee; }
+  body { max-width: 608px; margin: auto; padding: 16px; background: #1b1b1f; color: #eee; }
   h2 { margin: 24px 0 4px; font-size: 1rem; }
   p { margin: 0; }
 </style>

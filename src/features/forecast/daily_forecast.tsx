@@ -137,7 +137,7 @@ function Day({ day, today, coming }: DayProps) {
       </div>
       <dl className={styles.facts}>
         <Fact icon={Wind} name={texts.wind}>
-          {written(new WindFormatter(unit), wind.mph)} {wind.dir}
+          {[written(new WindFormatter(unit), wind.mph), wind.dir].filter(Boolean).join(', ')}
         </Fact>
         <Fact icon={Pressure} name={texts.pressure}>
           {written(new PressureFormatter(unit, 2), pressureIn)}

@@ -105,7 +105,11 @@ function TemperatureReadings({ hour, unit }: ReadingProps) {
   return (
     <dl className={`${styles.readings} ${text.bodySmall}`}>
       <Reading color={colors.temperature} name={texts.temperature} value={temperatureText(tempF, unit)} />
-      <Reading color={colors.wind} name={texts.wind} value={`${written(new WindFormatter(unit), windMph)} ${from}`} />
+      <Reading
+        color={colors.wind}
+        name={texts.wind}
+        value={[written(new WindFormatter(unit), windMph), from].filter(Boolean).join(', ')}
+      />
       <Reading color={colors.averageHigh} name={texts.averageHigh} value={temperatureText(averageHighF, unit)} />
     </dl>
   )

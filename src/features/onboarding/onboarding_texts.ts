@@ -36,7 +36,7 @@ export const onboardingTexts = defineTexts({
   },
   digits: (count: number) => `It has 15 digits. You typed ${count}.`,
   number: 'IMEI number',
-  numberHint: 'It’s printed beside the code, inside the device and on its box.',
+  numberHint: 'The number is printed beside the code, inside the device and on its box.',
   next: 'Next',
   devicesFailed: 'Your devices didn’t load. Try again.',
   deviceFailed: 'The device didn’t load',

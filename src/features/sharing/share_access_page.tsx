@@ -87,7 +87,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
         </Button>
       }
     >
-      <p className={`${styles.about} ${text.bodyMedium}`}>{texts.shareAbout(names)}</p>
+      <p className={`${styles.about} ${text.bodyLarge}`}>{texts.shareAbout(names)}</p>
       <div className={styles.field}>
         <SuggestionField
           label={texts.email}

@@ -42,7 +42,7 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
         <IconButton icon={ArrowLeft} aria-label={commonTexts.actionBack} onClick={() => void router.maybePop()} />
       )}
       <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={isText ? title : undefined}>
-        {isName ? title : <span className={styles.capitals}>{title}</span>}
+        {isName ? title : <span className={text.capitals}>{title}</span>}
       </h1>
       {children}
     </header>

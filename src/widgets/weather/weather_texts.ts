@@ -14,7 +14,7 @@ export const weatherTexts = defineTexts({
   weatherSunrise: 'Sunrise',
   weatherSunset: 'Sunset',
 
-  placeClock: 'This place is in another time zone. All times are its own.',
+  placeClock: 'This place is in another time zone. All times are local.',
 
   weatherHourly: 'By the hour',
   days: 'Days',

@@ -4,6 +4,7 @@ import { cssColor, palette } from '../../../models/map_objects/argb_color'
 import text from '../../../theme/text.module.css'
 import { TickSlider } from '../../../widgets/fields/tick_slider'
 import { useDialogName } from '../../../widgets/frames/dialog_name'
+import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { Button } from '../../../widgets/touch/button'
 import styles from './color_sheet.module.css'
 import type { MarkerColors } from './marker_draft'
@@ -26,7 +27,7 @@ export default function ColorSheet({ argument, close }: DialogProps<ColorArgumen
   return (
     <div className={styles.sheet}>
       <header className={styles.header}>
-        <h2 className={text.titleLarge}>{texts.color}</h2>
+        <SheetHeading title={texts.color} />
         {subtype !== undefined && <PinPicture subtype={subtype} {...colors} />}
       </header>
       <Palette

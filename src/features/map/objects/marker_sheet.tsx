@@ -90,6 +90,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
         <>
           <SheetTitle
             title={marker.name}
+            isName
             kind={
               <span style={{ color: cssColor(typeColors[type]) }}>
                 {[texts.types[type], subtypeName(subtype)].join(' · ')}

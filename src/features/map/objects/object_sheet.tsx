@@ -4,6 +4,7 @@ import type { Loadable } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { MapWorkBloc } from './map_work_bloc'
 import styles from './object_sheet.module.css'
@@ -49,16 +50,18 @@ export function ObjectSheet({ label, footer, isBusy, onClose, children }: Object
 
 interface TitleProps {
   readonly title: string
+  /** What people have named stays as they typed it. */
+  readonly isName?: boolean
   readonly kind?: ReactNode
   readonly children?: ReactNode
 }
 
-/** A name with its kind below, and what can be done at once. */
-export function SheetTitle({ title, kind, children }: TitleProps) {
+/** What the sheet is about, with its kind below and what can be done at once. */
+export function SheetTitle({ title, isName, kind, children }: TitleProps) {
   return (
     <header className={styles.title}>
       <div>
-        <h2 className={text.titleLarge}>{title}</h2>
+        <SheetHeading title={title} isName={isName} />
         {kind && <p className={text.bodyMedium}>{kind}</p>}
       </div>
       {children}

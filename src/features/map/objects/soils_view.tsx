@@ -7,6 +7,7 @@ import { cssColor } from '../../../models/map_objects/argb_color'
 import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
@@ -38,7 +39,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
           onClick={() => (chosen ? bloc.choose(undefined) : onClose())}
         />
         <div>
-          <h2 className={text.titleLarge}>{chosen?.muName ?? texts.soils}</h2>
+          <SheetHeading title={chosen?.muName ?? texts.soils} isName={chosen !== undefined} />
         </div>
         <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void tellMore()} />
       </header>

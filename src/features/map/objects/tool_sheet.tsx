@@ -103,6 +103,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
     <>
       <SheetTitle
         title={tool.name}
+        isName
         kind={<span style={{ color: kindColors[kind] }}>{[texts.kinds[kind], ...subtype].join(' · ')}</span>}
       >
         {!shared && (

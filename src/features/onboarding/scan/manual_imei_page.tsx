@@ -62,7 +62,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
       }
     >
       <form id="imei" className={styles.form} onSubmit={event => void check(event)}>
-        <p className={text.bodyMedium}>{texts.numberHint}</p>
+        <p className={text.bodyLarge}>{texts.numberHint}</p>
         <TextField
           ref={field}
           label={texts.number}

@@ -103,17 +103,19 @@ export default function RemoveCameraPage({
         <section className={styles.part}>
           <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
           <p className={text.bodyLarge}>{texts.removeInstead}</p>
-          <Button
-            look="outlined"
-            onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
-          >
-            {texts.changePlan}
-          </Button>
-          {ways.isRunning && !ways.isOnTrial && (
-            <Button look="outlined" onClick={() => void pause()}>
-              {texts.pausePlan}
+          <div className={styles.ways}>
+            <Button
+              look="outlined"
+              onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
+            >
+              {texts.changePlan}
             </Button>
-          )}
+            {ways.isRunning && !ways.isOnTrial && (
+              <Button look="outlined" onClick={() => void pause()}>
+                {texts.pausePlan}
+              </Button>
+            )}
+          </div>
         </section>
       )}
       <div className={styles.consent} data-testid="removeCameraCheckbox">
