@@ -149,10 +149,12 @@ test('who leaves while a program is being made stays where they are, and no name
   await expect(page.getByRole('button', { name: 'Add program' })).toBeDisabled()
   await cloud.mend()
   await addProgram(page, 'Late')
+  await press(page, 'Longer')
   await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait', times: 1 })
   await press(page, 'Create program')
   await goBack(page)
   await cloud.mend()
+  await expect(page.getByText('“Late” was created.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Open Late' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Add program' })).toBeVisible()
 

@@ -64,7 +64,7 @@ export class FeederProgramBloc {
       async () => {
         created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
       },
-      { feeder },
+      { feeder, refusal: refusals.program(name) },
     )
     return created
   }
@@ -112,14 +112,15 @@ export class FeederProgramBloc {
     slot: FeederProgramTimeSlot,
     tried: readonly FeederProgramTimeSlot[] = [],
   ): Promise<boolean> {
-    return this.#attempt(async () => {
+    const save = async () => {
       await this.detachUnplaced(program, [slot])
       if (slot.id === undefined) await this.programs.addTimeSlot(program, slot, tried)
       else {
         const opened = program.timeSlots.find(({ id }) => id === slot.id)
         await this.programs.updateTimeSlot(program.id, slot, opened)
       }
-    })
+    }
+    return this.#attempt(save, { refusal: refusals.time })
   }
 
   enableTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot, isEnabled: boolean): Promise<boolean> {

@@ -22,6 +22,7 @@ import { spokenTimeOfDay } from '../../../utils/date_formats'
 import { sameValue } from '../../../utils/same_value'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { useSaving } from '../../../widgets/frames/use_saving'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -73,7 +74,14 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, feedingTimeProperties(feeder))
   })
+  const saving = useSaving()
+  /** Who doesn't wait for a slow line hears how it ends. */
+  const hasLeft = useRef(false)
   useLeaveGuard(async () => {
+    if (saving.isSaving(time)) {
+      hasLeft.current = true
+      return true
+    }
     const mayLeave = !isChanged || (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
     if (mayLeave && !slot) {
       const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
@@ -86,6 +94,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     if (event) track(event)
     setTime(next)
   }
+  const tellLate = (done: string) => feedback.showMessage(done, { type: 'successful' })
   const save = async () => {
     setIsSaving(true)
     const wanted = buildTimeSlot(time, slot)
@@ -93,11 +102,14 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     tried.current = [...failed, wanted]
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
-      const program = await bloc.createProgram(of.newProgram, wanted, feeder, failed.length > 0 ? before : undefined)
+      const creation = bloc.createProgram(of.newProgram, wanted, feeder, failed.length > 0 ? before : undefined)
+      const program = await saving.follow(time, creation)
+      if (program && hasLeft.current) return tellLate(texts.programCreated(program.name))
       if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      if (await bloc.saveTimeSlot(of.program, wanted, failed)) return close()
+      const isSaved = await saving.follow(time, bloc.saveTimeSlot(of.program, wanted, failed))
+      if (isSaved) return hasLeft.current ? tellLate(texts.timeSaved) : close()
     }
     setIsSaving(false)
   }

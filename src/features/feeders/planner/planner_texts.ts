@@ -42,6 +42,8 @@ export const plannerTexts = defineTexts({
   refusals: {
     change: 'Nothing was changed. Try again.',
     name: (name: string) => `“${name}” keeps its name. Try again.`,
+    program: (name: string) => `“${name}” wasn’t created. Try again.`,
+    time: 'The feeding time wasn’t saved. Try again.',
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
     notYours: 'This program belongs to someone else. Only they can change it.',
     noTimeIsOn: 'All feeding times of this program are off. Open it and turn one on.',
@@ -85,6 +87,8 @@ export const plannerTexts = defineTexts({
   weekdays: 'Weekdays',
   weekends: 'Weekends',
   noDays: 'Choose at least one day.',
+  timeSaved: 'The feeding time is saved.',
+  programCreated: (name: string) => `“${name}” was created.`,
   save: 'Save',
   add: 'Add',
   createProgram: 'Create program',
