@@ -166,13 +166,7 @@ export const test = base.extend<JourneyOptions, { localCloud: LocalCloud }>({
       const isBrowsersNote = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
         message.text(),
       )
-      // On a machine with much else to do the flags, the worker and the database come late, when the journey may have cut
-      // the line or ended the session.
-      const isSlowMachine =
-        /Future timed out after 6 seconds|Flagsmith: failed|app worker|was cancelled|wasm streaming compile|falling back to ArrayBuffer/.test(
-          message.text(),
-        )
-      if (message.type() === 'error' && !isBrowsersNote && !isSlowMachine) errors.push(message.text())
+      if (message.type() === 'error' && !isBrowsersNote) errors.push(message.text())
     })
     await use(page)
     expect(errors.filter(error => !expectedErrors.some(pattern => pattern.test(error)))).toEqual([])

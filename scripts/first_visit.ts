@@ -33,6 +33,7 @@ export function firstFilesGroups() {
       fileOf ??= shareOut(modules)
       return fileOf.get(id) === file ? file : null
     },
+    debugName: file,
     // Each takes along what it needs, unless one before it has that.
     priority: firstFiles.length - index,
   }))
