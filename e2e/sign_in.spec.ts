@@ -108,7 +108,7 @@ test('each way to fail has its own words, and the form keeps what was typed', as
   await login(accounts.locked.email, password)
   await expect(message).toContainText('locked for a while')
   await login(accounts.lockedByAdmin.email, password)
-  await expect(message).toContainText('Contact support')
+  await expect(message).toContainText('Contact Support')
   await cloud.break({ match: 'location-lookup/login', status: 500 })
   await login(accounts.cabin.email, password)
   await expect(message).toContainText('didn’t work')
