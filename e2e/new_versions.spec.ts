@@ -57,7 +57,10 @@ test('only what has changed travels, and each version runs its own files', async
   await keep(page, 'one')
   publish('two')
   await keep(page, 'two')
-  expect(asked.filter(path => path !== '/worker.js' && path !== '/files.js').sort()).toEqual(['/', '/assets/two/page.js'])
+  expect(asked.filter(path => path !== '/worker.js' && path !== '/files.js').sort()).toEqual([
+    '/',
+    '/assets/two/page.js',
+  ])
   stop()
   await context.setOffline(true)
   await page.reload()
