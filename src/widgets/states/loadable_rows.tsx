@@ -18,7 +18,7 @@ interface LoadableRowsProps<T> {
   readonly children: (all: readonly T[]) => ReactNode
 }
 
-/** The rows of a page: on their way, there, none yet, or not loaded. */
+/** The rows of a page: on their way, there, none yet, or not loaded. Without a signal, known to be none is still none. */
 export function LoadableRows<T>(props: LoadableRowsProps<T>) {
   const { value, failed, image, onRetry, empty, head, children } = props
   return (
@@ -26,7 +26,7 @@ export function LoadableRows<T>(props: LoadableRowsProps<T>) {
       {all => (
         <>
           {head?.(all)}
-          {all.length === 0 ? <PlaceholderWidget image={image} {...empty} /> : children(all)}
+          {all.length === 0 ? <PlaceholderWidget image={image} {...empty} ignoreConnectivity /> : children(all)}
         </>
       )}
     </LoadableView>
