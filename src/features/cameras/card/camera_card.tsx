@@ -25,7 +25,7 @@ import styles from './camera_card.module.css'
 import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './card_details'
 import { CardPartsBloc } from './card_parts_bloc'
 import { ButtonOfCard, StripOfCard } from './card_parts_widget'
-import { activationNotice, isSilent, lastSyncText, noticeOf } from './device_condition'
+import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { FeederLine } from './feeder_line'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
@@ -135,9 +135,8 @@ function Line({ camera, events }: { camera: AppCameraModel; events: readonly Cha
   const notice = noticeOf(camera, { events, successor })
   const rest = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
-  const tone = notice?.tone ?? (isSilent(camera) ? 'calm' : undefined)
   return (
-    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : tone}>
+    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
       {isFeeder ? <FeederLine feeder={camera}>{rest}</FeederLine> : step ? <OnDemandWidget step={step} /> : rest}
     </span>
   )

@@ -149,10 +149,6 @@ export function lastSyncText(
   return texts.syncedOn(plainDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
 }
 
-/** Every device calls at least once a day. One that hasn't for days most likely needs somebody to look after it. */
-export const isSilent = ({ lastSyncTimestamp = 0 }: Pick<AppCameraModel, 'lastSyncTimestamp'>, now = Date.now()) =>
-  lastSyncTimestamp > 0 && now - unixMs(lastSyncTimestamp) > 3 * dayMs
-
 function spanText(spanMs: number): string {
   if (spanMs < hourMs) return texts.minutes(Math.floor(spanMs / minuteMs))
   return spanMs < dayMs ? texts.hours(Math.floor(spanMs / hourMs)) : texts.days(Math.floor(spanMs / dayMs))
