@@ -12,7 +12,7 @@ it.each([
   [4, 349, '9 mph, N'],
   [4, 11.2, '9 mph, N'],
   [4, 11.3, '9 mph, NNE'],
-  [undefined, 90, '–'],
+  [undefined, 90, '-'],
 ])('tells a wind of %s m/s from %s° as %s', (avgWindSpeed, windDirection, text) => {
   expect(windText(measured({ avgWindSpeed, windDirection }), 'imperial')).toBe(text)
 })
@@ -22,13 +22,13 @@ it('reads the moon’s phase with and without a blank, and shows what was measur
   expect(['Waxing Crescent', 'WaxingCrescent', 'half', undefined].map(moonOf)).toEqual([
     'Waxing crescent',
     'Waxing crescent',
-    '–',
-    '–',
+    '-',
+    '-',
   ])
   const values = readingsOf(measured({ humidity: 54.9, pressure: 30, rainFall: 12.7 }), 'metric').map(
     ({ value }) => value,
   )
-  expect(values).toEqual(['–', '–', '54 %', '1015 mbar', '12.7 mm', '–'])
+  expect(values).toEqual(['-', '-', '54 %', '1015 mbar', '12.7 mm', '-'])
 })
 
 it('is night between sunset and sunrise, also days later', () => {

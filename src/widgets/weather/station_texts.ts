@@ -12,7 +12,7 @@ export const stationTexts = defineTexts({
   weatherRange: 'Lowest and highest today',
   measured: (time: string) => `Measured ${time}`,
   weatherEmptyState: 'No readings yet',
-  unknown: '–',
+  unknown: '-',
   calm: 'Calm',
   moonPhases: moonAndBarometer.moonPhase,
 })
