@@ -123,7 +123,7 @@ export const onboardingTexts = defineTexts({
     explained: {
       battery: 'Use new ones of the same kind, and check which way they go.',
       antenna: 'Turn it by hand until it sits tight. Then point it up.',
-      card: 'Push it in until it clicks. Its little lock has to be open, or no photos can be saved.',
+      card: 'Push it in until it clicks. Its lock switch has to be open, or it can’t save photos.',
       power: 'The switch is inside. The lights start to blink when it’s on.',
     },
     batteryTip: 'Lithium batteries last longest, especially in the cold.',

@@ -2,8 +2,8 @@ import { AppConfig } from '../../kernel/app_config'
 import type { MeasurementUnit } from '../../models/view_choices'
 import type { LocationModel } from '../../models/weather/weather_models'
 import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { shortMonthName, shortWeekdayName, spokenTimeOfDay, twoDigits, usesTwelveHours } from '../../utils/date_formats'
-import { formatTexts } from '../../utils/format_texts'
+import { shortMonthName, spokenTimeOfDay, twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { formatTexts, weekdayNames } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
 import { weatherTexts as texts } from './weather_texts'
@@ -39,15 +39,16 @@ export const placeDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.Pl
 /** What day it is where this time was told. */
 export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => placeDateOf({ epochMs: Date.now(), offsetMs })
 
-/** "Today", "Tomorrow", "Tue, Nov 3". */
+/** "Today", "Tomorrow", "Tuesday, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
   if (date.equals(today)) return formatTexts.today
   if (date.equals(today.add({ days: 1 }))) return texts.weatherTomorrow
   return dateText(date)
 }
 
-/** "Tue, Nov 3" */
-export const dateText = (date: Temporal.PlainDate): string => `${shortWeekdayName(date)}, ${dayAndMonth(date)}`
+/** "Tuesday, Nov 3" */
+export const dateText = (date: Temporal.PlainDate): string =>
+  `${weekdayNames[date.dayOfWeek - 1]}, ${dayAndMonth(date)}`
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
   const month = shortMonthName(date)
