@@ -92,6 +92,7 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
 }) => {
   await cloud.setPace(200)
   await cloud.setFlag('new_subscription_onboarding_flow', true)
+  await cloud.setWallet(accounts.cabin, ['4471'])
   await refuseCamera(page, 'NotAllowedError')
   await signIn(page, accounts.cabin)
   await cloud.break({ match: 'onboard/activate', line: 'lost', times: 1 })
@@ -131,6 +132,17 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await goBack(page)
   // They have looked around, and are back at the proposal.
   await expect(heading(page, 'Unlimited +')).toBeVisible()
+
+  // Who doesn't wait for their bank isn't offered the same plan again.
+  await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'wait' })
+  await press(page, 'Next')
+  await page.getByRole('checkbox').check()
+  await page.getByTestId('subscriptionReceipt_confirmSubscription').tap()
+  await press(page, 'Leave')
+  const plan = page.getByRole('region', { name: 'Plan' })
+  await expect(plan).toContainText('Waiting for your bank')
+  await cloud.mend()
+  await expect(plan).toContainText('Unlimited +')
 })
 
 test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {

@@ -106,6 +106,11 @@ export class Purchases {
     return this.#open.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
   }
 
+  /** Whether a plan may be paid for the device by now. */
+  isPlanOrdered(device: string): boolean {
+    return this.#open.value.some(({ order }) => order.planId !== undefined && order.devices.includes(device))
+  }
+
   /**
    * Sends a purchase. Fails only as `cancelled`, when another one is on its way. Who doesn't want to wait for a slow bank
    * may leave: the purchase is kept until its end is known.

@@ -176,6 +176,7 @@ export const onboardingTexts = defineTexts({
     title: 'Make it yours',
     plan: 'Plan',
     planMissing: 'Without one it sends nothing.',
+    planOrdered: 'Waiting for your bank.',
     choosePlan: 'Choose a plan',
     place: 'Location',
     placeMissing: {

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { LowRemainingPhotoModel } from '../../../cloud/operations/low_photos'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { Purchases } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useBackHandler, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -23,6 +24,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const analytics = useInstance(AnalyticsUseCase)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
+  const purchases = useInstance(Purchases)
   const [low, setLow] = useState(argument)
   const [isAsking, setIsAsking] = useState(false)
 
@@ -42,7 +44,9 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const camera = local.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
   const upgrade = async () => {
-    if (camera && (await changePlan(router, { camera, action: 'upgrade' }))) await goOn()
+    if (!camera) return
+    // Also when their bank has yet to answer: what may be paid by now isn't offered again.
+    if ((await changePlan(router, { camera, action: 'upgrade' })) || purchases.isPlanOrdered(camera.id)) await goOn()
   }
 
   const model = camera?.model

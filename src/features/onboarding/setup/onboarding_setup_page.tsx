@@ -2,6 +2,7 @@ import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { Purchases } from '../../../domain/plans/purchases'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -52,6 +53,9 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void bloc.begin(), [bloc])
   const plans = useInstance(DevicePlans)
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
+  // Who didn't want to wait for their bank has chosen all the same.
+  const purchases = useInstance(Purchases)
+  const isOrdered = useValue(purchases.open, () => purchases.isPlanOrdered(camera.id))
   const planName = useValue(plans.known, all => all.get(camera.id)?.data?.plan?.basicPlan?.displayName)
   const finish = async () => {
     if (!(await bloc.mayFinish(['plan', 'place']))) return
@@ -74,9 +78,15 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           icon={Receipt}
           title={texts.plan}
           isDone={camera.hasSubscription}
-          words={camera.hasSubscription ? (planName ?? camera.subscriptionName ?? '') : texts.planMissing}
+          words={
+            camera.hasSubscription
+              ? (planName ?? camera.subscriptionName ?? '')
+              : isOrdered
+                ? texts.planOrdered
+                : texts.planMissing
+          }
         >
-          {!camera.hasSubscription && (
+          {!camera.hasSubscription && !isOrdered && (
             <Button look="outlined" onClick={() => void bloc.take('plan')}>
               {texts.choosePlan}
             </Button>

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
 import { LiveList } from '../../../kernel/live_list'
 import { Router } from '../../../kernel/router'
@@ -14,7 +15,7 @@ import { SetupBloc } from './setup_bloc'
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
 /** A device that is being set up, and what happens around it. */
-function open(more: object, leads = false) {
+function open(more: object, { leads = false, isOrdered = false }: { leads?: boolean; isOrdered?: boolean } = {}) {
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
   cameras.restore([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
@@ -33,6 +34,7 @@ function open(more: object, leads = false) {
     .bind(Feedback, () => ({ dialog, showMessage }) as never)
     .bind(SettingsChanges, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
+    .bind(Purchases, () => ({ isPlanOrdered: () => isOrdered }) as never)
     .bind(OnboardingWay, () => ({ isNew: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
   const bloc = new SetupBloc(type => home.get(type), { cameraId: 'new', leads })
@@ -48,7 +50,7 @@ test.each([
   ['one that was placed before', { lat: 45, lon: -90 }, ['/onboard/subscription']],
   ['one that has it all', { lat: 45, lon: -90, hasSubscription: true }, []],
 ] as const)('%s is led to what it lacks', async (_, more, expected) => {
-  const { bloc, opened, end } = open(more, true)
+  const { bloc, opened, end } = open(more, { leads: true })
   await Promise.all([bloc.begin(), bloc.begin()])
   expect(opened).toEqual(expected)
   end()
@@ -59,8 +61,9 @@ test.each([
   ['a plan, also where it needn’t be placed', { isPlanKnown: true, model: 608 }, 'Finish without a plan?'],
   ['a location', { isPlanKnown: true, hasSubscription: true }, 'Finish without a location?'],
   ['nothing', { isPlanKnown: true, hasSubscription: true, lat: 45, lon: -90 }, undefined],
-])('who finishes a device that lacks %s hears of it', async (_, more, title) => {
-  const { bloc, dialog, end } = open(more)
+  ['only the bank’s word', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isOrdered: true }],
+])('who finishes a device that lacks %s hears of it', async (_, more, title, moment: { isOrdered?: boolean } = {}) => {
+  const { bloc, dialog, end } = open(more, moment)
   expect(await bloc.mayFinish(['plan', 'place'])).toBe(title === undefined)
   expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
   end()

@@ -3,6 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
@@ -82,7 +83,8 @@ export class SetupBloc {
     const camera = this.#camera
     if (!camera) return true
     const isPaused = camera.subscription?.subscriptionStatus === 'reactivation'
-    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !camera.hasSubscription && !isPaused
+    const hasPlan = camera.hasSubscription || isPaused || this.get(Purchases).isPlanOrdered(camera.id)
+    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan
     const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !placedLater.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)

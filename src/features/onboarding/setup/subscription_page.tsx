@@ -3,6 +3,7 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
+import { Purchases } from '../../../domain/plans/purchases'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -32,14 +33,22 @@ const texts = onboardingTexts.subscription
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
   return (
     <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
-      {camera => <Proposal camera={camera} onDone={() => close('done')} />}
+      {camera => <Proposal camera={camera} onDone={() => close('done')} onLeft={() => close()} />}
     </AwaitedDevice>
   )
 }
 
-function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
+interface ProposalProps {
+  readonly camera: AppCameraModel
+  readonly onDone: () => void
+  /** While the bank has yet to answer. */
+  readonly onLeft: () => void
+}
+
+function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const purchases = useInstance(Purchases)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
   const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
@@ -64,6 +73,8 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
       ? await leaveUnlimitedPlan(router, { card, plans: { camera, action } })
       : await changePlan(router, { camera, action, planCard })
     if (isDone) onDone()
+    // What may be paid by now isn't proposed again.
+    else if (purchases.isPlanOrdered(camera.id)) onLeft()
   }
   return (
     <PageFrame
