@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 import { chromiumOptions } from './e2e/chromium'
 
@@ -5,7 +6,8 @@ import { chromiumOptions } from './e2e/chromium'
 export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/serve_app.ts',
-  workers: 6,
+  // They wait more than they work.
+  workers: Math.max(6, availableParallelism() + 1),
   fullyParallel: true,
   // For machines with much else to do; a journey that works takes a few seconds.
   timeout: 180_000,
