@@ -1,6 +1,7 @@
 import { AppConfig, namespace } from '../kernel/app_config'
 import { inApp } from '../kernel/scope'
 import { PushService } from '../platform/push_service'
+import { textScale } from '../theme/text_scale'
 import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
 import { type AnalyticsUser, CurrentUser } from './current_user'
@@ -148,8 +149,8 @@ function peopleProperties(user: AnalyticsUser | undefined): Properties {
 
 /** How large the user reads. */
 export function textProperties(): Properties {
-  const textScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
-  return { $system_text_scale: Math.round(textScale * 100) / 100, $is_large_text_enabled: textScale > 1 }
+  const scale = textScale()
+  return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }
 }
 
 function known(properties: Properties): Properties {

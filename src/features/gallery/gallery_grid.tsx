@@ -18,10 +18,13 @@ import { useClock } from '../../kernel/use_clock'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { useChoice } from '../../storage/choices'
 import { isGroupedByDay } from '../../storage/view_choices'
+import { textScale } from '../../theme/text_scale'
 import { phoneToday } from '../../utils/periods'
+import { sameValue } from '../../utils/same_value'
 import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
+  dayNamePx,
   type GridLayout,
   gapPx,
   growTowards,
@@ -66,10 +69,13 @@ const mostFramesAhead = 90
 /** Days with their pictures, of which only those near the screen are in the page. */
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
-  const { widthPx, heightPx } = useContentSize(scroller)
+  const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
   const [isByDay] = useChoice(isGroupedByDay)
   const today = useClock(phoneToday)
-  const layout = useMemo(() => layOutGrid(lists, mode, widthPx, isByDay), [lists, mode, widthPx, isByDay])
+  const layout = useMemo(
+    () => layOutGrid(lists, mode, widthPx, isByDay, nameWidthPx),
+    [lists, mode, widthPx, isByDay, nameWidthPx],
+  )
   const paging = useValue(gallery.paging)
   const total = useValue(gallery.total)
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
@@ -272,7 +278,7 @@ function usePlace(
 
 /** What is inside the scrolling element's padding. Nothing until it has been measured, which is before it is painted. */
 function useContentSize(scroller: RefObject<HTMLElement | null>) {
-  const [size, setSize] = useState({ widthPx: 0, heightPx: 0 })
+  const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayNamePx })
   useLayoutEffect(() => {
     const list = scroller.current
     if (!list) return
@@ -281,7 +287,8 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
       const widthPx = list.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
       const heightPx = list.clientHeight
       if (widthPx <= 0) return
-      setSize(former => (former.widthPx === widthPx && former.heightPx === heightPx ? former : { widthPx, heightPx }))
+      const size = { widthPx, heightPx, nameWidthPx: dayNamePx * textScale() }
+      setSize(former => (sameValue(former, size) ? former : size))
     }
     measure()
     const observer = new ResizeObserver(measure)

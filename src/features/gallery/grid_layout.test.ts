@@ -46,6 +46,15 @@ it('lets days that fit into a row share it', () => {
   expect(itemAtHeight(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
 })
 
+it('gives each day a row of its own where its name is wider than a photo', () => {
+  const sections = [day('2024-05-02', 1), day('2024-05-01', 1)]
+  const { days } = layOutGrid({ sections, expectedNew: 0 }, 'small', 358, true, 170)
+  expect(days.map(({ column, columns }) => [column, columns])).toEqual([
+    [0, 3],
+    [0, 3],
+  ])
+})
+
 it('puts more photos side by side in a wide window', () => {
   const columns = [358, 812, 1168].map(
     widthPx => layOutGrid({ sections: [], expectedNew: 0 }, 'small', widthPx).columns,

@@ -25,6 +25,9 @@ export interface DayPlace extends DateSection {
   readonly heightPx: number
 }
 
+/** What the name of a day takes at 100 % text. */
+export const dayNamePx = 90
+
 /**
  * Where everything lies. All rows are equally high, so a day's place follows from the number of its pictures, and no
  * list of rows is needed however long the gallery gets. Days that fit into a row together share it.
@@ -50,6 +53,7 @@ export function layOutGrid(
   mode: GalleryViewMode,
   widthPx: number,
   isByDay = true,
+  nameWidthPx = dayNamePx,
 ): GridLayout {
   const headerPx = isByDay ? dayHeadingPx : 0
   const columns = columnsFor(mode, widthPx)
@@ -57,13 +61,15 @@ export function layOutGrid(
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx
   const all = isByDay ? withFreePlaces(sections, expectedNew) : undivided(sections, expectedNew)
+  // With large text a day's name may need more than one picture's width.
+  const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
   /** Places in the last row. */
   let taken = columns
   const placed = all.map(day => {
     const places = day.items.length + day.freePlaces
     const heightPx = headerPx + Math.ceil(places / columns) * rowPx
-    const column = taken + places <= columns ? taken : 0
+    const column = mayShare && taken + places <= columns ? taken : 0
     const topPx = column > 0 ? bottomPx - heightPx : bottomPx
     bottomPx = topPx + heightPx
     taken = column + places

@@ -1,11 +1,11 @@
+import { textScale } from '../../theme/text_scale'
 import type { CameraMapState } from './camera_map_bloc'
 
 /** Of the open card at 100 % text. */
 export const cardHeightPx = 256
 
 /** For this reader, whose text may be larger. */
-const inReadersSize = (px: number): number =>
-  (px / 16) * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+const inReadersSize = (px: number): number => px * textScale()
 
 /** What the open card covers of the map. */
 export const cardHeight = (): number => inReadersSize(cardHeightPx)

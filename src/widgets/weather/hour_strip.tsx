@@ -9,6 +9,7 @@ import {
   useRef,
 } from 'react'
 import text from '../../theme/text.module.css'
+import { textScale } from '../../theme/text_scale'
 import { shortWeekdayName } from '../../utils/date_formats'
 import styles from './hour_strip.module.css'
 import { dayAndMonth } from './weather_formats'
@@ -32,16 +33,16 @@ interface HourStripProps {
   readonly mover?: Ref<(index: number) => void>
 }
 
-const cellRem = 4.5
+const hourPx = () => 72 * textScale()
 
 /** Hours that run under a frame, by a swipe, a tap or the arrow keys. The days above them tell how far one has come. */
 export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
-  const widthPx = () => (strip.current?.scrollWidth ? cellRem * remPx() : 1)
+  const widthPx = () => (strip.current?.scrollWidth ? hourPx() : 1)
   // Also when the page wakes: what was hidden has forgotten how far it was scrolled.
   const showSelected = useEffectEvent(() => {
-    if (strip.current) strip.current.scrollLeft = selected * cellRem * remPx()
+    if (strip.current) strip.current.scrollLeft = selected * hourPx()
   })
   useLayoutEffect(() => showSelected(), [])
 
@@ -78,8 +79,6 @@ export function HourStrip({ label, hours, selected, onSelect, mover }: HourStrip
     </div>
   )
 }
-
-const remPx = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
 
 function Days({ hours, selected, onSelect }: Pick<HourStripProps, 'hours' | 'selected' | 'onSelect'>) {
   const starts = hours.flatMap(({ date }, index) => (hours[index - 1]?.date.equals(date) ? [] : [{ date, index }]))

@@ -10,6 +10,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Choices } from '../../../storage/choices'
+import { textScale } from '../../../theme/text_scale'
 import { Announcement } from '../../../widgets/sorting/announcement'
 import { landingOf, shiftOf } from '../../../widgets/sorting/sorted'
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
@@ -248,7 +249,7 @@ const readScreen = () => ({
   // The window's own width still counts a menu that was open when the phone was turned.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
-  textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
+  textScale: Math.max(1, textScale()),
 })
 
 /** Heights follow the screen's width and the reader's own text size. */
