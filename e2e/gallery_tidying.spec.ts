@@ -56,7 +56,8 @@ test('all but two are deleted while new photos arrive: the two stay, and the new
   await expect(page.getByRole('heading', { level: 1 })).toContainText('598')
   const arrived = await cloud.takePhotos(accounts.cabin, 4)
   await deleteChosen(page)
-  await expect(page.getByText('6 photos and videos')).toBeVisible()
+  // Whether there is a video among them hangs on the time of day.
+  await expect(page.getByText(/^6 photos( and videos)?$/)).toBeVisible()
   for (const guid of [...kept, ...arrived]) await expect(tileOf(page, guid)).toBeVisible()
 })
 
