@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
-import type { OpenPurchase } from '../../../domain/plans/purchases'
+import type { OpenPurchase, PurchaseEnd } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -191,11 +191,8 @@ export class ReceiptFlow {
   async #follow(end: Confirmation, purchase: Pick<OpenPurchase, 'name' | 'startsOn'>): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
-      // Who has signed out leaves it open, and hears of it when they are back.
-      const isOpen = typeof end === 'object' && AppFailure.from(end.refusal).kind === 'cancelled'
-      if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, purchase)
-      else if (end === 'cardRefused' || (typeof end === 'object' && !isOpen))
-        tellOfPurchase(this.get, 'notPaid', purchase)
+      const outcome = outcomeOfSent(end)
+      if (outcome) tellOfPurchase(this.get, outcome, purchase)
       return
     }
     switch (end) {
@@ -316,5 +313,23 @@ export class ReceiptFlow {
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
       return undefined
     }
+  }
+}
+
+/** What has become of a payment. Undefined where nothing was sent, or nobody can know yet. */
+function outcomeOfSent(end: Confirmation): PurchaseEnd['outcome'] | undefined {
+  switch (end) {
+    case 'notAgreed':
+    case 'noCard':
+    case 'priceChanged':
+    case 'agreed':
+      return undefined
+    case 'cardRefused':
+    case 'cardExpires':
+      return 'refused'
+    default:
+      if (typeof end === 'string') return end
+      // Who has signed out leaves it open, and hears of it when they are back.
+      return AppFailure.from(end.refusal).kind === 'cancelled' ? undefined : 'refused'
   }
 }
