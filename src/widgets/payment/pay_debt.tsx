@@ -28,8 +28,10 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
 }
 
 interface PayDebtProps {
-  /** The one that pays where the page shows it already. Without it the default card pays, and is shown here. */
+  /** The one that pays. Without it that's the default card. */
   readonly card?: CardModel | undefined
+  /** Where the page doesn't show it already. */
+  readonly showsCard?: boolean | undefined
   /** Asks for another card and has it pay. */
   readonly onOtherCard: () => void
   readonly onPaid?: () => void
@@ -38,7 +40,13 @@ interface PayDebtProps {
 }
 
 /** One tap pays with the card that is there; a second way leads to another one. */
-export function PayDebt({ card: given, onOtherCard, onPaid, formatAmount = formatMoney }: PayDebtProps) {
+export function PayDebt({
+  card: given,
+  showsCard = !given,
+  onOtherCard,
+  onPaid,
+  formatAmount = formatMoney,
+}: PayDebtProps) {
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   if (!debt) return null
@@ -54,7 +62,7 @@ export function PayDebt({ card: given, onOtherCard, onPaid, formatAmount = forma
   }
   return (
     <div className={styles.ways}>
-      {!given && <PaymentCard card={card} />}
+      {showsCard && <PaymentCard card={card} />}
       <Button look="filled" onClick={() => void pay(card).then(isPaid => isPaid && onPaid?.())} data-testid="payDebt">
         {debt.amount === undefined ? texts.payBill : texts.payAmount(formatAmount(debt.amount))}
       </Button>

@@ -138,11 +138,17 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
   }
 }
 
+interface PayPlanProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+  readonly showsCard?: boolean | undefined
+}
+
 /** Pays what is owed with the card that the device has, or another one. */
-export function PayPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
+export function PayPlan({ camera, plan, showsCard }: PayPlanProps) {
   const changeCard = useCardChange(camera, plan)
   const card = plan.cameraPlan?.cardInfo
-  return <PayDebt card={card} onOtherCard={() => void changeCard(card)} />
+  return <PayDebt card={card} showsCard={showsCard} onOtherCard={() => void changeCard(card)} />
 }
 
 interface HeadProps {

@@ -18,7 +18,7 @@ export default function ProcessingPaymentErrorPage({ argument: { camera }, close
     if (isPaid) close()
   }, [isPaid, close])
   return (
-    <PageFrame title={texts.changePlan} bottom={plan && <PayPlan camera={camera} plan={plan} />}>
+    <PageFrame title={texts.changePlan} bottom={plan && <PayPlan camera={camera} plan={plan} showsCard />}>
       <PlaceholderWidget {...texts.notWhileUnpaid} image={Receipt} ignoreConnectivity />
     </PageFrame>
   )
