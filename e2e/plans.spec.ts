@@ -238,6 +238,7 @@ test('packages that were booked twice are told of', async ({ page }) => {
   await pay(page)
   await expect(page.getByRole('dialog')).toContainText('You may have paid twice')
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()
+  await expect(page.getByText('30 videos added')).toBeVisible()
   await expect(card).toContainText('Waiting for the camera')
 })
 

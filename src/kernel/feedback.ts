@@ -56,6 +56,7 @@ export interface Message {
   readonly text: string
   readonly type: MessageType
   readonly action?: MessageAction | undefined
+  readonly outlastsWork?: boolean | undefined
 }
 
 export interface MessageOptions {
@@ -66,6 +67,8 @@ export interface MessageOptions {
   readonly staticText?: boolean
   /** Goes with the words: where others take their place it isn't there. */
   readonly action?: MessageAction
+  /** For what was paid: the attempt that begins by itself after it doesn't take the words away. */
+  readonly outlastsWork?: boolean
 }
 
 interface DialogOptions {
@@ -208,12 +211,13 @@ export class Feedback {
   }
 
   showMessage(wanted: string, options: MessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action } = options
+    const { type = 'info', force = false, staticText = false, action, outlastsWork } = options
     const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
-    this.#message.next({ id: ++this.#lastId, ...message, ...(action && message.text === wanted && { action }) })
+    const fittingAction = action && message.text === wanted && { action }
+    this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, outlastsWork })
   }
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
@@ -249,7 +253,7 @@ export class Feedback {
   /** For a new attempt: what was said of the last one is no longer true, or has to be said again. */
   forgetMessage(): void {
     this.#last = nothingSaid
-    if (this.#message.value) this.#message.next(undefined)
+    if (this.#message.value && !this.#message.value.outlastsWork) this.#message.next(undefined)
   }
 
   get #page(): OpenPage | undefined {

@@ -297,7 +297,11 @@ export class ReceiptFlow {
         else router.finish(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
-        feedback.showMessage(texts.packagesBought(packageCount * packageSize), { type: 'successful' })
+        // Who wanted a video has it asked for at once.
+        feedback.showMessage(texts.packagesBought(packageCount * packageSize), {
+          type: 'successful',
+          outlastsWork: true,
+        })
         return router.finish(purchaseFlow, 'done')
       case 'item':
         return router.finish(purchaseFlow, 'done')
