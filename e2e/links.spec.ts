@@ -116,7 +116,7 @@ test.describe('from strangers', () => {
     for (const link of [watching, adding]) {
       await page.goto('https://stranger.example/')
       const address = new URL(`/open-app?link=${encodeURIComponent(link)}`, process.env.APP_URL)
-      await page.evaluate(href => location.assign(href), address.href)
+      await page.evaluate(href => void setTimeout(() => location.assign(href)), address.href)
       await expect(page.getByText('This link doesn’t lead anywhere in the app.')).toBeVisible()
     }
     await page.goto('https://stranger.example/')

@@ -46,6 +46,8 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 const settled = () => vi.advanceTimersByTimeAsync(10)
+/** The user looks at what there is. */
+const rested = () => vi.advanceTimersByTimeAsync(1500)
 
 function open(button: BackButton): void {
   const close = button.add(() => close())
@@ -78,7 +80,7 @@ it('takes the entries back when the app closes things itself, and those from bef
   await settled()
   expect(window.history.state).toBe(1)
   remove()
-  await settled()
+  await rested()
   expect([window.history.state, pressed.mock.calls]).toEqual([null, []])
 })
 
@@ -111,6 +113,38 @@ it('takes along the steps that the pages in a frame have left behind', async () 
   await settled()
   expect(window.history.state).toBeNull()
 
+  const pressed = vi.fn()
+  button.add(pressed)
+  await settled()
+  pressBack()
+  await settled()
+  expect(pressed).toHaveBeenCalledOnce()
+})
+
+it('counts a press once that comes while the app is still taking entries back', async () => {
+  const button = new BackButton()
+  const { window, pressBack } = makeWindow([null], 3000)
+  button.connect(window)
+  const pressed = vi.fn()
+  button.add(pressed)
+  const closings = [button.add(() => {}), button.add(() => {})]
+  await settled()
+  for (const close of closings) close()
+  await rested()
+  pressBack()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(pressed).toHaveBeenCalledOnce()
+  expect(window.history.state).toBe(1)
+})
+
+it('has an entry for what opens right after something has closed, however slow the browser is', async () => {
+  const button = new BackButton()
+  const { window, pressBack } = makeWindow([null], 3000)
+  button.connect(window)
+  const closeMenu = button.add(() => {})
+  await settled()
+  closeMenu()
+  await vi.advanceTimersByTimeAsync(500)
   const pressed = vi.fn()
   button.add(pressed)
   await settled()
