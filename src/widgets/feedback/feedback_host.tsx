@@ -5,6 +5,7 @@ import { reportFault } from '../../kernel/faults'
 import { Feedback, type MessageAction, type Progress } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Ring } from '../touch/ring'
@@ -104,12 +105,14 @@ function returnFocus(former: Element | null): void {
 function Messages() {
   const feedback = useInstance(Feedback)
   const message = useValue(feedback.message)
+  // What is said while the app is in the background waits for its user.
+  const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
   useEffect(() => {
-    if (!message) return
+    if (!message || !isSeen) return
     const staysMs = message.action ? offerStaysMs : messageStaysMs
     const timer = setTimeout(() => feedback.hideMessage(message.id), staysMs)
     return () => clearTimeout(timer)
-  }, [feedback, message])
+  }, [feedback, message, isSeen])
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (message) place.current?.style.setProperty('--page-foot', `${pageFootPx()}px`)
