@@ -176,6 +176,24 @@ test('live view goes only with a plan that is paid, and a code for later isn’t
   expect(await cloud.charges()).toHaveLength(1)
 })
 
+test.describe('a code that the cloud refuses once the plan is paid', () => {
+  test.use({ expectedErrors: [/promo code was not redeemed/] })
+  test('is told of, and waits to be read', async ({ page }) => {
+    await chooseUnlimited(page, '4471')
+    await page.getByTestId('receiptContent_promo_code_add_btn').tap()
+    await page.getByRole('textbox', { name: 'Promo code' }).fill('later10')
+    await page.getByRole('button', { name: 'Apply' }).tap()
+    await page.getByRole('dialog', { name: 'Code accepted' }).getByRole('button', { name: 'OK' }).tap()
+    await cloud.break({ match: 'promo-codes', status: 400, code: 'PromoCodeExpired' })
+    const price = await pay(page)
+    const notice = page.getByRole('dialog', { name: 'Your code wasn’t redeemed' })
+    await expect(notice).toContainText('This code has expired')
+    await notice.getByRole('button', { name: 'OK' }).tap()
+    await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+    expect(await amounts()).toEqual([price])
+  })
+})
+
 test('an unpaid bill comes before all else', async ({ page }) => {
   await cloud.setWallet(user, ['0003'], 8)
   await signIn(page, user)

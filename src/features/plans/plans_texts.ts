@@ -142,7 +142,10 @@ export const plansTexts = defineTexts({
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
-  untraceable: (what: string) => `${what} may have been paid for. Check your card’s statement.`,
+  untraceable: {
+    title: 'Your payment is unclear',
+    message: (what: string) => `${what} may have been paid for. Check your card’s statement before you pay again.`,
+  },
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
   packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,

@@ -11,7 +11,7 @@ export const entryStep: EntryStep = {
     for (const open of purchases.open.value) {
       purchases.settle(open).then(
         ({ outcome, loss }) => {
-          tellOfPurchase(get, outcome, open)
+          void tellOfPurchase(get, outcome, open)
           if (loss) void tellOfLoss(get, loss)
         },
         error => AppLogger.d(`The purchase stays open: ${error}`),

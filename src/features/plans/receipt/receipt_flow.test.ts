@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -8,22 +8,28 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { ReceiptFlow } from './receipt_flow'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { PurchaseNotices } from './tell_of_purchase'
 
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
 
 it.each<[Confirmation, string | undefined]>([
   ['paid', 'The package of 30 videos is paid.'],
   ['notPaid', 'The package of 30 videos wasn’t paid. Nothing was charged.'],
-  ['untraceable', 'The package of 30 videos may have been paid for. Check your card’s statement.'],
+  ['untraceable', 'The package of 30 videos may have been paid for. Check your card’s statement before you pay again.'],
   ['cardExpires', 'The package of 30 videos wasn’t paid. Nothing was charged.'],
   [{ refusal: new AppFailure('refused', 'no') }, 'The package of 30 videos wasn’t paid. Nothing was charged.'],
   [{ refusal: new AppFailure('cancelled', 'signed out') }, undefined],
   ['priceChanged', undefined],
 ])('who doesn’t wait for their bank hears how it ended: %s', async (end, words) => {
-  const showMessage = vi.fn()
+  const told: string[] = []
+  const feedback = {
+    showMessage: (text: string) => told.push(text),
+    dialog: async (_: unknown, { message }: { message: string }) => void told.push(message),
+  }
   const instances = new Map<unknown, unknown>([
     [CloudProvider, { isDemoMode: false }],
-    [Feedback, { showMessage }],
+    [Feedback, feedback],
+    [PurchaseNotices, new PurchaseNotices(feedback as unknown as Feedback)],
     [Router, { finish: () => {} }],
     [PlanAnalytics, { trackReceipt: () => {} }],
   ])
@@ -34,5 +40,5 @@ it.each<[Confirmation, string | undefined]>([
   const confirmed = flow.confirm()
   flow.leave()
   await confirmed
-  expect(showMessage.mock.calls.map(([said]) => said)).toEqual(words === undefined ? [] : [words])
+  expect(told).toEqual(words === undefined ? [] : [words])
 })

@@ -64,7 +64,7 @@ export class ReceiptFlow {
     const end = await this.bloc.settle(open).catch(() => undefined)
     if (!end) return
     const { outcome } = end
-    tellOfPurchase(this.get, outcome, open)
+    await tellOfPurchase(this.get, outcome, open)
     if (this.#hasLeft) return
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const isSame =
@@ -192,7 +192,7 @@ export class ReceiptFlow {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
       const outcome = outcomeOfSent(end)
-      if (outcome) tellOfPurchase(this.get, outcome, purchase)
+      if (outcome) await tellOfPurchase(this.get, outcome, purchase)
       return
     }
     switch (end) {

@@ -162,7 +162,7 @@ export class SubscriptionReceiptBloc {
       const { args } = this
       const startsOn = args.kind === 'plan' ? startsLaterOn(args, present)?.toString() : undefined
       const arrangement = { ...payment.arrangement, startsOn }
-      const end = this.#hear(await this.get(Purchases).pay(order, name, operation, arrangement))
+      const end = await this.#hear(this.get(Purchases).pay(order, name, operation, arrangement))
       return end.outcome === 'refused' ? confirmationOf(end.refusal) : end.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
@@ -175,7 +175,7 @@ export class SubscriptionReceiptBloc {
   async settle(open: OpenPurchase): Promise<PurchaseEnd> {
     this.#change({ phase: 'asking' })
     try {
-      return this.#hear(await this.get(Purchases).settle(open))
+      return await this.#hear(this.get(Purchases).settle(open))
     } finally {
       this.#change({ phase: 'choosing' })
     }
@@ -192,8 +192,13 @@ export class SubscriptionReceiptBloc {
     clearTimeout(this.#typing)
   }
 
-  #hear(end: PurchaseEnd): PurchaseEnd {
-    if (end.loss) void tellOfLoss(this.get, end.loss)
+  /** What the user has lost by it comes before all else that follows. */
+  async #hear(payment: Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+    const end = await payment
+    if (end.loss) {
+      this.#change({ phase: 'choosing' })
+      await tellOfLoss(this.get, end.loss)
+    }
     return end
   }
 

@@ -2,37 +2,58 @@ import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import type { Loss, OpenPurchase, PurchaseEnd } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
-import type { Get } from '../../../kernel/scope'
+import { type Get, inHome } from '../../../kernel/scope'
 import { billingDayOf, formatBillingDay } from '../../../utils/billing_days'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
+/**
+ * What has to be read about money, each thing once: the page that began a payment and one that has found it open both tell
+ * how it ended.
+ */
+export class PurchaseNotices {
+  static readonly provided = inHome(get => new PurchaseNotices(get(Feedback)))
+
+  readonly #open = new Map<string, Promise<unknown>>()
+
+  constructor(private readonly feedback: Pick<Feedback, 'dialog'>) {}
+
+  /** Ends when the user has read it. Whoever closes their page waits for that: the words would go with it. */
+  async show(title: string, message: string): Promise<void> {
+    const isOpen = this.#open.get(message)
+    const reading = isOpen ?? this.feedback.dialog(NoticeDialog, { title, message }, { closesOnTapBeside: false })
+    this.#open.set(message, reading)
+    await reading
+    this.#open.delete(message)
+  }
+}
+
 /** The user is elsewhere by now. */
-export function tellOfPurchase(
+export async function tellOfPurchase(
   get: Get,
   outcome: PurchaseEnd['outcome'],
   { name, startsOn }: Pick<OpenPurchase, 'name' | 'startsOn'>,
-): void {
+): Promise<void> {
   const feedback = get(Feedback)
   const day = billingDayOf(startsOn)
-  if (outcome === 'paidMore') void tellOfDouble(get)
-  else if (outcome === 'paid') {
+  if (outcome === 'paidMore') return tellOfDouble(get)
+  if (outcome === 'untraceable') {
+    return get(PurchaseNotices).show(texts.untraceable.title, texts.untraceable.message(name))
+  }
+  if (outcome === 'paid') {
     const done = day ? texts.startsOnDay(name, formatBillingDay(day)) : texts.paidLater(name)
     feedback.showMessage(done, { type: 'successful' })
-  } else if (outcome === 'untraceable') feedback.showMessage(texts.untraceable(name), { type: 'error', force: true })
-  else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
+  } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 
-/** Money is at stake: it stays until it has been read. */
-export async function tellOfDouble(get: Get): Promise<void> {
-  const { title, message } = texts.paidMore
-  await get(Feedback).dialog(NoticeDialog, { title, message: message(ContactInfo.email) }, { closesOnTapBeside: false })
-}
+export const tellOfDouble = (get: Get): Promise<void> =>
+  get(PurchaseNotices).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
-/** It waits to be read, whatever else is said of the purchase. */
 export async function tellOfLoss(get: Get, loss: Loss): Promise<void> {
   const reason = loss.kind === 'code' ? promoCodeErrorOf(loss.error) : undefined
-  const why = reason && reason !== 'delayedApplying' ? texts.promoCodeError[reason] : texts.lost.code.message
-  const notice = loss.kind === 'code' ? { ...texts.lost.code, message: why } : texts.lost.liveView
-  await get(Feedback).dialog(NoticeDialog, notice, { closesOnTapBeside: false })
+  const { title, message } = texts.lost[loss.kind]
+  await get(PurchaseNotices).show(
+    title,
+    reason && reason !== 'delayedApplying' ? texts.promoCodeError[reason] : message,
+  )
 }
