@@ -173,7 +173,7 @@ export class AuthUseCase {
   async signOut(): Promise<void> {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
-    clearCache.markDue()
+    this.#markLeaving()
     void this.services.airship.unregisterPushEndpoint()
     await this.#end('asked')
     await configuration.forget()
@@ -191,7 +191,7 @@ export class AuthUseCase {
     const { clearCache, configuration, pushService } = this.services
     pushService.setNotificationsEnabled(false)
     const isDeleted = this.#isDeletionOpen
-    if (why === 'revoked') clearCache.markDue()
+    if (why === 'revoked') this.#markLeaving()
     await this.#end(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
     if (why === 'ranOut' && !isDeleted) return
     await configuration.forget()
@@ -273,6 +273,11 @@ export class AuthUseCase {
     await configuration.forget()
     choices.giveLastingTo(undefined)
     marks.set(deletionKey, undefined)
+  }
+
+  /** What a guest has here is due already, and their email with it. */
+  #markLeaving(): void {
+    if (!this.services.tokens.isGuest) this.services.clearCache.markDue()
   }
 
   /** The tokens go first: whoever opens the app after that is signed out. Then the home closes. */

@@ -244,6 +244,17 @@ describe('signing in', () => {
     expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
   })
 
+  it('without being remembered leaves nothing either when the app was closed as soon as they logged out', async () => {
+    await auth.login('jo@x.com', 'secret', false)
+    const closed = vi.spyOn(store, 'write').mockReturnValue(new Promise(() => {}))
+    void auth.signOut()
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledWith('email', undefined))
+    startApp()
+    closed.mockRestore()
+    await auth.finishClearing()
+    expect(stored()).toEqual([])
+  })
+
   it('for the first time in the EU sets currency and units, and keeps the user out of the US analytics', async () => {
     fake.region = 'EU'
     await auth.login('jo@x.com', 'secret', true)
