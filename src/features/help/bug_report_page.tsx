@@ -35,13 +35,19 @@ export default function BugReportPage({ close }: PageProps) {
   /** What went out without an answer. */
   const [mayHaveArrived, setMayHaveArrived] = useState<string>()
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
-  useLeaveGuard(
-    async () => !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true,
-  )
+  useLeaveGuard(async () => {
+    if (state !== 'sending') {
+      return !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+    }
+    const isSure = await feedback.dialog(QuestionDialog, { ...texts.stopSending, tone: 'danger' })
+    // Else the page tells by now how it has ended.
+    return isSure === true && sending.isUnderWay
+  })
   const send = async () => {
     setState('sending')
     feedback.forgetMessage()
     const result = await useCase.sendReport(description, sending.begin())
+    sending.isUnderWay = false
     if (result === 'cancelled') return
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
     setState(result === 'success' ? 'sent' : 'writing')
@@ -101,9 +107,11 @@ export default function BugReportPage({ close }: PageProps) {
 
 /** Ends with its page. */
 class Sending {
+  isUnderWay = false
   #abort = new AbortController()
 
   begin(): AbortSignal {
+    this.isUnderWay = true
     this.#abort = new AbortController()
     return this.#abort.signal
   }

@@ -35,5 +35,11 @@ export const helpTexts = defineTexts({
       message: 'Nothing has been sent yet.',
       action: 'Discard',
     },
+    stopSending: {
+      title: 'Stop sending?',
+      message: 'Your report hasn’t arrived yet.',
+      decline: 'Keep sending',
+      action: 'Stop',
+    },
   },
 })
