@@ -24,7 +24,7 @@ export async function benchStation(stand: Stand): Promise<void> {
 }
 
 async function openStation({ page }: Phone): Promise<void> {
-  const station = page.getByRole('button', { name: /^Readings of/ })
+  const station = page.getByRole('button', { name: /^Readings from/ })
   const list = page.getByTestId('camerasPage-list-container')
   while (!(await station.isVisible())) {
     await list.evaluate(each => each.scrollTo(0, each.scrollHeight))

@@ -49,7 +49,7 @@ test.describe('without the cloud', () => {
 test('a device is placed by its coordinates and turned, and the map shows what the cloud has', async ({ page }) => {
   await openMap(page)
   await tapSomePin(page)
-  await page.locator('button[aria-label^="Change where"]:not([inert] *)').click()
+  await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
   await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
   await page.getByText('Go to 46.0935').click()
   const save = page.getByTestId('editLocationConfirmButton')

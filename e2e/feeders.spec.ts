@@ -12,7 +12,7 @@ async function showFeeders(page: Page): Promise<void> {
   await page.getByTestId('deviceList_group_chip|Feeders').tap()
 }
 
-const openPlanner = (page: Page, name: string) => press(page, `Feeding of ${name}`)
+const openPlanner = (page: Page, name: string) => press(page, `Feeding for ${name}`)
 
 async function addProgram(page: Page, name: string): Promise<void> {
   await press(page, 'Add program')
@@ -60,7 +60,7 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await goBack(page)
 
   await page.getByTestId('deviceList_expand|Spare Feeder').tap()
-  await press(page, 'Feeding times of Spare Feeder')
+  await press(page, 'Feeding times for Spare Feeder')
   await expect(page.getByRole('button', { name: 'Open Evenings' })).toBeVisible()
   await goBack(page)
   await feedNow(page, 'Spare Feeder')
@@ -163,7 +163,7 @@ test('who leaves while a program is being made stays where they are, and no name
   const name = page.getByLabel('Program name')
   await name.fill('Before sunrise')
   await name.press('Enter')
-  await expect(page.getByText('“Late” keeps its name')).toBeVisible()
+  await expect(page.getByText('“Late” wasn’t renamed')).toBeVisible()
   await expect(name).toHaveValue('Before sunrise')
   await goBack(page)
   await press(page, 'Open Before sunrise')
@@ -173,7 +173,7 @@ test('who leaves while a program is being made stays where they are, and no name
   const programs = (await ask('GET', '/api/v1/feeder/programs')) as { id: number; name: string }[]
   await ask('DELETE', `/api/v1/feeder/program/${programs.find(({ name }) => name === 'Before sunrise')?.id}`)
   await press(page, 'Save')
-  await expect(page.getByText('This program is gone. Someone has deleted it.')).toBeVisible()
+  await expect(page.getByText('This program is gone. Someone deleted it.')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'This program is gone' })).toBeVisible()
 })
 
@@ -196,7 +196,7 @@ test('a line that hangs keeps nobody on the page of a program, and its card show
   await expect(program('Season')).toHaveAttribute('aria-busy', 'false')
   await cloud.break({ match: 'PATCH /api/v1/feeder/program', status: 400 })
   await rename('Season', 'Winter')
-  await expect(page.getByText('“Season” keeps its name')).toBeVisible()
+  await expect(page.getByText('“Season” wasn’t renamed')).toBeVisible()
 
   await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait' })
   await press(page, 'More for Season')

@@ -85,9 +85,9 @@ test('a short break of the line passes, a long one ends the view and says so', a
   await signIn(page, accounts.ranch)
   await watch(page, 'Creek Crossing')
   await cloud.setLiveView({ isLineCut: true })
-  await expect(page.getByText('Connecting again')).toBeVisible()
+  await expect(page.getByText('Reconnecting')).toBeVisible()
   await cloud.setLiveView({ isLineCut: false })
-  await expect(page.getByText('Connecting again')).toBeHidden()
+  await expect(page.getByText('Reconnecting')).toBeHidden()
   await expect(picture(page)).toBeVisible()
 
   await page.getByRole('button', { name: 'Record video' }).press('Enter')
@@ -95,7 +95,7 @@ test('a short break of the line passes, a long one ends the view and says so', a
   const video = page.waitForEvent('download')
   const toldOfIt = page.getByText('Video saved').waitFor()
   await cloud.setLiveView({ isLineCut: true })
-  await expect(page.getByText('The connection to the camera broke')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('The connection to the camera was lost')).toBeVisible({ timeout: 30_000 })
   expect((await video).suggestedFilename()).toMatch(/^recording_/)
   await toldOfIt
   await expect.poll(async () => (await stops()).length).toBe(1)

@@ -13,7 +13,7 @@ test('a name that another phone has given stays, although this one shows the pag
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
   await page.getByTestId('deviceList_group_chip|Feeders').tap()
-  await press(page, 'Feeding of Oak Flat Feeder')
+  await press(page, 'Feeding for Oak Flat Feeder')
   await press(page, 'Open Morning and evening')
   const firstTime = page.getByRole('region', { name: 'Feeding times' }).getByRole('switch').first()
   await firstTime.waitFor()

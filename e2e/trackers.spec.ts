@@ -72,7 +72,7 @@ test('opened from the heat map the tracker counts what that has counted', async 
   await page.getByRole('button', { name: 'Show', exact: true }).tap()
   // By the keys: its place is drawn.
   await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
-  await page.getByRole('button', { name: 'Photo tracker of Cabin Trail' }).tap()
+  await page.getByRole('button', { name: 'Photo tracker for Cabin Trail' }).tap()
   const total = page.getByTestId('tracker_total')
   await expect(total).toHaveText(/^\d+ photos$/)
   const counted = await total.innerText()

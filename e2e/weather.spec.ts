@@ -57,7 +57,7 @@ test('a finger that runs along the hours asks for the weather of the one where i
 
 async function openStation(page: Page): Promise<void> {
   await signIn(page, accounts.ranch)
-  const station = page.getByRole('button', { name: 'Readings of Windmill Weather' })
+  const station = page.getByRole('button', { name: 'Readings from Windmill Weather' })
   const list = page.getByTestId('camerasPage-list-container')
   await expect(async () => {
     await list.evaluate(each => each.scrollTo(0, each.scrollHeight))

@@ -41,7 +41,7 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
     await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
     await page.getByTestId('deviceList_group_chip|Feeders').tap()
     await page
-      .getByRole('button', { name: /^Feeding of/ })
+      .getByRole('button', { name: /^Feeding for/ })
       .first()
       .tap()
   },

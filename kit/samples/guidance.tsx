@@ -12,7 +12,7 @@ export default function Guidance() {
   const word = useRef<HTMLButtonElement>(null)
   const [look, setLook] = useState<'tour' | 'bubble'>()
   const marks = [
-    { control: light, title: 'Too dark to read?', text: 'Turn on the light of your phone.' },
+    { control: light, title: 'Too dark to read?', text: 'Turn on your phone’s light.' },
     { control: word, title: 'Anything else?', text: 'Here is all that the device can do.' },
   ]
   return (

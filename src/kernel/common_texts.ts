@@ -8,7 +8,7 @@ export const commonTexts = defineTexts({
   noInternetConnectionError: 'You’re offline. Try again when you have a connection.',
   notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
   unclearEndError: 'No answer came, so it may or may not have worked. Check before you try again.',
-  lateUnclearEndError: (done: string) => `No clear answer came. Check whether this is so: ${done}`,
+  lateUnclearEndError: (done: string) => `No clear answer came. Check whether this happened: ${done}`,
   lateFailedError: (done: string) => `Something went wrong. This didn’t happen: ${done}`,
   unclearOutageError: 'Something is wrong on our end. Check in a few minutes whether it worked.',
   somethingWentWrongError: 'Something went wrong. Try again.',

@@ -45,7 +45,7 @@ it('lets the user go on after a while, and then nothing comes of the work', asyn
 it.each([
   ['refused', 'It kept its name.', 'It kept its name.'],
   ['refused', commonTexts.somethingWentWrongError, 'Something went wrong. This didn’t happen: It is called Ridge.'],
-  ['unclear', 'It kept its name.', 'No clear answer came. Check whether this is so: It is called Ridge.'],
+  ['unclear', 'It kept its name.', 'No clear answer came. Check whether this happened: It is called Ridge.'],
 ] as const)(
   'names what it is about to whom has stopped waiting, also without a signal: %s, %s',
   async (kind, failed, said) => {

@@ -4,7 +4,7 @@ export const mapTexts = defineTexts({
   drawing: 'Drawn map, moved by the arrow keys',
   loading: 'The map is loading…',
   simple: 'The full map can’t be reached. It comes back with the signal.',
-  failed: 'That map didn’t load. It comes as soon as it can be reached.',
+  failed: 'That map didn’t load. It’ll show up as soon as it can be reached.',
   bare: 'Your devices and markers can’t be drawn yet. They come back with the signal.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',
   north: 'Turn the map north',

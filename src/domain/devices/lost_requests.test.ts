@@ -61,7 +61,7 @@ it.each([
   [5, 'taken', ['Video from Creek has arrived.']],
   [30, 'taken', ['No answer came. Creek may still send it.', 'Video from Creek has arrived.']],
   [90, 'taken', ['No answer came. Creek may still send it.', 'Video from Creek has arrived.']],
-  [1, 'lost', ['Creek wasn’t asked. Try again.']],
+  [1, 'lost', ['Creek didn’t get your request. Try again.']],
   [90, 'lost', ['No answer came. Creek may still send it.']],
 ] as const)('after %s dead seconds, a request that was %s ends truly', async (deadS, fate, words) => {
   isLost = fate === 'lost'

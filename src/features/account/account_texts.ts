@@ -56,7 +56,7 @@ export const accountTexts = defineTexts({
   biometry: 'Unlock with finger or face',
   biometryHint: 'Or with your phone’s screen lock. Your password works, too.',
   biometryRefused: 'Your phone wasn’t unlocked. Try again.',
-  biometryMissing: 'This phone’s lock can’t guard the app.',
+  biometryMissing: 'This phone’s screen lock can’t protect the app.',
   appSettingsBoundingBox: 'Photos',
   appSettingsShowBoundingBox: 'Frames around animals',
   appSettingsDateSection: 'Group the gallery by day',
@@ -64,7 +64,7 @@ export const accountTexts = defineTexts({
   measurementUnit: { imperial: 'Fahrenheit, feet, miles', metric: 'Celsius, meters, kilometers' },
   appSettingsGalleryModeTitle: 'Panoramas in the gallery',
   appSettingsGalleryModes: {
-    instant: 'One part after the other',
+    instant: 'One part after another',
     triggeredzone: 'Only the part with the animal',
     panoramic: 'Keep turning',
     smooth: 'Turn from part to part',
@@ -82,7 +82,7 @@ export const accountTexts = defineTexts({
   cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',
   cameraGroupNoGroupsMessage: {
     title: 'No groups yet',
-    subtitle: 'Put cameras into groups to switch them all at once.',
+    subtitle: 'Put cameras in groups to turn them on or off together.',
   },
   ungrouped: 'Not in a group',
   notificationsAllOn: 'Notifications are on for all your cameras.',

@@ -26,8 +26,8 @@ export const camerasTexts = defineTexts({
 
   openGallery: (name: string) => `Photos from ${name}`,
   settings: 'Settings',
-  openSettings: (name: string) => `Settings of ${name}`,
-  openSettingsForUpdate: (name: string) => `Settings of ${name}, new firmware is ready`,
+  openSettings: (name: string) => `Settings for ${name}`,
+  openSettingsForUpdate: (name: string) => `Settings for ${name}, new firmware is ready`,
   noPhotoYet: 'No photo yet',
   noPhotos: 'No photos',
   firstPhoto: 'Tap “Capture now” to get one',

@@ -11,7 +11,7 @@ export const deerProfilesTexts = defineTexts({
   edit: 'Edit',
   remove: 'Delete',
   removeQuestion: (name: string) => `Delete ${name}?`,
-  removeMessage: 'Everything you noted about it will be deleted. Your photos stay.',
+  removeMessage: 'Everything you’ve noted about it will be deleted. Your photos stay.',
   removed: (name: string) => `${name} was deleted.`,
   removeFailed: (name: string) => `${name} wasn’t deleted. Try again.`,
   age: 'Est. age',
@@ -40,7 +40,7 @@ export const deerProfilesTexts = defineTexts({
   saved: (name: string) => `${name} is saved.`,
   saveFailed: (name: string) => `${name} wasn’t saved. Try again.`,
   goneElsewhere: 'It can’t be saved: this deer was deleted on another phone.',
-  pictureNotSaved: 'The deer is saved, its photo isn’t. Edit it to try again.',
+  pictureNotSaved: 'The deer is saved, but its photo isn’t. Edit it to try again.',
   pictureNotRemoved: 'The deer is saved, but its old photo is still there.',
 
   addPicture: 'Add a photo of the deer',

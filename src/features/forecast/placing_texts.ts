@@ -4,7 +4,7 @@ export const placingTexts = defineTexts({
   title: 'Forecast',
   welcomeTitle: 'Know when to go',
   welcomeMessage:
-    'For each of your cameras: how much the deer will move this morning and evening, and in the next three days.',
+    'For each of your cameras: how much the deer will move this morning and evening, and over the next three days.',
   start: 'Get started',
   reasonTitle: 'Where are your cameras?',
   reasonTitleOfOne: (name: string) => `Where is ${name}?`,
@@ -17,7 +17,7 @@ export const placingTexts = defineTexts({
   placing: (name: string) => `Location of ${name}`,
   alignTitle: 'Camera direction',
   alignFront: 'Stand in front of your camera. Hold the phone upright until the camera fits the outline.',
-  alignBack: 'Stand behind your camera. Look with the phone where the camera looks.',
+  alignBack: 'Stand behind your camera. Point the phone the way the camera faces.',
   measure: 'Measure direction',
   cannotFront: 'I can’t stand there',
   byHand: 'Set it on the map',

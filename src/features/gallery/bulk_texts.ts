@@ -46,5 +46,5 @@ export const bulkTexts = defineTexts({
     `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${tryAgain(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${groupThousands(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
-    `Photos of ${cameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,
+    `Photos from ${cameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,
 })

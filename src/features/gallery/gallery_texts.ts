@@ -24,7 +24,7 @@ export const galleryTexts = defineTexts({
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,
   taggingNotAllowed: (cameras: readonly string[]) =>
-    `Photos of ${cameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
+    `Photos from ${cameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
     count === 1 ? '1 photo has new tags' : `${groupThousands(count)} photos have new tags`,
   addTagsError: 'The tags weren’t saved',

@@ -13,7 +13,7 @@ export const groupsTexts = defineTexts({
   actionEdit: (name: string) => `Edit ${name}`,
   cameraGroupNoGroupsMessage: {
     title: 'No groups yet',
-    subtitle: 'Keep devices together that belong together, such as those along one creek.',
+    subtitle: 'Keep devices that belong together in one place, like the ones along a creek.',
   },
   cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',
 

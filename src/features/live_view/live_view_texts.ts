@@ -4,7 +4,7 @@ export const liveViewTexts = defineTexts({
   liveViewLoading: 'Calling the camera',
   liveViewLoadingHint: 'It can take half a minute to wake up.',
   picture: (name: string) => `Live picture from ${name}`,
-  reconnecting: 'Connecting again',
+  reconnecting: 'Reconnecting',
   liveViewTime: 'Live',
   recorded: 'Recording',
   liveViewEndButton: 'End live view',
@@ -24,7 +24,7 @@ export const liveViewTexts = defineTexts({
   liveViewStreamEndingSoon: 'Live view ends soon',
 
   liveViewMessages: {
-    activeZoneChanging: 'The camera is turning. Try again when it has stopped.',
+    activeZoneChanging: 'The camera is turning. Try again once it stops.',
     screenShotSuccess: 'Photo saved',
     recordingSuccess: 'Video saved',
     general: 'Nothing was saved. Try again.',

@@ -3,6 +3,6 @@ import { defineTexts } from '../../kernel/texts'
 export const pickCameraTexts = defineTexts({
   title: 'Choose a camera',
   cameras: 'Cameras without a location',
-  hint: 'They wait here together. Tap the one that you want to put on the map.',
+  hint: 'Tap the one you want to put on the map.',
   choose: 'Choose',
 })

@@ -32,9 +32,9 @@ export const mediaActionsTexts = defineTexts({
     pendingTitle: 'Too many requests for now',
     pending: (camera: string) => `Others from ${camera} are still on their way. Try again once they’re here.`,
     photoTitle: 'No HD photos left',
-    photo: (camera: string) => `The plan of ${camera} has no HD photos left for now.`,
+    photo: (camera: string) => `${camera}’s plan has no HD photos left for now.`,
     videoTitle: 'No HD videos left',
-    video: (camera: string) => `The plan of ${camera} has no HD videos left for now.`,
+    video: (camera: string) => `${camera}’s plan has no HD videos left for now.`,
     thisCamera: 'this camera',
   },
 })

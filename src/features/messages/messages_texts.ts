@@ -4,7 +4,7 @@ export const messagesTexts = defineTexts({
   messageCenterTitle: 'Messages',
   messageCenterLoadError: 'Your messages didn’t load',
   messageCenterEmptyTitle: 'No messages',
-  messageCenterEmptyHint: 'News about your devices and your account comes here.',
+  messageCenterEmptyHint: 'News about your devices and your account shows up here.',
   actionRefresh: 'Refresh',
   messageCenterType: { account: 'Account', system: 'System', camera: 'Devices', marketing: 'News' },
   unread: 'unread',
@@ -24,6 +24,6 @@ export const messagesTexts = defineTexts({
 
   messageCenterError: 'The message didn’t load',
 
-  notificationsOff: 'Hear of new photos while the app is closed.',
+  notificationsOff: 'Hear about new photos even when the app is closed.',
   notificationsAsk: 'Turn on',
 })

@@ -2,10 +2,10 @@ import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
 
 export const onboardingTexts = defineTexts({
-  coachmarkQrFlashlight: { title: 'Too dark to read?', text: 'Turn on the light of your phone.' },
+  coachmarkQrFlashlight: { title: 'Too dark to read?', text: 'Turn on your phone’s light.' },
   coachmarkDeviceInfoReplace: {
     title: 'Replacing an old device?',
-    text: 'The new one gets the settings and the plan of the old one.',
+    text: 'The new one gets the old one’s settings and plan.',
   },
 
   addDevice: 'Add a device',
@@ -32,7 +32,7 @@ export const onboardingTexts = defineTexts({
     noAnswer: 'No answer. Try again with more signal.',
     cloudFailed: 'No answer came. Try again in a moment.',
     readerLate: 'The reader is still loading. You can type the number.',
-    readerFailed: 'Codes can’t be read now. Type the number.',
+    readerFailed: 'Codes can’t be read right now. Type the number.',
   },
   digits: (count: number) => `It has 15 digits. You typed ${count}.`,
   number: 'IMEI number',
@@ -122,8 +122,8 @@ export const onboardingTexts = defineTexts({
     },
     explained: {
       battery: 'Use new ones of the same kind, and check which way they go.',
-      antenna: 'Turn it by hand until it sits tight. Then point it up.',
-      card: 'Push it in until it clicks. Its lock switch has to be open, or it can’t save photos.',
+      antenna: 'Turn it by hand until it’s snug. Then point it up.',
+      card: 'Push it in until it clicks. Its lock switch has to be off, or it can’t save photos.',
       power: 'The switch is inside. The lights start to blink when it’s on.',
     },
     batteryTip: 'Lithium batteries last longest, especially in the cold.',
@@ -132,7 +132,7 @@ export const onboardingTexts = defineTexts({
     goesOn: (name: string) => `${name} isn’t set up yet. Continue anytime from its card in the list.`,
     chooseSim: 'Choose SIM card',
     otherSim: 'Check that the right card is in, or choose the other one.',
-    simWorks: (name: string) => `The SIM card of ${name} works.`,
+    simWorks: (name: string) => `${name}’s SIM card works.`,
     view: 'View settings',
     gotIt: 'Got it',
   },
@@ -175,7 +175,7 @@ export const onboardingTexts = defineTexts({
   setup: {
     title: 'Make it yours',
     plan: 'Plan',
-    planMissing: 'Without one it sends nothing.',
+    planMissing: 'Without one, it won’t send anything.',
     planOrdered: 'Waiting for your bank.',
     choosePlan: 'Choose a plan',
     place: 'Location',
@@ -196,8 +196,8 @@ export const onboardingTexts = defineTexts({
     finish: 'Finish',
     withoutPlan: 'Finish without a plan?',
     withoutPlanMessage: {
-      alone: 'Without one it sends nothing. You can choose it later.',
-      andPlace: 'Without one it sends nothing, and it isn’t on the map yet. You can do both later.',
+      alone: 'Without one, it won’t send anything. You can choose it later.',
+      andPlace: 'Without one, it won’t send anything, and it isn’t on the map yet. You can do both later.',
     },
     withoutPlace: 'Finish without a location?',
     withoutPlaceMessage: {
@@ -227,12 +227,12 @@ export const onboardingTexts = defineTexts({
       plan: {
         title: 'Move the plan?',
         message: (oldName: string, newName: string) =>
-          `The plan and photos of ${oldName} move to ${newName}. Then you see what the other plan costs.`,
+          `${oldName}’s plan and photos will move to ${newName}. Then you’ll see what the other plan costs.`,
       },
       photos: {
         title: 'Move the photos?',
         message: (oldName: string, newName: string) =>
-          `The photos of ${oldName} move to ${newName}. Then you see what the plan costs.`,
+          `${oldName}’s photos will move to ${newName}. Then you’ll see what the plan costs.`,
       },
     },
     moveAction: 'Move',
@@ -241,7 +241,7 @@ export const onboardingTexts = defineTexts({
     notMoved: 'The plan wasn’t moved. Try again.',
     paused: {
       title: 'Start the plan again?',
-      message: 'It was paused on the old device. Without it, the new one sends nothing.',
+      message: 'It was paused on the old device. Without it, the new one won’t send anything.',
       action: 'Start again',
       decline: 'Keep paused',
     },
@@ -260,10 +260,10 @@ export const onboardingTexts = defineTexts({
     photos: (count: number) => `${groupThousands(count)} ${count === 1 ? 'photo' : 'photos'}`,
     placeByHand: 'Set location',
     viewSettings: 'View',
-    settingsOf: (device: string) => `Settings of ${device}`,
+    settingsOf: (device: string) => `Settings for ${device}`,
     settingsFailed: 'The settings didn’t load. Try again.',
     failedAgain: 'It wasn’t moved this time, either.',
-    mediaFailed: 'They’re still with the old device. Support can help.',
+    mediaFailed: 'They’re still on the old device. Support can help.',
     onTheWay: 'On the way',
     isThere: 'Moved',
     notThere: 'Not moved',

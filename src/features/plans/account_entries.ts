@@ -5,7 +5,7 @@ import { defineTexts } from '../../kernel/texts'
 import type { AccountEntry } from '../../widgets/frames/account_entry'
 import { plansRoute } from './plans_routes'
 
-const texts = defineTexts({ accountPlans: 'Plans', fewLiveMinutes: 'Few live minutes left' })
+const texts = defineTexts({ accountPlans: 'Plans', fewLiveMinutes: 'Low on live minutes' })
 
 export const accountEntries: readonly AccountEntry[] = [
   {

@@ -20,7 +20,7 @@ export const plansTexts = defineTexts({
   savingCard: 'Saving your card…',
   paymentAddCard: {
     title: 'Add a payment card?',
-    message: 'Plans are paid by card. You see the price before anything is charged.',
+    message: 'Plans are paid by card. You’ll see the price before anything is charged.',
     action: 'Add card',
   },
   paymentUpdateCard: {
@@ -63,11 +63,11 @@ export const plansTexts = defineTexts({
   promoCodeOf: (code: string) => `Promo code ${code}`,
   actionApply: 'Apply',
   actionRemove: 'Remove',
-  codeCountsLater: 'From your next charge on',
+  codeCountsLater: 'Starting with your next charge',
   freeMonths: (count: number) => plural(count, 'free month', 'free months'),
   promoCodeLater: {
     title: 'Code accepted',
-    message: 'It applies from your next charge on.',
+    message: 'It applies starting with your next charge.',
   },
   promoCodeError: {
     notFound: 'There’s no such code. Check the letters and digits.',
@@ -104,7 +104,7 @@ export const plansTexts = defineTexts({
   paying: {
     title: 'Paying…',
     long: 'We’re still asking your bank. Don’t pay again yet.',
-    leave: 'You can leave this page. You’ll hear how it ended.',
+    leave: 'You can leave this page. You’ll hear how it went.',
   },
   actionLeave: 'Leave',
   asking: {
@@ -128,7 +128,7 @@ export const plansTexts = defineTexts({
   codeNotRedeemed: 'The code wasn’t redeemed. Try again in a moment.',
   noAnswer: 'No answer came. Try again in a moment.',
   notOrdered: 'No answer came, and nothing was charged. Try again in a moment.',
-  otherPayment: 'Another payment is still on its way. Try again when you’ve heard how it ended.',
+  otherPayment: 'Another payment is still on its way. Try again once you hear how it went.',
   paidMore: {
     title: 'You may have paid twice',
     message: (email: string) => `You got more than you ordered. Write to ${email} and we’ll refund it.`,
@@ -210,10 +210,10 @@ export const plansTexts = defineTexts({
       third: 'See how much is used',
       fourth: 'Plan your season in a calendar',
     },
-    weatherStation: { first: 'The weather at your place', second: 'How it was, by day, week and month' },
+    weatherStation: { first: 'The weather at your spot', second: 'Past weather by day, week and month' },
   },
   presentPlan: 'Your plan',
-  mostChosen: 'Most chosen',
+  mostChosen: 'Most popular',
   photoCount: (count: string) => `${count} photos`,
   photoCountMonthly: (count: string) => `${count} photos a month`,
   perMonth: 'a month',
@@ -229,7 +229,7 @@ export const plansTexts = defineTexts({
   liveViewPrice: (price: string, minutes: number) => `${price} a month for ${minutes} minutes`,
   actionNext: 'Next',
   recalculation: {
-    title: 'Other devices may change in price',
+    title: 'Prices of other devices may change',
     message: 'Devices on this plan share their discounts. You’ll see the new prices on your next bill.',
   },
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
@@ -282,7 +282,7 @@ export const plansTexts = defineTexts({
   noDevicesHint: 'Add a camera first, then choose its plan here.',
   noOwnDevices: 'No plans of your own',
   noOwnDevicesHint: 'Your devices are shared with you. Their owners take care of the plans.',
-  fewLiveMinutes: 'Few live minutes left',
+  fewLiveMinutes: 'Low on live minutes',
   noPlan: 'No plan',
   planLoading: 'Plan',
   unpaidShort: 'unpaid',
@@ -291,7 +291,7 @@ export const plansTexts = defineTexts({
   pausesOn: (date: string) => `pauses on ${date}`,
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
-  noPlanAbout: 'This device sends nothing until it has a plan.',
+  noPlanAbout: 'This device won’t send anything until it has a plan.',
   planHasMoved: (successor: string) => `Its plan moved to ${successor}. It needs another one only if you still use it.`,
   /** Why a device isn’t at work, and what brings it there. */
   activation: {
@@ -328,7 +328,7 @@ export const plansTexts = defineTexts({
     paused: 'It’s paused, and nothing is charged. Start it again whenever you like.',
     pausedUntil: (date: string) => `It’s paused until ${date}, and nothing is charged until then.`,
     unpaid: 'The last charge didn’t go through.',
-    unpaidHint: 'It sends nothing until it’s paid.',
+    unpaidHint: 'It won’t send anything until it’s paid.',
   },
   photosSent: 'Photos sent this month',
   photosLeft: 'Photos left this month',
@@ -338,7 +338,7 @@ export const plansTexts = defineTexts({
   liveMinutesLeft: 'Live minutes left',
   liveMinutesFor: (price: string) => `Live minutes left, for ${price} a month`,
   noLiveView: 'No live view',
-  liveViewGivenUp: 'Live view ends with this month',
+  liveViewGivenUp: 'Live view ends after this month',
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },
   removeLiveView: {
     title: 'End live view?',
@@ -352,7 +352,7 @@ export const plansTexts = defineTexts({
   afterPause: {
     title: (plan: string) => `Continue with ${plan}?`,
     message: (price: string, card: string, date: string | undefined) =>
-      `${price}, charged to ${card} ${date ? `from ${date} on` : 'when you start it again'}.`,
+      `${price}, charged to ${card} ${date ? `starting ${date}` : 'when you start it again'}.`,
     action: 'Save',
   },
   planAfterPause: (device: string, plan: string) => `${device} starts again with ${plan}.`,
@@ -369,9 +369,9 @@ export const plansTexts = defineTexts({
   iccid: (place: number | undefined) => (place === undefined ? 'ICCID' : `ICCID ${place}`),
   pausePlan: 'Pause the plan',
   pausePlanHint: {
-    camera: 'For the time between seasons. Photos and settings stay.',
-    feeder: 'For the time between seasons. Programs and settings stay.',
-    weatherStation: 'For the time between seasons. Readings and settings stay.',
+    camera: 'For the off-season. Photos and settings stay.',
+    feeder: 'For the off-season. Programs and settings stay.',
+    weatherStation: 'For the off-season. Readings and settings stay.',
   },
   changePause: 'Change the pause',
   pauseUntil: (date: string) => `Until ${date}`,
@@ -387,7 +387,7 @@ export const plansTexts = defineTexts({
 
   pauseTitle: 'Pause the plan',
   pauseAbout: {
-    camera: 'While it’s paused, it sends nothing and nothing is charged. Photos and settings stay.',
+    camera: 'While it’s paused, nothing is sent and nothing is charged. Photos and settings stay.',
     feeder: 'While it’s paused, it doesn’t feed and nothing is charged. Programs and settings stay.',
     weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
   },
@@ -400,15 +400,15 @@ export const plansTexts = defineTexts({
   pauseQuestion: (device: string) => `Pause ${device}?`,
   pauseFromDay: (date: string) => `It’s paid for and works until ${date}.`,
   pauseWithoutEnd: {
-    camera: 'It sends nothing until you start it again.',
-    feeder: 'It doesn’t feed until you start it again.',
-    weatherStation: 'No readings come in until you start it again.',
+    camera: 'It won’t send anything until you start it again.',
+    feeder: 'It won’t feed until you start it again.',
+    weatherStation: 'No readings will come in until you start it again.',
   },
   actionPause: 'Pause',
   actionSavePause: 'Save',
   pauseSaved: 'The pause is saved.',
   cannotPause: 'This plan can’t be paused now.',
-  removeLosesTitle: (device: string) => `With ${device} you lose`,
+  removeLosesTitle: (device: string) => `Without ${device}, you’ll lose`,
   removeIsFinal: 'You can’t get any of this back.',
   removeInsteadTitle: 'Too expensive?',
   removeInstead: 'A smaller plan keeps everything, and so does a pause.',

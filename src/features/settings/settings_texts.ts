@@ -23,8 +23,8 @@ export const settingsTexts = defineTexts({
   unsentOnFullPhone: 'Not sent yet. Keep the app open.',
   waiting: (device: string) => `Waiting for the ${device}`,
   allWaiting: (device: string) => `The ${device} gets your changes at its next sync.`,
-  refused: (device: string) => `The ${device} didn’t take this. Try again.`,
-  allRefused: (device: string) => `The ${device} didn’t take the last change.`,
+  refused: (device: string) => `The ${device} didn’t accept this. Try again.`,
+  allRefused: (device: string) => `The ${device} didn’t accept the last change.`,
   device: { camera: 'camera', feeder: 'feeder', weatherStation: 'weather station' },
 
   groups: {
@@ -46,7 +46,7 @@ export const settingsTexts = defineTexts({
   newGroup: 'New group',
   editGroups: 'Edit groups',
   actionAdd: 'Add',
-  sharedWithNobody: 'Only you see this device.',
+  sharedWithNobody: 'Only you can see this device.',
   unshareQuestion: 'Remove access?',
   unshareMessage: (email: string, name: string) => `${email} won’t see “${name}” anymore.`,
   actionRemove: 'Remove',
@@ -70,11 +70,11 @@ export const settingsTexts = defineTexts({
   photoResolutionHint: 'Larger photos fill the storage sooner. Very large ones allow shorter bursts.',
   photoBurstHint: 'How many photos the camera takes when something moves.',
   activeZonesHint: 'The camera watches the lit zones.',
-  photoDelayHint: 'How long the camera rests before it takes the next one.',
+  photoDelayHint: 'How long the camera waits before it takes the next one.',
   shortest: (delay: string) => `${delay}, the shortest`,
   sensitivityHint: 'High sees small and distant animals. Low ignores moving branches.',
   level: (level: number, highest: number) => `${level} of ${highest}`,
-  reduceBlurHint: 'Sharper animals make darker photos.',
+  reduceBlurHint: 'Animals come out sharper, but photos are darker.',
 
   feedingType: 'Feed',
   hopperSize: 'Hopper size',
@@ -139,7 +139,7 @@ export const settingsTexts = defineTexts({
   updateMessage: (device: string) =>
     `The ${device} updates at its next sync, and restarts. Don’t take out its batteries.`,
   batteryTooLow: 'The battery is too low',
-  batteryTooLowMessage: 'Replace the batteries first. An update that breaks off can damage the device.',
+  batteryTooLowMessage: 'Replace the batteries first. An interrupted update can damage the device.',
 
   saved: (title: string) => `“${title}” is saved.`,
   copyOffer: 'Copy to others',
@@ -147,7 +147,7 @@ export const settingsTexts = defineTexts({
   copyTitle: 'Copy to other cameras',
   copyTo: (count: number) => `Copy to ${plural(count, 'other camera', 'other cameras')}`,
   copyFailed: 'Your cameras didn’t load.',
-  copyNobody: 'None of your other cameras can have this setting.',
+  copyNobody: 'None of your other cameras has this setting.',
   copyNotLoaded: (title: string) => `“${title}” wasn’t copied, because your cameras didn’t load. Try again.`,
   copyQuestion: (title: string) => `Copy “${title}”?`,
   copyQuestionMessage: (value: string, count: number) =>
@@ -161,9 +161,9 @@ export const settingsTexts = defineTexts({
   copyWaiting: (title: string, count: number) =>
     `“${title}” isn’t copied yet. ${plural(count, 'camera gets', 'cameras get')} it as soon as there’s a connection.`,
   copyFailedAll: (title: string) => `“${title}” wasn’t copied. Try again.`,
-  copyFailedOne: (title: string, name: string) => `${name} didn’t take “${title}”.`,
-  copyFailedSome: (count: number) => `${plural(count, 'camera', 'cameras')} didn’t take it`,
-  copyFailedSomeMessage: (title: string) => `“${title}” is as before on these:`,
+  copyFailedOne: (title: string, name: string) => `${name} didn’t accept “${title}”.`,
+  copyFailedSome: (count: number) => `${plural(count, 'camera', 'cameras')} didn’t accept it`,
+  copyFailedSomeMessage: (title: string) => `“${title}” hasn’t changed on these:`,
 
   values: {
     ...settingValues,
@@ -171,7 +171,7 @@ export const settingsTexts = defineTexts({
     carrier: carrierNames,
     uploadFrequencyHint: {
       instant: 'You see each photo within minutes. Uses the most battery.',
-      instantGroup: 'Photos taken shortly after each other come together.',
+      instantGroup: 'Photos taken close together arrive together.',
       hourly: 'Saves battery.',
       twicePerDay: 'Saves a lot of battery.',
       oncePerDay: 'The battery lasts longest.',

@@ -7,7 +7,7 @@ export const sharingTexts = defineTexts({
   camerasLoadError: 'Your devices didn’t load',
   camerasEmptyTitle: 'No devices to share yet',
   camerasEmptyHint: 'You can share your own devices once they have a plan.',
-  shareCameraNoMySharedCameras: 'Only you see it',
+  shareCameraNoMySharedCameras: 'Only you can see it',
   shareCameraNoForeignCameras: 'Nothing is shared with you',
   shareCameraNoForeignCamerasHint: 'When somebody shares a device with you, it shows up here.',
   notAnswered: (email: string) => `${email} (not answered yet)`,
@@ -44,7 +44,7 @@ export const sharingTexts = defineTexts({
   email: 'Email',
   emailRule: 'Enter a complete email address.',
   emailOwn: 'This is your own address.',
-  emailShared: 'They already see it.',
+  emailShared: 'They can already see it.',
   rights: { viewOnly: 'Can view', fullRights: 'Can edit' },
   rightsHint: {
     viewOnly: 'Sees photos, nothing else',

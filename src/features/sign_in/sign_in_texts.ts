@@ -48,7 +48,7 @@ export const signInTexts = defineTexts({
   biometryType: 'Open the app with your finger or face',
   biometryHint: 'Nobody else who picks up this phone gets in. Your screen lock and your password work, too.',
   biometryNotEnabled: 'Unlocking wasn’t turned on. Try again, or skip it.',
-  biometryMissing: 'This phone’s lock can’t guard the app.',
+  biometryMissing: 'This phone’s screen lock can’t protect the app.',
   actionEnable: 'Turn on',
   actionSkip: 'Skip',
 

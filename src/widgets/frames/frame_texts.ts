@@ -7,7 +7,7 @@ export const frameTexts = defineTexts({
   makeLarger: 'Show the whole sheet',
   makeSmaller: 'Show less of the sheet',
   unsavedTitle: 'Save your changes?',
-  unsavedMessage: 'They’re lost if you leave without saving.',
+  unsavedMessage: 'They’ll be lost if you leave without saving.',
   actionLeaveWoSaving: 'Discard',
   pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
 })

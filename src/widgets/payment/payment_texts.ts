@@ -7,7 +7,7 @@ export const paymentTexts = defineTexts({
   aboutExpiry: 'What happens when it expires',
   expiry: {
     title: 'Your card expires soon',
-    message: 'When it can’t be charged anymore, your devices stop sending. Replace it before that.',
+    message: 'When it can’t be charged anymore, your devices stop sending. Replace it before then.',
     action: 'Replace card',
   },
   payBill: 'Pay now',

@@ -5,7 +5,7 @@ export const sharingTexts = defineTexts({
   cameraSharingShareNotificationBodyMessage: (owner: string, device: string) =>
     owner ? `${owner} wants to share “${device}” with you.` : `Somebody wants to share “${device}” with you.`,
   place: (at: number, count: number) => `${at} / ${count}`,
-  accepted: (name: string) => `“${name}” is among your devices now.`,
+  accepted: (name: string) => `“${name}” is now one of your devices.`,
   actionAccept: 'Accept',
   actionDecline: 'Decline',
   cameraSharingShareAcceptErrorMessage: 'The device wasn’t added. Try again.',

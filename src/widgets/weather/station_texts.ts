@@ -3,7 +3,7 @@ import { weatherTexts as moonAndBarometer } from '../../models/gallery/weather_t
 
 export const stationTexts = defineTexts({
   expand: (name: string) => `What ${name} measures`,
-  openDetails: (name: string) => `Readings of ${name}`,
+  openDetails: (name: string) => `Readings from ${name}`,
   windSpeed: 'Wind',
   moonPhase: 'Moon',
   precipitation: 'Humidity',

@@ -4,7 +4,7 @@ export const cardActionsTexts = defineTexts({
   expand: (name: string) => `What ${name} can do`,
   camerasOnDemand: 'Capture now',
   quickConnectTitle: 'Turn on quick connect?',
-  quickConnectMessage: (name: string) => `${name} then takes photos whenever you ask. Its battery runs down sooner.`,
+  quickConnectMessage: (name: string) => `${name} will take photos whenever you ask. Its battery will run down sooner.`,
   turnOn: 'Turn on',
   onDemandSuccessful: (name: string) => `${name} can capture on demand after its next sync.`,
   quickConnectFailed: (name: string) => `${name} wasn’t changed. Try again.`,
@@ -21,7 +21,7 @@ export const cardActionsTexts = defineTexts({
   updateFirmware: 'Update',
   updateTitle: 'Update this camera?',
   updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,
-  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Replace it first.`,
+  updateNeedsBattery: (name: string) => `${name}’s battery is too low for an update. Replace it first.`,
   updateAsked: (name: string) => `${name} updates at its next sync.`,
-  updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
+  updateFailed: (name: string) => `${name} didn’t get your request to update. Try again.`,
 })

@@ -19,18 +19,18 @@ export const liveViewFlowTexts = defineTexts({
   },
   liveViewUpgradePlan: {
     title: 'No live view in this plan',
-    message: 'The camera’s plan has to include live view first. You see the price before you pay.',
+    message: 'The camera’s plan has to include live view first. You’ll see the price before you pay.',
   },
   liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
-  liveViewUpdateFailed: 'The camera wasn’t asked to update. Try again.',
+  liveViewUpdateFailed: 'The camera didn’t get your request to update. Try again.',
   liveViewAlreadyActive: {
     title: 'Somebody is watching',
-    message: 'One person at a time can watch a camera live. Try again in a few minutes.',
+    message: 'Only one person at a time can watch a camera live. Try again in a few minutes.',
   },
   liveViewBatteryTooLow: {
     title: 'Battery too low',
     captureMessage: 'The battery is too low for live view. Replace it first.',
-    continueMessage: 'The camera saves what it has left. Replace its battery, then watch live.',
+    continueMessage: 'The camera is saving what’s left of its battery. Replace it, then watch live.',
   },
   liveViewOnDemandOff: 'Quick connect is off. The camera’s owner can turn it on.',
   liveViewOutOfMinutes: {
@@ -45,7 +45,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewFirmwareUpdate: {
     title: 'Update the camera?',
     message:
-      'Live view needs newer firmware. The update erases the camera’s storage: photos that are only there are deleted.',
+      'Live view needs newer firmware. The update erases the camera’s storage. Photos that are only there will be lost.',
   },
   settingsUpdateLimitationDialogTitle: 'Battery too low',
   updateNeedsBattery: 'The battery is too low for an update. Replace it first.',
@@ -53,15 +53,15 @@ export const liveViewFlowTexts = defineTexts({
     title: { internal: 'Erase the storage?', sdCard: 'Erase the memory card?' },
     message: 'Every photo and video on it is deleted. What’s in your gallery stays.',
   },
-  liveViewFirmwareUpdateRequiredPopUp: 'Live view works after the camera’s update.',
+  liveViewFirmwareUpdateRequiredPopUp: 'Live view will work once the camera has updated.',
 
   liveViewConnectionFails: 'Live view didn’t start. Try again in a moment.',
   liveViewTimeout: 'The camera didn’t answer. Try again in a moment.',
-  liveViewConnectionLost: 'The connection to the camera broke. Try again.',
+  liveViewConnectionLost: 'The connection to the camera was lost. Try again.',
   liveViewCameraStopped: 'The camera ended live view. Start it again to keep watching.',
   liveViewStreamEnded: {
     title: 'Live view ended',
     message: (minutes: number) => `You watched for ${minutes} minutes. Start again to keep watching.`,
-    messageWithUpdate: 'With this firmware live view ends after five minutes. A newer one allows fifteen.',
+    messageWithUpdate: 'With this firmware, live view ends after five minutes. Newer firmware allows fifteen.',
   },
 })

@@ -6,7 +6,7 @@ export const photoLimitTexts = defineTexts({
   photoLimitUntil: (date: string) => `Its plan renews on ${date}.`,
   photoLimitNote: {
     sdCard: 'Until then, new photos stay on its memory card.',
-    internal: 'Until then, new photos stay in its own storage.',
+    internal: 'Until then, new photos stay in its storage.',
   },
   actionUpgrade: 'Get more photos',
   actionAcknowledge: 'Got it',

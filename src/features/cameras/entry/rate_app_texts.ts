@@ -7,10 +7,10 @@ export const rateAppTexts = defineTexts({
   rateIgnore: 'Not now',
 
   sendFeedbackTitle: 'Send feedback',
-  sendFeedbackHint: 'What should work better? What do you miss out there?',
+  sendFeedbackHint: 'What should work better? What’s missing?',
   sendFeedbackEditTitle: 'Your feedback',
   sendFeedback: 'Send',
   sendFeedbackFail: 'Your feedback wasn’t sent. Try again.',
   sendFeedbackSuccess: 'Your feedback has arrived. Thank you.',
-  discard: { title: 'Discard feedback?', message: 'What you have written will be gone.', action: 'Discard' },
+  discard: { title: 'Discard feedback?', message: 'What you’ve written will be lost.', action: 'Discard' },
 })

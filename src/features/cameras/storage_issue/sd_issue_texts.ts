@@ -8,14 +8,14 @@ export const sdIssueTexts = defineTexts({
   formatUnclear: (name: string) => `No answer came. If ${name} still shows a problem in a few minutes, try again.`,
   card: {
     title: 'Memory card problem',
-    replaceMessage: (name: string) => `${name} finds no working memory card. Put in another one.`,
+    replaceMessage: (name: string) => `${name} can’t find a working memory card. Put in another one.`,
     errorMessage: (name: string) => `${name} can’t write to its memory card. Erasing it may help.`,
-    formatTitle: (name: string) => `Erase the memory card of ${name}?`,
+    formatTitle: (name: string) => `Erase ${name}’s memory card?`,
   },
   internal: {
     title: 'Storage problem',
     replaceMessage: (name: string) => `${name} can’t use its storage. Have the camera repaired or replaced.`,
     errorMessage: (name: string) => `${name} can’t write to its storage. Erasing it may help.`,
-    formatTitle: (name: string) => `Erase the storage of ${name}?`,
+    formatTitle: (name: string) => `Erase ${name}’s storage?`,
   },
 })

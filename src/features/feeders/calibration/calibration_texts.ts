@@ -7,7 +7,7 @@ export const calibrationTexts = defineTexts({
   calibration: 'Calibration',
   preparation: {
     title: 'Calibrate your feeder',
-    why: 'Then the app shows how much feed is left. It takes a few minutes at the feeder.',
+    why: 'This lets the app show how much feed is left. It takes a few minutes at the feeder.',
     battery: 'Its battery is in and charged.',
     hopper: 'The hopper is empty and its lid is on.',
     feed: 'You have enough feed with you to fill it.',
@@ -49,10 +49,10 @@ export const calibrationTexts = defineTexts({
   },
   secondFailure: {
     title: 'It still doesn’t work',
-    text: 'Check the battery and the sensor under the lid. Support can help you further.',
+    text: 'Check the battery and the sensor under the lid. Support can help.',
     email: 'Email Support',
     later: 'Try again later',
-    noEmailClient: 'This phone has no app for emails.',
+    noEmailClient: 'This phone has no email app.',
   },
   successful: (name: string) => `${name} is calibrated.`,
   failedRecalibration: {
@@ -71,7 +71,7 @@ export const calibrationTexts = defineTexts({
     waiting: 'Measuring the feed level',
     stop: {
       title: 'Stop measuring?',
-      message: (name: string) => `${name} then shows its old feed level, as if it hadn’t been refilled.`,
+      message: (name: string) => `${name} will still show its old feed level, as if it hadn’t been refilled.`,
       action: 'Stop',
       decline: 'Keep measuring',
     },
@@ -87,7 +87,7 @@ export const calibrationTexts = defineTexts({
     waiting: (name: string) => `${name} turns on quick connect at its next sync. That can take a while.`,
     meanwhile: {
       feeding: 'You can leave this page and feed later.',
-      refill: 'You can fill the hopper meanwhile.',
+      refill: 'You can fill the hopper in the meantime.',
       // Its empty hopper is measured first.
       calibration: 'Leave the hopper empty until then.',
     },

@@ -41,7 +41,7 @@ export const plannerTexts = defineTexts({
   },
   refusals: {
     change: 'Nothing was changed. Try again.',
-    name: (name: string) => `“${name}” keeps its name. Try again.`,
+    name: (name: string) => `“${name}” wasn’t renamed. Try again.`,
     program: (name: string) => `“${name}” wasn’t created. Try again.`,
     time: 'The feeding time wasn’t saved. Try again.',
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
@@ -52,7 +52,7 @@ export const plannerTexts = defineTexts({
   program: 'Program',
   programGone: 'This program is gone',
   timeGone: 'This feeding time is gone',
-  goneHint: 'Someone has deleted it.',
+  goneHint: 'Someone deleted it.',
   programName: 'Program name',
   feedingTimes: 'Feeding times',
   addFeedingTime: 'Add feeding time',

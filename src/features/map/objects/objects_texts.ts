@@ -47,8 +47,8 @@ export const objectsTexts = defineTexts({
   photoOf: (number: number, all: number) => `Photo ${number} of ${all}`,
   addPhotos: 'Add photos',
   add: 'Add',
-  tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
-  photosUnreadable: 'Not every photo could be read. Choose others.',
+  tooManyPhotos: (most: number) => `A marker holds up to ${most} photos. The others weren’t added.`,
+  photosUnreadable: 'Some photos couldn’t be read. Choose others.',
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,
   removePhotoTitle: 'Delete this photo?',
@@ -72,7 +72,7 @@ export const objectsTexts = defineTexts({
     spear: 'Spear',
     chainsaw: 'Chainsaw',
   },
-  conditions: 'Weather then',
+  conditions: 'Weather at the time',
 
   color: 'Colors',
   pinColor: 'Pin',
@@ -89,7 +89,7 @@ export const objectsTexts = defineTexts({
   share: 'Share',
   directions: 'Directions',
   delete: 'Delete',
-  unclear: 'No answer came. Save again: the app looks first whether it’s there.',
+  unclear: 'No answer came. Save again. The app first checks whether it’s already there.',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
   stopSaving: {
     title: 'Stop saving?',
@@ -121,7 +121,7 @@ export const objectsTexts = defineTexts({
   linkCopied: 'Link copied',
   notShared: 'It wasn’t shared. Try again.',
   readyToShare: 'Ready to share',
-  readyToShareText: 'The link is there.',
+  readyToShareText: 'Choose where to send the link.',
 
   types: {
     all: 'All',

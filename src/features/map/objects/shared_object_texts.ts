@@ -10,7 +10,7 @@ export const sharingTexts = defineTexts({
     action: 'Move the copy',
   },
   sameSoil: { title: 'You already have this', message: 'Soils can’t be moved.', action: 'OK' },
-  carryTip: 'Move the map until the copy lies where it belongs',
+  carryTip: 'Move the map until the copy is where it belongs',
   placeHere: 'Place it here',
   markerDisabled: 'This app doesn’t show markers at the moment.',
   toolsDisabled: 'This app doesn’t show lines and areas at the moment.',

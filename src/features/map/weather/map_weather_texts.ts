@@ -22,9 +22,9 @@ export const mapWeatherTexts = defineTexts({
   notLoaded: 'Didn’t load',
   weatherNotLoaded: 'The weather over the map didn’t load',
 
-  chooseMonth: (month: string) => `Satellite photos of ${month}. Choose another month`,
+  chooseMonth: (month: string) => `Satellite photos from ${month}. Choose another month`,
   monthlySatelliteChipInfo: 'About',
   monthlySatelliteDisclaimerTitle: 'Photos from space',
   monthlySatelliteDisclaimerText:
-    'Each month is put together from the clearest photos of its days. A new month comes about a week after its end.',
+    'Each month is put together from the clearest photos of its days. A new month is added about a week after it ends.',
 })

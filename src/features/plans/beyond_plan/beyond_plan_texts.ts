@@ -1,7 +1,7 @@
 import { defineTexts } from '../../../kernel/texts'
 
 export const beyondPlanTexts = defineTexts({
-  limitOfOwner: (device: string) => `The plan of ${device} is used up. Its owner can change that.`,
+  limitOfOwner: (device: string) => `${device}’s plan is used up. Its owner can change that.`,
 
   photoLimitTitle: 'No photos left',
   photoLimitMessageShort: (device: string) => `${device} has used all photos of its plan. A larger plan has more.`,
