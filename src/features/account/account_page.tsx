@@ -155,7 +155,7 @@ function MoreActions() {
   }
   return (
     <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...marked('moreVertical')} />}>
-      <MenuItem label={texts.deleteAccountTitle} onChoose={openDeletion} />
+      <MenuItem label={texts.deleteAccountTitle} tone="danger" onChoose={openDeletion} />
     </Menu>
   )
 }

@@ -70,7 +70,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
         data && (
           <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.menu} />}>
             <MenuItem label={texts.edit} onChoose={() => edit(data)} />
-            <MenuItem label={texts.remove} onChoose={() => void remove()} />
+            <MenuItem label={texts.remove} tone="danger" onChoose={() => void remove()} />
           </Menu>
         )
       }

@@ -16,6 +16,7 @@ const messageStaysMs = 4000
 /** One has to read it, think, and get there. */
 const offerStaysMs = 10_000
 const gapPx = 8
+const pageComesMs = 300
 
 /**
  * Stands once above all pages. Progress and messages can be shown from the first moment on. The frames of dialogs and
@@ -115,7 +116,12 @@ function Messages() {
   }, [feedback, message, isSeen])
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (message) place.current?.style.setProperty('--page-foot', `${pageFootPx()}px`)
+    if (!message) return
+    const rise = () => place.current?.style.setProperty('--page-foot', `${pageFootPx()}px`)
+    rise()
+    // The page that it leads to may only just be coming.
+    const timer = setTimeout(rise, pageComesMs)
+    return () => clearTimeout(timer)
   }, [message])
   return createPortal(
     <div ref={place} className={styles.messages} role="status" aria-live="polite">
@@ -145,7 +151,8 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: M
 
 /** How high the buttons stand at the foot of the page, sheet or map in sight: the user may want them next. */
 function pageFootPx(): number {
-  const inSight = [...document.querySelectorAll('main > footer, [data-foot]')].map(foot => foot.getBoundingClientRect())
+  const feet = document.querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
+  const inSight = [...feet].map(foot => foot.getBoundingClientRect())
   // On a phone on its side they may stand beside the content.
   const below = inSight.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
   const highest = Math.max(0, ...below.map(({ top }) => innerHeight - top))

@@ -73,12 +73,14 @@ function Lines({ label, second }: ItemProps) {
 interface MenuItemProps extends ItemProps {
   /** Where one of several holds: whether it is this one. */
   readonly isChosen?: boolean
+  /** For what deletes. */
+  readonly tone?: 'usual' | 'danger'
 }
 
-export function MenuItem({ isChosen, ...props }: MenuItemProps) {
+export function MenuItem({ isChosen, tone = 'usual', ...props }: MenuItemProps) {
   const choice = isChosen !== undefined && ({ role: 'menuitemradio', 'aria-checked': isChosen } as const)
   return (
-    <BaseMenu.Item className={styles.item} onClick={props.onChoose} {...choice}>
+    <BaseMenu.Item className={styles.item} data-tone={tone} onClick={props.onChoose} {...choice}>
       <Lines {...props} />
       {isChosen && <Icon of={Check} className={styles.check} />}
     </BaseMenu.Item>

@@ -70,7 +70,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
             onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
           >
             <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
-            <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
+            <MenuItem label={texts.delete} tone="danger" onChoose={() => void run(remove())} />
           </CardMenu>
         </div>
       )}

@@ -71,7 +71,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
               }}
             />
             {canDeleteProgram(program, feeder, userId) && (
-              <MenuItem label={texts.delete} onChoose={() => void remove(program)} />
+              <MenuItem label={texts.delete} tone="danger" onChoose={() => void remove(program)} />
             )}
           </CardMenu>
         </div>

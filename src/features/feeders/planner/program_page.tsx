@@ -1,3 +1,4 @@
+import { CalendarClock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
@@ -58,7 +59,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
       }
     >
       {isGone ? (
-        <PlaceholderWidget title={texts.programGone} message={texts.goneHint} />
+        <PlaceholderWidget image={CalendarClock} title={texts.programGone} message={texts.goneHint} />
       ) : (
         <>
           {mayChange ? (
