@@ -9,7 +9,7 @@ import {
 import { canImportSetting, type Settings, settingDevice } from '../../../domain/devices/settings/settings'
 import type { SettingsMember, SettingValue } from '../../../domain/devices/settings/settings_model'
 import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
-import { formatTimeOfDay } from '../../../utils/date_formats'
+import { spokenTimeOfDay } from '../../../utils/date_formats'
 import { formatDelay } from '../../../utils/setting_texts'
 
 export interface ImportableSetting {
@@ -34,7 +34,7 @@ const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']
 const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),
-  row('uploadTime', 'uploadTime', value => formatTimeOfDay(value)),
+  row('uploadTime', 'uploadTime', value => spokenTimeOfDay(value)),
   named('captureMode'),
   row('photoResolution', 'photoResolution', value => settingAmounts.megapixels(value.replace(/\D/g, ''))),
   row('photoBurst', 'photoBurst', settingAmounts.photos),
@@ -42,8 +42,8 @@ const rows: readonly (Row | 'timezone')[] = [
   row('photoDelay', 'photoDelay', formatDelay),
   named('pirRange'),
   row('timeLapse', 'timeLapseDelay', formatDelay),
-  row('timeLapse', 'timeLapseStart', value => formatTimeOfDay(value)),
-  row('timeLapse', 'timeLapseStop', value => formatTimeOfDay(value)),
+  row('timeLapse', 'timeLapseStart', value => spokenTimeOfDay(value)),
+  row('timeLapse', 'timeLapseStop', value => spokenTimeOfDay(value)),
   row('sensitivity', 'sensitivity', value => settingStates[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
   named('reduceBlur'),
   row('videoLength', 'videoLength', settingAmounts.seconds),

@@ -34,8 +34,8 @@ export function ImportableSettingsDialog({ argument, close }: DialogProps<Import
       <dl className={styles.settings}>
         {settings.map(({ name, value }) => (
           <div key={name}>
-            <dt className={text.bodySmall}>{name}</dt>
-            <dd className={text.bodyMedium}>{value}</dd>
+            <dt className={text.bodyMedium}>{name}</dt>
+            <dd className={text.bodyLarge}>{value}</dd>
           </div>
         ))}
       </dl>
