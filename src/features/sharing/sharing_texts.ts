@@ -32,8 +32,8 @@ export const sharingTexts = defineTexts({
   actionSave: 'Save',
   saveTitle: 'Change what they can do?',
   saveMessage: 'It takes effect right away.',
-  saved: 'Your changes are saved.',
-  notSaved: 'Not everything was saved. Check who can do what, then try again.',
+  saved: 'Your sharing changes are saved.',
+  notSaved: 'Not all sharing changes were saved. Check who can do what, then try again.',
 
   camerasShare: 'Share',
   shareNamed: (name: string, count: number) => (count === 0 ? `Share ${name}` : `Share ${name}, seen by ${count}`),
