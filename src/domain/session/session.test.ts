@@ -233,6 +233,17 @@ describe('signing in', () => {
     expect(clearUserData).not.toHaveBeenCalled()
   })
 
+  it.each([
+    ['one thing', '/things/secret', []],
+    ['everything', '/api/', [['refused']]],
+  ])('without being remembered goes on or leaves nothing when the cloud forbids %s', async (_, part, ends) => {
+    await auth.login('jo@x.com', 'secret', false)
+    fake.forbidden = part
+    await expect(cloud.send(getThing('secret'))).rejects.toThrow()
+    expect(onSignedOut.mock.calls).toEqual(ends)
+    expect(stored().includes('email')).toBe(ends.length === 0)
+  })
+
   it('without being remembered leaves nothing when the app is closed, unless another window is still at work', async () => {
     await auth.login('jo@x.com', 'secret', false)
     startApp()

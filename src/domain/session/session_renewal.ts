@@ -46,7 +46,7 @@ export class SessionRenewal implements Hook {
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudAnswer | undefined> {
     if (failure.kind === 'unreachable') this.connectivity.markOffline()
     return failure.status === 401 || (failure.status === 403 && !this.#isTokenFresh)
-      ? this.#renewAndRepeat(request)
+      ? this.#renewAndRepeat(request, failure)
       : undefined
   }
 
@@ -55,10 +55,12 @@ export class SessionRenewal implements Hook {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
   }
 
-  async #renewAndRepeat(request: CloudRequest): Promise<CloudAnswer | undefined> {
+  async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudAnswer | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
-      await this.auth().forceSignOut('ranOut')
+      // No renewal tells of a guest whether they have no right to this alone, or to anything any more.
+      if (status === 401) await this.auth().forceSignOut('ranOut')
+      else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
       return undefined
     }
     // Another token in the refused request means that it has been renewed since.

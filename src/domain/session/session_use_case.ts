@@ -1,5 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { login, refreshToken } from '../../cloud/operations/session'
+import { getProfile, login, refreshToken } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inApp } from '../../kernel/scope'
@@ -63,6 +63,15 @@ export class SessionUseCase {
       if (isRefusal(error)) throw new AuthError('error', error)
       AppLogger.i(`The session is taken up without a renewal: ${error}`)
     }
+  }
+
+  /** Whether the cloud refuses the token even what everybody may ask. */
+  async isRevoked(): Promise<boolean> {
+    const { accessToken } = this
+    return this.cloud.session.send({ ...getProfile(), accessToken }).then(
+      () => false,
+      error => isForbidden(error),
+    )
   }
 
   /** Stores the tokens of an answer. What the answer doesn't name stays as it is. */
