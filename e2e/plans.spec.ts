@@ -132,7 +132,7 @@ test('who doesn’t want to wait for a slow bank leaves, and hears how it ended'
 test('a card that the bank refuses, or that is about to expire, gives way to another', async ({ page }) => {
   await chooseUnlimited(page, '0003')
   await pay(page)
-  await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 0004')
   // That one is no better, and paying waits for another tap.
@@ -161,7 +161,7 @@ test('live view goes only with a plan that is paid, and a code for later isn’t
   await page.getByRole('button', { name: 'Apply' }).tap()
   await page.getByRole('dialog', { name: 'Code accepted' }).getByRole('button', { name: 'OK' }).tap()
   await pay(page)
-  await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await expect.poll(async () => (await cloud.plan('Creek Crossing')).hasLiveView).toBe(true)
 
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })

@@ -182,7 +182,7 @@ it('asks a camera once, also when the user tries again right after it gave no an
 it.each([
   ['ODStateNotSupported', 'can’t capture now'],
   ['photoOnDemandSubscriptionLimit', 'didn’t get your request'],
-  ['PaymentError', 'bank refused the card'],
+  ['PaymentError', 'bank declined the card'],
 ])('says in words why a camera wasn’t asked: %s', async (code, words) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   await ask()

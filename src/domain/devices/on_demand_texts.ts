@@ -7,6 +7,6 @@ export const onDemandTexts = defineTexts({
 
   camerasOnDemandNotSupportedError: (name: string) => `${name} can’t capture now. Try again after its next sync.`,
   unclear: (name: string) => `No answer came. ${name} may still send it.`,
-  cardRefused: () => 'Your bank refused the card, and nothing was charged. Try another card.',
+  cardRefused: () => 'Your bank declined the card, and nothing was charged. Try another card.',
   camerasOnDemandError: (name: string) => `${name} didn’t get your request. Try again.`,
 })

@@ -120,7 +120,7 @@ export const plansTexts = defineTexts({
     message: 'Nothing was charged.',
   },
   cardRefused: {
-    title: 'Your bank refused the card',
+    title: 'Your bank declined the card',
     message: 'Nothing was charged. Use another card, or try again.',
     action: 'Change card',
   },

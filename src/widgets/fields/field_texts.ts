@@ -12,6 +12,6 @@ export const fieldTexts = defineTexts({
   hidePassword: 'Hide password',
   add: 'Add',
   suggestions: 'Suggestions',
-  showMore: 'Tell me more',
+  showMore: 'Show more',
   showLess: 'Show less',
 })
