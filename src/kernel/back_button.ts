@@ -28,7 +28,7 @@ export class BackButton {
    * handler: the browser consumes these instead of leaving the app. They are made when the handlers come, after a tap.
    * Entries that a page adds between two steps back, without a tap, are skipped by the browser.
    *
-   * What the app closes by itself leaves its entries to what opens next. When nothing does, a single step takes them back.
+   * What the app closes by itself leaves its entries to what opens next. When nothing does, one step takes them back.
    * However long the browser takes for that, it isn't asked again, which would lead out of the app. The user may press
    * back meanwhile, and nothing tells their step from ours: what goes beyond ours is theirs.
    */
