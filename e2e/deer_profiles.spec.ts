@@ -76,6 +76,18 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await page.goBack()
   await cloud.mend()
   await expect(page.getByText('Later Buck is saved')).toBeVisible()
+
+  // The phone may close the app before it has arrived.
+  await page.getByTestId('deer_add').tap()
+  await page.getByLabel('Name').fill('Lost Buck')
+  await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'hang' })
+  await page.getByTestId('deer_save').tap()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await page.goBack()
+  await page.reload()
+  await cloud.mend()
+  await add()
+  await expect(page.getByLabel('Name')).toHaveValue('Lost Buck')
 })
 
 test('a deer that another phone has deleted leaves the list when it is opened', async ({ page, localCloud }) => {

@@ -66,6 +66,7 @@ export class DeerProfileUseCase {
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
   /** The latest, also when nobody waited for it any more. */
   readonly saved: Value<SavedChange | undefined> = this.#saved
+  #creating = 0
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -91,9 +92,20 @@ export class DeerProfileUseCase {
     void this.#show(all => all.filter(({ deerProfileId }) => deerProfileId !== id))
   }
 
+  /** Whether a new deer is on its way to the cloud. */
+  get isCreating(): boolean {
+    return this.#creating > 0
+  }
+
   /** Who has stopped waiting for a slow try can save again: the next one begins when it is over. */
   save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
-    const saved = draft.ended.then(() => this.#save(draft, data, avatar))
+    const isNew = draft.former === undefined
+    if (isNew) this.#creating++
+    const saved = draft.ended
+      .then(() => this.#save(draft, data, avatar))
+      .finally(() => {
+        if (isNew) this.#creating--
+      })
     draft.ended = saved.catch(() => {})
     return saved
   }

@@ -12,6 +12,7 @@ import { DeerDetailedProfile, modificationOf, modificationToJson } from '../../m
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
 import { Choices, userChoice } from '../../storage/choices'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
+import { sameValue } from '../../utils/same_value'
 import { LinesField } from '../../widgets/fields/lines_field'
 import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -45,7 +46,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const choices = useInstance(Choices)
   const [draft] = useState(() => new ProfileDraft(profile))
   const [untouched] = useState(() => modificationOf(profile, sightingNow()))
-  const [known] = useState(() => profile ?? readNewDeer(choices.of(newDeer).value))
+  // What is kept of one that is still being saved isn't about the next.
+  const [known] = useState(() => profile ?? (useCase.isCreating ? undefined : readNewDeer(choices.of(newDeer).value)))
   const [data, setData] = useState(() => (known ? modificationOf(known, untouched.dateLastSeen) : untouched))
   const [age, setAge] = useState(() => numberText(known?.estimatedAge))
   const [score, setScore] = useState(() => numberText(known?.estimatedScore))
@@ -56,8 +58,9 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const written = JSON.stringify(modificationToJson(whole))
   const hasWords = written !== JSON.stringify(modificationToJson(untouched))
   useEffect(() => {
-    if (!profile) choices.set(newDeer, hasWords ? JSON.parse(written) : undefined)
-  }, [choices, profile, hasWords, written])
+    if (profile || (!hasWords && useCase.isCreating)) return
+    choices.set(newDeer, hasWords ? JSON.parse(written) : undefined)
+  }, [choices, useCase, profile, hasWords, written])
   /** As the cloud has taken it when nobody waited for that any more. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
@@ -80,10 +83,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
   useLeaveGuard(async () => {
     if (!hasWords && avatar === 'keep') return true
-    if (sent.current && isShallowEqual(form, sent.current)) {
-      if (!profile) choices.set(newDeer, undefined)
-      return true
-    }
+    if (sent.current && isShallowEqual(form, sent.current)) return true
     const question = {
       title: texts.discardTitle,
       message: texts.discardMessage,
@@ -104,7 +104,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     saving.then(end, end)
     const tellOf = (saved: SavedProfile) => {
-      if (!profile) choices.set(newDeer, undefined)
+      // The next one may have been begun.
+      if (!profile && sameValue(choices.of(newDeer).value, JSON.parse(written))) choices.set(newDeer, undefined)
       const about = { 'Deer name': data.name, 'Deer ID': saved.id }
       analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
       if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
