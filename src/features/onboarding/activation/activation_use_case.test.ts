@@ -101,7 +101,7 @@ test('a cloud that can’t activate it is given up, though it can tell of the de
   activation.dispose()
 })
 
-test('who comes back soon, or after the device was awaited, isn’t asked again', async () => {
+test('who comes back soon isn’t asked again, nor who has the device awaited', async () => {
   const { begin } = startCloud()
   const first = begin()
   first.prepare()
@@ -109,10 +109,28 @@ test('who comes back soon, or after the device was awaited, isn’t asked again'
   const second = begin()
   expect(second.state.value.isPrepared).toBe(true)
   second.dispose()
-  const awaited = startCloud({ sim: 'Activated', state: 'TimeoutOnboarding' }).begin()
+  const awaited = startCloud({ sim: 'Activated', state: 'Onboarding' }).begin()
   await vi.advanceTimersByTimeAsync(100)
-  expect(awaited.state.value).toMatchObject({ isPrepared: true, hasTimedOut: true, event: 'cameraAwaiting' })
+  expect(awaited.state.value).toMatchObject({ isPrepared: true, event: 'cameraAwaiting' })
   awaited.dispose()
+})
+
+test('a camera that was awaited in vain may have another card by now: it’s erased only after a new word', async () => {
+  const { posts, begin } = startCloud({ sim: 'Activated', state: 'TimeoutOnboarding' })
+  const later = begin()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(later.state.value).toMatchObject({ isPrepared: false, hasTimedOut: true, event: 'cameraActivation' })
+  expect(posts).toEqual([])
+  later.prepare()
+  later.dispose()
+  const soon = begin()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(soon.state.value).toMatchObject({ isPrepared: true, hasTimedOut: true, event: 'cameraAwaiting' })
+  soon.dispose()
+  const feeder = startCloud({ sim: 'Activated', state: 'TimeoutOnboarding' }).begin({ model: 527 })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(feeder.state.value).toMatchObject({ isPrepared: true, hasTimedOut: true })
+  feeder.dispose()
 })
 
 test('a lost line is ridden out', async () => {

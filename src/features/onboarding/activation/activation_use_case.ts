@@ -145,16 +145,12 @@ export class ActivationUseCase {
     this.#isLooking = true
     try {
       const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
-      if (!this.#known) {
-        this.#known = device ? await this.#readSettings(signal) : nothingKnown
-        // Whoever had it awaited had it ready.
-        const hasTimedOut = device?.lifecycleState === 'timeoutOnboarding'
-        if (hasTimedOut || device?.lifecycleState === 'onboarding') this.#change({ isPrepared: true, hasTimedOut })
-        if (this.#known.hasBattery) this.#change({ hasBattery: true })
-      }
+      const isFirstLook = !this.#known
+      this.#known ??= device ? await this.#readSettings(signal) : nothingKnown
       const isErased = this.#known.isToBeErased || !this.#keepsSettings
       const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
       this.#change({ erasesStorage })
+      if (isFirstLook) this.#takeUp(device?.lifecycleState)
       await this.#addBattery()
       const step = nextStep({
         wanted: this.device,
@@ -174,6 +170,14 @@ export class ActivationUseCase {
     } finally {
       this.#isLooking = false
     }
+  }
+
+  /** Whoever had it awaited had it ready. When that was in vain, another card may be in it by now, which nobody gave up. */
+  #takeUp(state: CameraModel['lifecycleState'] | undefined): void {
+    const hasTimedOut = state === 'timeoutOnboarding'
+    const isReady = state === 'onboarding' || (hasTimedOut && !this.#state.value.erasesStorage)
+    if (isReady) this.#change({ isPrepared: true })
+    this.#change({ hasTimedOut, ...(this.#known?.hasBattery && { hasBattery: true }) })
   }
 
   /** Fails when it isn't clear: a device that works would lose its settings, and its card what is on it. */
@@ -243,7 +247,6 @@ export class ActivationUseCase {
         this.#change({ event: 'cameraAwaiting' })
         return 'again'
       case 'awaitDevice':
-        this.prepared.forget(this.device.physicalDeviceIdentifier)
         this.#hasStarted = true
         this.#change({ event: 'cameraAwaiting' })
         return 'again'

@@ -23,7 +23,7 @@ export class PreparedDevices {
     return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < heldForMs
   }
 
-  /** Its start has used that up. What a next one erases is asked anew. */
+  /** It works: that is used up. What a next start erases is asked anew. */
   forget(id: string): void {
     const { [id]: known, ...others } = this.choices.of(preparedDevices).value
     if (known !== undefined) this.choices.set(preparedDevices, others)
