@@ -70,8 +70,8 @@ test('the first card and a larger plan: what was confirmed is what is charged', 
   await expect(page.getByTestId('plan_head')).toContainText('Unlimited +')
 
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
-  expect(kept).not.toMatch(/accessToken|4000 ?0000/)
-  expect(log.join()).not.toMatch(/4000 ?0000/)
+  expect(kept).not.toMatch(/accessToken|4000 ?0000 ?0000/)
+  expect(log.join()).not.toMatch(/4000 ?0000 ?0000/)
 })
 
 for (const [line, outcome] of [

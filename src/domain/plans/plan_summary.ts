@@ -8,7 +8,7 @@ import {
 } from '../../models/camera/camera_plan_model'
 import { liveViewFeature } from '../../models/plans/basic_plan_model'
 import { featurePrice, withVat } from '../../models/plans/plan_card'
-import { billingDay, billingToday } from '../../utils/billing_days'
+import { billingDay, billingToday, daysUntil } from '../../utils/billing_days'
 
 // What a device's plan means for its owner.
 
@@ -101,10 +101,13 @@ export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undef
   return days === undefined ? undefined : billingToday().add({ days })
 }
 
-/** When live view is charged, if that's before the plan is: by the year it is long before. */
+/**
+ * When live view is charged, if that's before the plan is: by the year it is long before. A single day between them only
+ * says that the phone's date isn't the cloud's.
+ */
 export function liveViewDayBefore(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const { day } = courseOf(plan)
   const reset = limitResetDay(plan)
-  const isEarlier = day && reset && Temporal.PlainDate.compare(reset, day) < 0
+  const isEarlier = day && reset && daysUntil(day, reset) > 1
   return isEarlier && liveViewPriceOf(plan) ? reset : undefined
 }

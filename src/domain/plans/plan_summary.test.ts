@@ -1,0 +1,19 @@
+import { expect, it, vi } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { liveViewDayBefore } from './plan_summary'
+
+it.each([
+  ['by the year', 12, 10, '2026-01-25'],
+  ['by the month', 1, 20, undefined],
+  ['by the month, while the cloud is a day ahead', 1, 19, undefined],
+])('live view of a plan %s has a day of its own only where it is charged long before', (_, duration, reset, day) => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 23) })
+  const plan = CameraPlanModel.parse({
+    finalPrice: 8,
+    basicPlan: { id: 1, name: 'A', displayName: 'A', features: [{ featureId: 2, name: 'LiveView', price: 5 }] },
+    featureExtensionSubscription: [2],
+    cameraPlan: { duration, status: 'Active', daysTillLimitReset: reset, expirationDate: Date.UTC(2026, 1, 4) },
+  })
+  expect(liveViewDayBefore(plan)?.toString()).toBe(day)
+  vi.useRealTimers()
+})
