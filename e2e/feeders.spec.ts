@@ -141,8 +141,8 @@ test('who leaves while a program is being made stays where they are, and no name
   page,
   localCloud,
 }) => {
-  await signIn(page, accounts.ranch)
   await cloud.break({ match: 'GET /api/v1/feeder/programs', line: 'wait' })
+  await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
   // Nobody knows yet what it has to differ from.

@@ -4,7 +4,7 @@ import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
 // Without a graphics chip every picture of the map takes its time, and the tracker doesn't wait for it.
-test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/] })
+test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/], timezoneId: 'America/Chicago' })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
 
@@ -20,6 +20,8 @@ const shown = (page: Page, selector: string) => page.locator(`${selector}:not([i
 test('former months are counted when a finger turns to them, and stay numbers where the user wants numbers', async ({
   page,
 }) => {
+  // There is something to count also on the first of a month, by the clock of the cameras.
+  await cloud.takePhotos(accounts.ranch, 5)
   await cloud.break({ match: 'tracker-groups', delayMs: 1200 })
   await openTracker(page)
   await page.getByRole('radio', { name: 'Month', exact: true }).tap()
