@@ -32,10 +32,8 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await cloud.setPace(300)
   await cloud.setFeeder('Spare Feeder', { state: 'Connected' })
   await signIn(page, accounts.ranch)
-  // Sixty devices, and nobody looks at a feeder yet.
-  expect((await cloud.requests()).filter(request => /onboard-date|feeder\/program|calibration/.test(request))).toEqual(
-    [],
-  )
+  // Sixty devices, and nobody looks at a feeder yet. The programs alone are known once a hopper runs low.
+  expect((await cloud.requests()).filter(request => /onboard-date|program\/|calibration/.test(request))).toEqual([])
   await showFeeders(page)
   const feeder = card(page, 'Spare Feeder')
   await expect(feeder).toContainText('Calibrate to see the level')
