@@ -11,7 +11,7 @@ import {
   trackerAxisLabel,
 } from './period_labels'
 import { PeriodPages } from './period_pages'
-import { BoundedDateRange, intersectDateRanges, phoneToday, type TrackerType } from './periods'
+import { BoundedDateRange, firstDayOfWeek, intersectDateRanges, phoneToday, type TrackerType } from './periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const time = (text: string) => Temporal.PlainDateTime.from(text)
@@ -214,4 +214,14 @@ it('names periods and stretches in few words', () => {
   expect(intervalOverviewLabel(week, 'quarter')).toBe('1/8 - 1/14')
   AppConfig.userRegion = 'eu'
   expect(intervalOverviewLabel(week, 'quarter')).toBe('8/1 - 14/1')
+})
+
+it.each([
+  ['en-US', 7],
+  ['es', 1],
+  ['de-AT', 1],
+  ['ar-EG', 6],
+])('begins the week as people do who speak %s', (language, day) => {
+  vi.stubGlobal('navigator', { language })
+  expect(firstDayOfWeek()).toBe(day)
 })

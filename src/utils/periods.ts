@@ -102,11 +102,21 @@ export function startOfWeek(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.subtract({ days: day.dayOfWeek - 1 })
 }
 
+/** Countries whose weeks don't begin on Monday. Browsers that know them take long to tell. */
+const firstDays: Readonly<Record<number, string>> = {
+  5: 'MV',
+  6: 'AF BH DJ DZ EG IQ IR JO KW LY OM QA SD SY',
+  7:
+    'AG AS BD BR BS BT BW BZ CA CO DM DO ET GT GU HK HN ID IL IN IS JM JP KE KH KR LA MH MM MO MT MX MZ NI NP PA PE PH ' +
+    'PK PR PT PY SA SG SV TH TT TW UM US VE VI WS YE ZA ZW',
+}
+
 /** Which day a week begins with where the phone's language is spoken: 1 is Monday, 7 is Sunday. */
 export function firstDayOfWeek(): number {
-  const locale: Intl.Locale & { weekInfo?: { firstDay: number }; getWeekInfo?: () => { firstDay: number } } =
-    new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale)
-  return (locale.getWeekInfo?.() ?? locale.weekInfo)?.firstDay ?? 1
+  const language = new Intl.Locale(navigator.language)
+  const region = language.region ?? language.maximize().region ?? ''
+  const found = Object.entries(firstDays).find(([, regions]) => regions.split(' ').includes(region))
+  return found ? Number(found[0]) : 1
 }
 
 /** The seven days of a calendar's row that a day stands in. */

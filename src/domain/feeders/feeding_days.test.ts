@@ -36,6 +36,7 @@ const known = (day: string) => days.days.value.get(keyOfDay(9, date(day)))?.map(
 beforeEach(() => {
   // Sunday evening in Texas, Monday in Auckland.
   vi.useFakeTimers({ now: Date.parse('2024-05-13T02:00:00Z') })
+  vi.stubGlobal('navigator', { language: 'en-US' })
   asked.length = 0
   answer = async () => []
   local = localCamerasIn()
