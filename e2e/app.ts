@@ -127,6 +127,25 @@ function tapLikeAPerson(page: Page): void {
   }
 }
 
+/**
+ * A moment after something has closed, the app takes back its entry of the history, and that may fall on what a journey
+ * asks of the browser: Playwright's own way back would lead to the same entry, and a reload be dropped.
+ */
+function keepStepsApart(page: Page): void {
+  const reload = page.reload.bind(page)
+  page.reload = options => reload(options).catch(() => reload(options))
+  page.goBack = async () => {
+    const step = page.evaluate(async () => {
+      const isDone = new Promise(resolve => addEventListener('popstate', resolve, { once: true }))
+      history.back()
+      await isDone
+    })
+    // Out of the app nothing tells of it.
+    await Promise.race([step.catch(() => {}), page.waitForTimeout(3000)])
+    return null
+  }
+}
+
 interface JourneyOptions {
   readonly expectedErrors: readonly RegExp[]
   /** Where the app opens without a network, or pages that weren't open before. */
@@ -159,6 +178,7 @@ export const test = base.extend<JourneyOptions, { localCloud: LocalCloud }>({
   page: async ({ page, expectedErrors }, use) => {
     await cloud.reset()
     tapLikeAPerson(page)
+    keepStepsApart(page)
     const errors: string[] = []
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
