@@ -49,6 +49,16 @@ const settled = () => vi.advanceTimersByTimeAsync(10)
 /** The user looks at what there is. */
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
+/** What opens now has an entry of its own, which the next press takes back. */
+async function expectOnePress(button: BackButton, pressBack: () => void): Promise<void> {
+  const pressed = vi.fn()
+  button.add(pressed)
+  await settled()
+  pressBack()
+  await settled()
+  expect(pressed).toHaveBeenCalledOnce()
+}
+
 function open(button: BackButton): void {
   const close = button.add(() => close())
 }
@@ -88,12 +98,7 @@ it('keeps what refuses to close within reach of the next step', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow()
   button.connect(window)
-  const refuse = vi.fn()
-  button.add(refuse)
-  await settled()
-  pressBack()
-  await settled()
-  expect(refuse).toHaveBeenCalledOnce()
+  await expectOnePress(button, pressBack)
   expect(window.history.state).toBe(1)
 })
 
@@ -112,13 +117,7 @@ it('takes along the steps that the pages in a frame have left behind', async () 
   closeForm()
   await settled()
   expect(window.history.state).toBeNull()
-
-  const pressed = vi.fn()
-  button.add(pressed)
-  await settled()
-  pressBack()
-  await settled()
-  expect(pressed).toHaveBeenCalledOnce()
+  await expectOnePress(button, pressBack)
 })
 
 it('counts a press once that comes while the app is still taking entries back', async () => {
@@ -145,12 +144,7 @@ it('has an entry for what opens right after something has closed, however slow t
   await settled()
   closeMenu()
   await vi.advanceTimersByTimeAsync(500)
-  const pressed = vi.fn()
-  button.add(pressed)
-  await settled()
-  pressBack()
-  await settled()
-  expect(pressed).toHaveBeenCalledOnce()
+  await expectOnePress(button, pressBack)
 })
 
 const Nothing = () => null
