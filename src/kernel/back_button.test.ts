@@ -136,6 +136,19 @@ it('counts a press once that comes while the app is still taking entries back', 
   expect(window.history.state).toBe(1)
 })
 
+it('leaves its entries alone once the page is being reloaded', async () => {
+  const button = new BackButton()
+  const { window } = makeWindow()
+  button.connect(window)
+  const close = button.add(() => {})
+  await settled()
+  close()
+  await settled()
+  window.dispatchEvent(new Event('beforeunload'))
+  await rested()
+  expect(window.history.state).toBe(1)
+})
+
 it('has an entry for what opens right after something has closed, however slow the browser is', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow([null], 3000)

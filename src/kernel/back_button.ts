@@ -65,6 +65,8 @@ export class BackButton {
       // Some handlers go when the view has changed, which takes a moment.
       setTimeout(sync)
     })
+    // A step that falls on a reload would call that off.
+    window.addEventListener('beforeunload', () => clearTimeout(rest))
     this.#changed = () => queueMicrotask(sync)
     // From before a reload.
     takeBack()
