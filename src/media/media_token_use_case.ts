@@ -93,10 +93,12 @@ export class MediaTokenUseCase {
         if (owner !== this.#owner) return
         if (!accessToken) throw new Error('Incomplete token response')
         this.#current = accessToken
-        // Where the phone's lock guards the session, this mustn't lie open beside it.
-        const isGuarded = isSealed(await this.store.read(sessionKey))
+        // Stored only beside a session that can be restored without unlocking. Guests have no stored session.
+        const session = await this.store.read(sessionKey)
+        if (owner !== this.#owner) return
+        const isStored = session !== undefined && !isSealed(session)
         await Promise.all([
-          this.store.write(mediaTokenKey, isGuarded ? undefined : accessToken),
+          this.store.write(mediaTokenKey, isStored ? accessToken : undefined),
           this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs),
         ])
         this.updates.next(accessToken)
