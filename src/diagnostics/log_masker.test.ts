@@ -5,6 +5,9 @@ import { describeUriForReport, maskUriForLog } from './url_masker'
 it('hides what follows a label', () => {
   expect(maskLabelledValues('Login ok. Email: jo@x.com, roles: a')).toBe('Login ok. Email: **Hidden**, roles: a')
   expect(maskLabelledValues('{"email":"jo@x.com","id":7}')).toBe('{"email":"**Hidden**","id":7}')
+  expect(maskLabelledValues('{"named_user_id":"eu_1"}, namedUser: eu_1')).toBe(
+    '{"named_user_id":"**Hidden**"}, namedUser: **Hidden**',
+  )
   expect(maskLabelledValues('No email\nNext line\npassword:\nNext line')).toBe(
     'No email\nNext line\npassword:\nNext line',
   )
@@ -28,6 +31,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     physicalDeviceIdentifiers: ['100_860123456789012', '123'],
     credentials: { accessKey: 'a', secretKey: 'b', confirmPassword: 'c' },
     tool: { shape: 'LINESTRING (-89.6 46.1, -89.7 46.1)' },
+    events: [{ named_user_id: 'eu_123' }, { namedUser: 'eu_123' }],
     ids: [7],
     note: 'the password is x',
     link: 'https://bucket.s3.amazonaws.com/a.jpg?X-Amz-Signature=1',
@@ -39,6 +43,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     physicalDeviceIdentifiers: ['**Hidden**9012', '**Hidden**'],
     credentials: { accessKey: '**Hidden**', secretKey: '**Hidden**', confirmPassword: '**Hidden**' },
     tool: { shape: '**Hidden**' },
+    events: [{ named_user_id: '**Hidden**' }, { namedUser: '**Hidden**' }],
     ids: [7],
     note: '**Hidden**',
     link: 'https://bucket.s3.amazonaws.com/a.jpg...',

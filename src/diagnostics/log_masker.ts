@@ -11,6 +11,8 @@ const labelledKeys = [
   'email',
   'token',
   'userid',
+  'nameduser',
+  'named_user_id',
   'deviceid',
 ]
 
@@ -20,7 +22,17 @@ const secretName = new RegExp(`(?:${secretNames})$`, 'i')
 
 /** In bodies and addresses alike, in lower case. */
 const sensitiveKeys = new Set([
-  ...['userid', 'deviceid', 'owneruser', 'owneruseremail', 'sharedwith', 'channelid', 'subscriptionid'],
+  ...[
+    'userid',
+    'nameduser',
+    'named_user_id',
+    'deviceid',
+    'owneruser',
+    'owneruseremail',
+    'sharedwith',
+    'channelid',
+    'subscriptionid',
+  ],
   ...['email', 'email address', 'user_email', 'firstname', 'first_name', 'lastname', 'second_name'],
   ...['phonenumber', 'mobilephone', 'address', 'company', 'zip', 'city', 'country'],
   ...['maskedcards', 'cardid', 'paymentcardid', 'transition', 'maps', 'thirdparties'],
