@@ -154,10 +154,10 @@ export class AuthUseCase {
     return (await withPatience(restored, patienceMs)) ?? true
   }
 
-  /** What a sign-out, a demo or a guest has left when the app was closed is nobody's. */
+  /** Clears what a sign-out, the demo or a guest left on the phone because the app was closed. */
   async finishClearing(): Promise<void> {
     const { clearCache, tokens, otherWindows } = this.services
-    const { due } = clearCache
+    const due = clearCache.due ?? ((await tokens.isLeftByGuest()) ? 'guest' : undefined)
     if (!due) return
     // Who has only looked around while their app was locked still finds their session.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()

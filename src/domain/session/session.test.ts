@@ -255,6 +255,16 @@ describe('signing in', () => {
     expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
   })
 
+  it('clears what a guest of an older version has left, who stored an access token but no password', async () => {
+    await auth.login('jo@x.com', 'secret', true)
+    store.texts.delete('password')
+    store.texts.delete('refresh_token')
+    startApp()
+    clearUserData.mockClear()
+    await auth.finishClearing()
+    expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
+  })
+
   it('without being remembered leaves nothing either when the app was closed as soon as they logged out', async () => {
     await auth.login('jo@x.com', 'secret', false)
     const closed = vi.spyOn(store, 'write').mockReturnValue(new Promise(() => {}))

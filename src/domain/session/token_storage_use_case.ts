@@ -63,6 +63,15 @@ export class TokenStorageUseCase {
     return this.#key === undefined && (await this.isSealed())
   }
 
+  /** Whether a guest of an older version has left their access token here: it was stored, but never their password. */
+  async isLeftByGuest(): Promise<boolean> {
+    const [accessToken, password] = await Promise.all([
+      this.store.read(keys.accessToken),
+      this.store.read(keys.password),
+    ])
+    return accessToken !== undefined && password === undefined && !isSealed(accessToken)
+  }
+
   /** Opens what is closed. False when it is another key. */
   async unlock(key: CryptoKey): Promise<boolean> {
     this.#key = key
