@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { ChatHandoverState } from '../../cloud/operations/support_chat'
 import { AppFailure } from '../../kernel/failure'
 import type { Value } from '../../kernel/state'
-import type { WsChatEventModel } from './chat_event'
+import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { ChatMessageModel, Delivery } from './chat_message'
 import type { Conversation } from './conversation'
 import { joinHistory } from './join_history'
@@ -35,6 +35,18 @@ const underWayMs = 4000
 const greetingMs = 500
 /** One may be the line's fault. */
 const refusalsThatBar = 2
+
+/**
+ * After these events the agent has most likely read the user's messages. Checking at once keeps "Log out" from warning
+ * about unsent messages.
+ */
+const agentHasRead: ReadonlySet<WsChatEventType> = new Set<WsChatEventType>([
+  'agentMessage',
+  'handoverComplete',
+  'handoverTimeout',
+  'handoverFailed',
+  'ticketCreated',
+])
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
 /** Once a person has come, or answered, the assistant owes nothing of what was asked before. */
@@ -114,8 +126,7 @@ export class ChatDelivery {
     }
     if (type === 'agentJoined') this.#awaited.next([])
     this.#waitForAnswer()
-    // Whoever answers has most likely read it. Who logs out right after that needn't fear for their words.
-    if (type === 'agentMessage' && this.hasUnsent) void this.check('after an answer')
+    if (agentHasRead.has(type) && this.hasUnsent) void this.check('after an answer')
     else this.#watch()
   }
 

@@ -385,6 +385,22 @@ it('owes no answer to what a person has answered, also when the line breaks afte
   expect([chat.awaited.value, choices.of(hasUnsentMessages).value]).toEqual([[], false])
 })
 
+it.each(['handover_complete', 'ticket_created'])(
+  'knows at once after %s that the agent got the last message',
+  async type => {
+    const { chat, choices, connect, pass, serviceHas, tell } = openChat()
+    await connect()
+    await chat.requestHandover()
+    tell({ type: 'agent_joined', agent_name: 'Dana' })
+    await chat.sendMessage('thanks, bye')
+    serviceHas('user', 'thanks, bye')
+    expect(choices.of(hasUnsentMessages).value).toBe(true)
+    tell({ type })
+    await pass(100)
+    expect(choices.of(hasUnsentMessages).value).toBe(false)
+  },
+)
+
 it('stays with the person who was asked for while an older word of the service comes in', async () => {
   const { chat, connect, pass, service, serviceHas } = openChat()
   await connect()
