@@ -6,9 +6,12 @@ import type { LifeCycleState } from '../platform/life_cycle'
 import { CloudProvider } from './cloud_provider'
 import { operation } from './operation'
 
-/** What the cloud has done, and how it answers the next requests: `lost` and `half` do the work all the same. */
+/**
+ * The changes that the server has made, and its next responses: `lost` and `half` still make the change, undefined is a
+ * success.
+ */
 const done: string[] = []
-let answers: (Response | 'lost' | 'half' | 'dead' | 'silent')[] = []
+let answers: (Response | 'lost' | 'half' | 'dead' | 'silent' | undefined)[] = []
 const state = new BehaviorSubject<LifeCycleState>('resumed')
 const cloud = new CloudProvider([], [], undefined, { state })
 
@@ -100,6 +103,17 @@ it('never lets an older change undo a newer one', async () => {
   await vi.advanceTimersByTimeAsync(30_000)
   await Promise.all([older, newer])
   expect(done).toEqual(['"old"', '"new"'])
+})
+
+it.each([0, 600])('sends the third of three quick changes last, also %i ms later', async pauseMs => {
+  // The first change succeeds after 500 ms, the second after 1000 ms.
+  answers = ['dead', undefined, 'dead']
+  const sent = ['first', 'second'].map(body => cloud.send({ ...rename, body }))
+  await vi.advanceTimersByTimeAsync(pauseMs)
+  sent.push(cloud.send({ ...rename, body: 'third' }))
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all(sent)
+  expect(done).toEqual(['"first"', '"second"', '"third"'])
 })
 
 it('nor when the app is put away meanwhile, and the newer one can’t wait for its turn', async () => {
