@@ -22,7 +22,9 @@ function originsIn(value: unknown): readonly string[] {
 function hostsOf(settings: Settings, env: Env): readonly string[] {
   const local = Object.values(localCloudOf(env))
   const origins = originsIn(settings).map(origin => (local.includes(origin) ? origin.replace(/:\d+$/, ':*') : origin))
-  origins.push(`https://*.${settings.signedStorageHost}`, ...settings.otherHosts.split(/[\s,]+/))
+  const storageHost = env.VITE_SIGNED_STORAGE_HOST
+  if (storageHost) origins.push(`https://${storageHost}`, `https://*.${storageHost}`)
+  origins.push(...settings.otherHosts.split(/[\s,]+/))
   if (settings.mixPannelToken) origins.push(analyticsHosts)
   const sockets = origins.map(origin => origin.replace(/^http/, 'ws'))
   return [...new Set([...origins, ...sockets])].filter(Boolean).sort()

@@ -41,8 +41,11 @@ export function readSettings(
     flagsKey: own('VITE_FLAGS_KEY', 'local-flags-environment'),
     /** Without it errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
-    /** Files of signed links on this storage host lose their query in logs. */
-    signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+    /**
+     * Signed links of the server lead to this storage host or its subdomains. Logs leave out their query. The page may
+     * only send requests there if the build sets this, best as narrowly as the server's own storage allows.
+     */
+    signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** The service that brings notifications and messages; empty for none. */
     pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
     /** With its public key browsers also take notifications while the app is closed. */
@@ -106,8 +109,8 @@ export function readSettings(
     forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
     /**
-     * Hosts that the cloud names only while the app runs, such as those of its regions and maps: the page may ask no
-     * others. As in `https://*.quarrow.example https://tiles.example`.
+     * Further hosts that the page may send requests to. The server names them only while the app runs: those of its
+     * regions, its maps and the signaling of live views. As in `https://*.quarrow.example https://tiles.example`.
      */
     otherHosts: own('VITE_OTHER_HOSTS', ''),
   } as const
