@@ -1,10 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
 import type { Loadable } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import { MemoryPreferences } from '../../platform/preferences'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { settled } from '../../testing/settled'
 import { FilterBloc } from './filter_bloc'
 import type { FilterOffer } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
@@ -28,7 +30,7 @@ function start(): void {
   choices = new Choices(store, clearCache)
   offer = new BehaviorSubject<FilterOffer>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<KnownTags>>({ status: 'loading' })
-  presets = new SavedFilterPresetBloc(choices, { offer }, { tags }, { track: vi.fn() })
+  presets = new SavedFilterPresetBloc(choices, { offer }, { tags, load: async () => {} }, { track: vi.fn() })
   filters = new FilterBloc({ offer }, presets)
 }
 
@@ -101,6 +103,24 @@ it('judges a saved filter only by what has loaded', () => {
   offer.next({ cameras: [ridge], groups: [] })
   expect(presets.isOutOfDate(preset)).toBe(true)
   expect(presets.isWorthSaving({ ...initialFilter, cameras: [creek] })).toBe(false)
+})
+
+it('clears a saved filter whose tag was deleted, once the tags are known', async () => {
+  const preset = save()
+  const known: KnownTags = { system: [], user: ['Bear'] }
+  const failure = new AppFailure('unreachable', 'no signal')
+  filters.applySavedPreset(preset)
+  tags.next({ status: 'failed', error: failure, data: known })
+  await filters.clearOutdatedPreset()
+  expect(filters.appliedFilter.value.preset).toBe(preset)
+
+  tags.next({ status: 'loading', data: known })
+  const cleared = filters.clearOutdatedPreset()
+  await settled()
+  expect(filters.appliedFilter.value.preset).toBe(preset)
+  tags.next({ status: 'ready', data: known })
+  await cleared
+  expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
 })
 
 it('keeps saved filters for their user: past a sign-out, not for anyone else', async () => {

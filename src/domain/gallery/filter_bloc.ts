@@ -32,7 +32,7 @@ export class FilterBloc {
 
   constructor(
     offers: Pick<FilterUseCase, 'offer'>,
-    presets: Pick<SavedFilterPresetBloc, 'presets'>,
+    private readonly presets: Pick<SavedFilterPresetBloc, 'presets' | 'checkIsOutOfDate'>,
     private readonly getUnfiltered = () => initialFilter,
   ) {
     this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.unfiltered })
@@ -78,6 +78,17 @@ export class FilterBloc {
 
   clearFilters(): void {
     this.#publish({ filter: this.unfiltered })
+  }
+
+  /**
+   * Clears a saved filter if a camera, group or tag that it names was deleted: nothing would be found. Call this when
+   * the place comes into view. Pages on top of it may still show its media, so it isn't cleared under them.
+   */
+  async clearOutdatedPreset(): Promise<void> {
+    const { preset } = this.#applied.value
+    if (preset && (await this.presets.checkIsOutOfDate(preset)) && this.#applied.value.preset === preset) {
+      this.clearFilters()
+    }
   }
 
   /** For what is shown by the day: today, unless there are dates already. */

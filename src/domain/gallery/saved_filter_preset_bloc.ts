@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Disposables } from '../../kernel/disposables'
@@ -36,7 +36,7 @@ export class SavedFilterPresetBloc {
   constructor(
     private readonly choices: Choices,
     private readonly offers: Pick<FilterUseCase, 'offer'>,
-    private readonly tags: Pick<TagsUseCase, 'tags'>,
+    private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#opened.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
@@ -66,6 +66,19 @@ export class SavedFilterPresetBloc {
     return (
       cameras.length < filter.cameras.length || groups.length < filter.groups.length || tags.length < filter.tags.length
     )
+  }
+
+  /**
+   * Like `isOutOfDate`, after making sure that the tags are up to date. False if they can't be loaded: a tag that was
+   * added offline may be missing in the old ones.
+   */
+  async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
+    if (preset.filter.tags.length > 0) {
+      void this.tags.load()
+      const { status } = await firstValueFrom(this.tags.tags.pipe(first(tags => tags.status !== 'loading')))
+      if (status === 'failed') return false
+    }
+    return this.isOutOfDate(preset)
   }
 
   /** Whether anything would be left to filter by. */

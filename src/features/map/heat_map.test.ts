@@ -127,7 +127,8 @@ test('the map finds it as it was left, and what was today is today again', () =>
   const left: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
   const open = () => {
     const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })
-    const filters = new FilterBloc({ offer: nothing }, { presets: new BehaviorSubject([]) }, () => initialForToday())
+    const presets = { presets: new BehaviorSubject([]), checkIsOutOfDate: async () => false }
+    const filters = new FilterBloc({ offer: nothing }, presets, () => initialForToday())
     const cameras = { records: new BehaviorSubject([creek]) } as unknown as LocalCamerasUseCase['cameras']
     return new HeatMapBloc({ send: () => new Promise(() => {}) }, { cameras }, filters, { showMessage: vi.fn() }, left)
   }

@@ -5,6 +5,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
+import { useVisits } from '../../kernel/use_visits'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { phoneToday } from '../../utils/periods'
@@ -29,6 +30,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
   const [unit] = useChoice(measurementUnit)
   // Some days have names that change at midnight.
   useClock(phoneToday)
+  useVisits(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()
   if (preset) {
     return (
