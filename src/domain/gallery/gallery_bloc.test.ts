@@ -11,6 +11,7 @@ import type { Choices } from '../../storage/choices'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { localCamerasIn } from '../../testing/local_cameras_in'
+import { settled } from '../../testing/settled'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
@@ -400,6 +401,18 @@ it('marks as many of a camera’s last uploads as its card has counted, on a pho
   expect(isNew([[7, 2]])).toEqual([true, true, false])
   expect(isNew([[8, 2]])).toEqual([false, false, false])
   expect(isNew([[7, 9]])).toEqual([true, true, true])
+})
+
+it.each([
+  ['of all its photos', initialFilter, 2],
+  ['but not among filtered ones', { ...initialFilter, tags: ['Deer'] }, 0],
+])('marks the new photos that a camera’s card has counted %s', async (_, filter, marked) => {
+  local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
+  const gallery = openGallery(filter)
+  await gallery.refresh()
+  await settled()
+  const { items, lastSeen } = gallery.imageLists.value.data ?? {}
+  expect(items?.filter(item => lastSeen && isNewMedia(item, lastSeen))).toHaveLength(marked)
 })
 
 it('marks what came after the last look; a look at one camera’s media leaves the other marks alone', async () => {

@@ -220,7 +220,8 @@ export class GalleryBloc {
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#reachTo(last)
-        this.#markCounted(last, newCounts)
+        // The counts are of all media: of a filtered list they would mark old ones.
+        if (!isFiltered(filter)) this.#markCounted(last, newCounts)
       })
       void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
@@ -422,8 +423,7 @@ export class GalleryBloc {
 
   /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
   #knownMatches(filter: FilterModel): readonly GalleryItemModel[] {
-    const isFiltered = !isSameFilter(filter, initialFilter, { considerCamera: false })
-    return isFiltered ? this.items.filter(item => filterMatches(filter, item)) : []
+    return isFiltered(filter) ? this.items.filter(item => filterMatches(filter, item)) : []
   }
 
   /** Until the cloud answers, the last visit's first page, with free places for what has come since. */
@@ -446,7 +446,7 @@ export class GalleryBloc {
     if (!this.#keepsBadge) {
       this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
     }
-    if (this.cloud.isDemoMode || !isSameFilter(filter, initialFilter, { considerCamera: false })) return
+    if (this.cloud.isDemoMode || isFiltered(filter)) return
     await this.firstPages.saveFirstPage(items, filter)
     if (signal.aborted) return
     this.firstPages.resetNewImageCount(filter)
@@ -494,6 +494,9 @@ export class GalleryBloc {
     if (item) void this.firstPages.removeItems([item])
   }
 }
+
+/** Whether the filter leaves out some media of its cameras. */
+const isFiltered = (filter: FilterModel): boolean => !isSameFilter(filter, initialFilter, { considerCamera: false })
 
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
