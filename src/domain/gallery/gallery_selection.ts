@@ -11,12 +11,18 @@ export interface Chosen {
   readonly allUntil: string | undefined
   /** For these it is the other way round: chosen one by one, or taken out of all. */
   readonly others: ReadonlySet<string>
+  /**
+   * Set after the user wanted to delete all: how many media of the whole list only their owner can delete. Choosing all
+   * leaves these out, also those that load later.
+   */
+  readonly undeletable?: number | undefined
 }
 
 const nothing: Chosen = { allUntil: undefined, others: new Set() }
 
-export function isChosen({ allUntil, others }: Chosen, item: GalleryItemModel): boolean {
-  return (allUntil !== undefined && !isLater(item, allUntil)) !== others.has(item.imageGuid)
+export function isChosen({ allUntil, others, undeletable }: Chosen, item: GalleryItemModel): boolean {
+  const isOfAll = allUntil !== undefined && !isLater(item, allUntil) && (undeletable === undefined || isDeletable(item))
+  return isOfAll !== others.has(item.imageGuid)
 }
 
 export const isLater = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
@@ -26,13 +32,19 @@ export const isLater = ({ uploadedTime }: GalleryItemModel, than: string): boole
 export const isAllowed = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
+const isDeletable = (item: GalleryItemModel): boolean => isAllowed(item, 'removePhoto')
+
+/** The undeletable media that aren't loaded. */
+const countUnloadedUndeletable = ({ undeletable = 0 }: Chosen, items: readonly GalleryItemModel[]): number =>
+  undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
+
 /** How many that are, as far as the cloud's count is known. */
 export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], total: number | undefined): number {
   const picked = items.filter(item => isChosen(chosen, item)).length
   if (chosen.allUntil === undefined) return picked
   const loaded = new Set(items.map(item => item.imageGuid))
   const leftOut = items.length - picked + [...chosen.others].filter(guid => !loaded.has(guid)).length
-  return Math.max(picked, (total ?? 0) - leftOut)
+  return Math.max(picked, (total ?? 0) - leftOut - countUnloadedUndeletable(chosen, items))
 }
 
 export interface MediaCount {
@@ -91,11 +103,28 @@ export class GallerySelection {
     return [...new Set(others.map(({ device }) => device?.name ?? ''))]
   }
 
+  /** Of all media, only so many can be deleted. From then on the others aren't chosen, also those that load later. */
+  limitToDeletable(count: number): void {
+    const chosen = this.#chosen.value
+    if (chosen?.allUntil === undefined) return
+    const { items } = this.list
+    const left = items.filter(item => !isDeletable(item))
+    const others = new Set(chosen.others)
+    for (const { imageGuid } of left) others.delete(imageGuid)
+    const limited = { ...chosen, others, undeletable: left.length }
+    const unloaded = countChosen(limited, items, this.list.total.value) - count
+    this.#chosen.next({ ...limited, undeletable: left.length + Math.max(0, unloaded) })
+  }
+
+  /** Whether the user has chosen everything, without exceptions. */
+  get isAll(): boolean {
+    const { allUntil, others, undeletable } = this.#chosen.value ?? nothing
+    return allUntil !== undefined && others.size === 0 && !undeletable
+  }
+
   /** Everything, or nothing when that is everything already. */
   toggleAll(): void {
-    const { allUntil, others } = this.#chosen.value ?? nothing
-    const isAll = allUntil !== undefined && others.size === 0
-    this.#chosen.next(isAll ? nothing : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() })
+    this.#chosen.next(this.isAll ? nothing : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() })
   }
 
   /** Who has chosen all already meant these, too. */

@@ -234,6 +234,9 @@ it('leaves and doesn’t count what only the owner of a shared camera may delete
   gallery.selection.toggleAll()
   expect(gallery.selection.leaveOutProtected('removePhoto')).toEqual([shared.name])
   expect([gallery.selection.count, await deletion.countDeletable(gallery)]).toEqual([295, 270])
+  expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 45])
+  await gallery.loadMore()
+  expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 90])
   await run(gallery).ended
   expect(cloud.photos.map(({ deviceId }) => deviceId)).toEqual(Array(30).fill(8))
   expect(await deletion.countLeft(gallery)).toBe(0)

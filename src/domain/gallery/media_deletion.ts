@@ -58,12 +58,19 @@ export class MediaDeletion {
     }
   }
 
-  /** How many will go. Where shared cameras have a part in the list, only the cloud can tell. */
+  /**
+   * How many of the chosen media the user may delete. If some of them aren't loaded and may be of shared cameras, only the
+   * server knows. The others aren't chosen from then on, so that the selection shows the same number.
+   */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
-    const { count, items } = gallery.selection
+    const { selection } = gallery
+    const { count, items } = selection
     const devices = [...(this.cloud.devices.value?.values() ?? [])]
-    const isKnown = count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))
-    return isKnown ? count : this.countLeft(gallery).catch(() => count)
+    if (count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))) return count
+    const chosen = selection.chosen.value
+    const deletable = await this.countLeft(gallery).catch(() => count)
+    if (deletable < count && selection.chosen.value === chosen) selection.limitToDeletable(deletable)
+    return deletable
   }
 
   /** How many of the chosen media the cloud has that the user may delete. */

@@ -52,7 +52,7 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const count = countChosen(chosen, items, total)
   const canAct = count > 0 && source === 'cloud' && areCamerasKnown
   const toggleAll = () => {
-    if (chosen.allUntil === undefined || chosen.others.size > 0) analytics.track('Gallery_Select All')
+    if (!selection.isAll) analytics.track('Gallery_Select All')
     selection.toggleAll()
   }
   return (

@@ -79,10 +79,10 @@ export function useSelectionActions(gallery: GalleryBloc) {
   }
 
   const askToDelete = async () => {
-    const chosen = selection.chosen.value
-    const isAll = chosen?.allUntil !== undefined && chosen.others.size === 0
+    const { isAll } = selection
     const leftOut = selection.leaveOutProtected('removePhoto')
     if (leftOut.length > 0) {
+      await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
       feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
       return
     }
@@ -93,6 +93,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
       return
     }
     const guids = selection.items.map(item => item.imageGuid).join()
+    const chosen = selection.count
     const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
     if (count === undefined) return
     const message = gatekeeper.isOn('deletedMedia')
@@ -100,7 +101,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
       : bulkTexts.galleryDeleteConfirmMessage
     const isWanted = await feedback.dialog(QuestionDialog, {
       title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
-      message: count < selection.count ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
+      message: count < chosen ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
       action: bulkTexts.actionDelete,
       tone: 'danger',
     })
