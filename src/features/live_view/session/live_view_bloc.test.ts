@@ -55,6 +55,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     finish: quiet,
   }
   const choices = choicesInMemory()
+  const tracked: string[] = []
   const liveViews = new LiveViewUseCase(cloud, choices)
   const parts = {
     cloud,
@@ -69,7 +70,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     logger: { log: quiet, error: quiet, videoRendered: false },
     metrics,
     statistics: { setRequestState: quiet },
-    analytics: { track: quiet },
+    analytics: { track: (name: string) => tracked.push(name) },
     isBatteryTooLow: Promise.resolve(isBatteryTooLow),
   } as unknown as LiveViewParts
   const bloc = new LiveViewBloc(camera, seconds, parts, false)
@@ -79,6 +80,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     answers,
     connection,
     liveViews,
+    tracked,
     /** The app as it is when it opens the next time. */
     restart: () => new LiveViewUseCase(cloud, choices),
     wait,
@@ -227,6 +229,16 @@ describe('however a live view ends, the camera is stopped once', () => {
     await view.wait(60_000)
     expect(view.count('stop')).toBe(0)
   })
+})
+
+it('is reported once when it ends because nobody answered whether they were still watching', async () => {
+  const view = setUp()
+  await view.begin()
+  view.show()
+  await view.wait(301_000)
+  view.end()
+  const ends = view.tracked.filter(name => /Stop|End/.test(name))
+  expect(ends).toEqual(['Live View Homepage - Stop', 'Live View_End'])
 })
 
 it('isn’t begun with an empty battery', async () => {

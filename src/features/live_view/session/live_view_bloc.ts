@@ -79,7 +79,9 @@ export class LiveViewBloc {
   /** Asks from time to time whether the user still watches. */
   readonly continuing = new ContinueRule(blocks => {
     // The last block ends with the session.
-    if (blocks * blockSeconds !== this.sessionSeconds) void this.#endWithMinutes(false)
+    if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
+    this.reports.left('unanswered', this.#status.value)
+    void this.#endWithMinutes(false)
   })
   readonly #connectionState = new BehaviorSubject<LiveViewRtcConnectionState>('close')
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)

@@ -5,8 +5,8 @@ import { is360Camera } from '../../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
 import type { OnDemandStateError } from '../../../models/camera/on_demand'
 
-/** How the user left. */
-export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp'
+/** How the user left. `unanswered`: they didn't say that they were still watching. */
+export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'
 
 /** What a camera's error is called while the user still waits for the picture. */
 const failedStarts: Partial<Record<OnDemandStateError, string>> = {
