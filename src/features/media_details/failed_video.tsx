@@ -44,10 +44,12 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
     wasWorking.current = status === 'loading' || status === 'converting'
   }, [status, onTryAgain])
 
-  const isWaiting = status === 'loading' || status === 'converting' || (!status && isThere !== false)
+  const isConverting = status === 'loading' || status === 'converting'
+  const isWaiting = isConverting || (!status && isThere !== false)
   const isHopeless = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
   const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
-  useRetryWhenBack(isWaiting || isHopeless ? undefined : retry)
+  // Also while it isn't known whether the video is there: it may only have lacked the connection.
+  useRetryWhenBack(isConverting || isHopeless ? undefined : retry)
 
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined

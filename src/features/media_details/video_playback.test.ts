@@ -60,6 +60,7 @@ describe('opening', () => {
     }
     expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['failed', 3])
     playback.tryAgain()
+    await settle()
     video.tell('error')
     await settle(1000)
     expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['opening', 5])
@@ -75,6 +76,20 @@ describe('opening', () => {
     await settle(31_000)
     expect([playback.state.value.phase, playback.state.value.isSilent]).toEqual(['failed', true])
     expect(findAddress.mock.calls.map(([wasRefused]) => wasRefused)).toEqual([false, false, false])
+  })
+
+  it('plays by itself when the connection comes back during the last attempt', async () => {
+    await settle(33_000)
+    expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['opening', 3])
+    playback.onBackOnline(true)
+    await settle()
+    expect(findAddress).toHaveBeenCalledTimes(4)
+    // The response to the last attempt breaks off only now.
+    video.tell('error')
+    await settle(1000)
+    expect(playback.state.value.phase).toBe('opening')
+    video.tell('loadedmetadata', 'loadeddata')
+    expect([playback.state.value.phase, video.paused]).toEqual(['ready', false])
   })
 
   it('gives up at once when there is nothing to play', async () => {

@@ -101,6 +101,19 @@ export class VideoPlayback {
     void this.#open()
   }
 
+  /**
+   * Call this when the connection is back: attempts that failed without it don't count. If the connection was dead, the
+   * response that the video waits for is lost, so it is requested again at once.
+   */
+  onBackOnline(wasDead: boolean): void {
+    const { phase, isStalled, position } = this.#state.value
+    if (phase === 'failed' || (phase === 'ready' && !isStalled)) return
+    this.#tries = 0
+    if (!wasDead) return
+    this.#resumeAt = Math.max(this.#resumeAt, position)
+    void this.#open()
+  }
+
   tap(): void {
     const { controls, phase } = this.#state.value
     if (controls === 'collapse' || phase !== 'ready') return
@@ -178,6 +191,7 @@ export class VideoPlayback {
       const address = await this.findAddress(this.#wasRefused, source.signal)
       if (source.signal.aborted) return
       if (address === '') return this.#giveUp()
+      clearTimeout(this.#retryTimer)
       this.video.src = address
       this.#listen()
     } catch (error) {

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -6,6 +7,7 @@ import { useValue } from '../../kernel/state'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
+import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { FailedVideo } from './failed_video'
 import { mediaDetailsTexts } from './media_details_texts'
@@ -63,6 +65,8 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
   const isSilent = useValue(playback.state, state => state.isSilent)
   const isRevealed = useValue(stage.isRevealed)
   const wasRevealed = useRef(false)
+  const connectivity = useInstance(ConnectivityUseCase)
+  useRetryWhenBack(() => playback.onBackOnline(connectivity.wasDead))
 
   useEffect(() => {
     const taps = stage.taps.subscribe(() => playback.tap())
