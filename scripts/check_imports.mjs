@@ -1,5 +1,5 @@
 // Checks who imports whom in the app: a file knows its own floor and those below, and nobody knows himself by a circle.
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
 const services = ['cloud', 'media', 'storage', 'diagnostics']
@@ -14,6 +14,12 @@ const floors = [
 
 const floorOf = ([folder]) => floors.findIndex(folders => folders.includes(folder))
 
+/** The only file of a feature that others may import. The routes are private if there is a file of doors. */
+function publicFileOf(feature) {
+  const [doors, routes] = ['doors', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
+  return existsSync(`src/${doors}.ts`) ? doors : routes
+}
+
 /** What is wrong with an import, as a sentence; nothing when it is fine. */
 function faultOf(file, target) {
   const [from, to] = [file.split('/'), target.split('/')]
@@ -22,8 +28,8 @@ function faultOf(file, target) {
   if (floorOf(from) === -1) return `“${from[0]}” has no floor yet; give it one in scripts/check_imports.mjs`
   if (floorOf(to) < floorOf(from)) return `“${from[0]}” lies below “${to[0]}” and doesn’t know it`
   const isOtherFeature = from[0] === 'features' && to[0] === 'features' && from[1] !== to[1]
-  if (isOtherFeature && !/_(doors|routes)$/.test(target)) {
-    return 'a feature takes from another one only its doors and routes; what several need belongs to “domain” or “widgets”'
+  if (isOtherFeature && target !== publicFileOf(to[1])) {
+    return `other features may only import “${publicFileOf(to[1])}”; what several need belongs to “domain” or “widgets”`
   }
   if (from[0] === 'map_sdk' && ['domain', ...services].includes(to[0])) return 'the maps know nothing of this app'
   return undefined
