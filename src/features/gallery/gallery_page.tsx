@@ -1,5 +1,10 @@
 import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { useInstance, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { LaunchScreen } from '../../platform/launch_screen'
 import type { GalleryArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
@@ -7,6 +12,14 @@ import { GalleryView } from './gallery_view'
 
 /** The gallery's tab. Its list outlives it, so that it comes back as it was left. */
 export default function GalleryPage({ argument }: PageProps<GalleryArgument | undefined>) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const filters = useInstance(FilterBloc)
+  const { cameras } = useInstance(LocalCamerasUseCase)
   useEffect(() => LaunchScreen.release(), [])
+  // By now the view has applied the filter for the camera of a link.
+  useOpening(() => {
+    const [camera] = filters.appliedFilter.value.filter.cameras
+    if (camera) analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(camera.id)))
+  })
   return <GalleryView title={galleryTexts.gallery} hasBack={false} camera={argument?.camera} />
 }

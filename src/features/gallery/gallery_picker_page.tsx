@@ -8,6 +8,7 @@ import type { Scope } from '../../kernel/scope'
 import { initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import type { GalleryPickerArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
@@ -21,11 +22,12 @@ export function binds(scope: Scope): void {
 }
 
 /** The user looks for one photo, which is then used for something else. */
-export default function GalleryPickerPage({ argument: { onPick }, close }: PageProps<GalleryPickerArgument>) {
+export default function GalleryPickerPage({ argument: { onPick }, close }: PageProps<GalleryPickerArgument, 'picked'>) {
   const feedback = useInstance(Feedback)
+  useBackEvent('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
-      if (avatarSourceUrl(item)) onPick(item, close)
+      if (avatarSourceUrl(item)) onPick(item, () => close('picked'))
       else feedback.showMessage(galleryTexts.notPickable, { type: 'error' })
     },
     [onPick, close, feedback],

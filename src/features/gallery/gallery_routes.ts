@@ -41,7 +41,7 @@ export interface GalleryPickerArgument {
 }
 
 /** All photos, to choose one for something else. It has a list and a filter of its own. */
-export const galleryPickerRoute = route<GalleryPickerArgument>(
+export const galleryPickerRoute = route<GalleryPickerArgument, 'picked'>(
   '/gallery_picker/',
   () => import('./gallery_picker_page'),
 )

@@ -75,7 +75,7 @@ export function useTrashActions(trash: TrashBloc) {
       const mode = selection.chosen.value?.allUntil === undefined ? 'Select' : 'Select All'
       const { count } = selection
       const track = (step: string) =>
-        analytics.track(`Deleted Media_${mode}_${event}${step}`, { 'Media Count in Trash Can': count })
+        analytics.track(`Deleted Media_${mode}_${event}${step}`, { 'Media Count in Trash Can': trash.total.value ?? 0 })
       track('')
       const question = { title: title(selection.countMedia()), message: message(count), action: verb, tone }
       const isWanted = await feedback.dialog(QuestionDialog, question)
