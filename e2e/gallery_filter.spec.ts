@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, expect, signIn, signOut, test } from './app'
+import { accounts, cloud, expect, signIn, signOut, test } from './app'
 import { drag, tapTwice } from './fingers'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
@@ -134,4 +134,43 @@ test('a saved filter whose group is gone asks for a change, and works again afte
   await button(page, 'Save').last().click()
   await saved.click()
   await expect(chip(page, 'Bucks out back')).toBeVisible()
+})
+
+test.describe('a saved filter', () => {
+  test.use({ expectedErrors: [/The tags did not come/] })
+
+  test('is cleared after its tag was deleted, as soon as the tags can be loaded', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await openGallery(page)
+    await button(page, 'Select photos').click()
+    await tiles(page).first().click()
+    await page.getByTestId('gallery_page_tags').click()
+    await page.getByLabel('Add a tag').fill('Crooked Horn')
+    await page.getByTestId('add_tag_right_tick').click()
+    await expect(page.getByText('1 photo has new tags')).toBeVisible()
+    await page.getByTestId('gallery_page_filter').click()
+    await button(page, 'Crooked Horn').click()
+    await page.getByTestId('save_filter').click()
+    await page.getByRole('textbox', { name: 'Name' }).fill('The old one')
+    await button(page, 'Save').last().click()
+    await page.getByTestId('show_filtered').click()
+    await expect(tiles(page)).toHaveCount(1)
+
+    await tiles(page).getByRole('button').first().click()
+    await page.getByTestId('mediaDetails_more').click()
+    await cloud.break({ match: 'GET /api/v2/file-manager/tags', line: 'cut' })
+    await button(page, 'Remove Crooked Horn').click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+    await expect(button(page, 'Remove Crooked Horn')).toBeHidden()
+    // Closes the information, then the photo.
+    await page.goBack()
+    await page.goBack()
+    await expect(chip(page, 'The old one')).toBeVisible()
+
+    await cloud.mend()
+    await page.getByTestId('home_tab').click()
+    await openGallery(page)
+    await expect(chip(page, 'The old one')).toBeHidden()
+    await expect(tiles(page).nth(1)).toBeVisible()
+  })
 })
