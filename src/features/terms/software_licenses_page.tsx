@@ -6,6 +6,7 @@ import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { pictureCredits } from './picture_credits'
 import styles from './software_licenses_page.module.css'
 
 const texts = defineTexts({
@@ -35,7 +36,7 @@ export default function SoftwareLicensesPage() {
     <PageFrame title={texts.licensesTitle}>
       <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
         {all =>
-          all.map(({ name, version, identifier, text: terms }) => (
+          [pictureCredits, ...all].map(({ name, version, identifier, text: terms }) => (
             <details key={`${name} ${version}`}>
               <summary className={styles.row}>
                 <span className={text.bodyLarge}>{name}</span>

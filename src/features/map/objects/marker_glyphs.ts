@@ -1,6 +1,6 @@
 /**
  * What stands in the pin of each kind: one black shape in a square of 512, which fits 16 pixels best. Many are by the drawers
- * whom `public/assets/picture_credits.txt` names.
+ * whom `features/terms/picture_credits.ts` names.
  */
 export const markerGlyphs: Readonly<Record<string, string>> = {
   custom1: 'M256 399l153 93-40-175 135-117-178-15-70-165-70 165-178 15 135 117-40 175z',
