@@ -107,6 +107,19 @@ it('lets the radio rest while nothing is awaited, also on a page that shows the 
   expect(polled).toHaveLength(12)
 })
 
+it('notices soon that a live view has ended, while a page shows the camera', async () => {
+  local.cameras.change(asked.id, () => ({ onDemandState: 'streamStarted' }))
+  await after(60_000)
+  expect(polled).toEqual([])
+  const leave = requests.watch()
+  state = 'streamStopRequested'
+  await after(10_000)
+  state = 'onDemandEnabled'
+  await after(10_000)
+  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+  leave()
+})
+
 it('brings the picture that was asked for, wherever the user is by then', async () => {
   await ask()
   expect(local.cameras.find(asked.id)?.onDemandState).toBe('photoRequested')

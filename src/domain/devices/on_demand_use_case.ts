@@ -7,7 +7,7 @@ import { inHome } from '../../kernel/scope'
 import { WatchedPoller } from '../../kernel/watched_poller'
 import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited, isFollowed } from '../../models/camera/on_demand_offer'
+import { isAwaited, isFollowed, isStreaming } from '../../models/camera/on_demand_offer'
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -42,8 +42,8 @@ export class OnDemandUseCase {
   )
 
   readonly #poller: WatchedPoller
-  /** When each device last owed an answer, by its id. */
-  readonly #owedAt = new Map<string, number>()
+  /** When each device was last seen with a request or a live view in progress, by its id. */
+  readonly #busyAt = new Map<string, number>()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -92,9 +92,11 @@ export class OnDemandUseCase {
 
   #everyMs(isWatched: boolean): number | undefined {
     const cameras = this.local.cameras.records.value ?? []
-    const owing = cameras.filter(({ onDemandState }) => isAwaited(onDemandState))
-    for (const { id } of owing) this.#owedAt.set(id, Date.now())
-    if (owing.some(isFollowed)) return awaitedEveryMs
+    for (const { id, onDemandState } of cameras) {
+      if (isAwaited(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
+    }
+    // A live view is followed only while a page shows the camera: nobody waits for its end elsewhere.
+    if (cameras.some(camera => isAwaited(camera.onDemandState) && isFollowed(camera))) return awaitedEveryMs
     if (!isWatched || this.#followed.length === 0) return undefined
     return this.#busy.length > 0 ? awaitedEveryMs : atRestEveryMs
   }
@@ -104,7 +106,7 @@ export class OnDemandUseCase {
   }
 
   get #busy(): readonly string[] {
-    return this.#followed.filter(id => ageMs(this.#owedAt.get(id) ?? 0) < settlesWithinMs)
+    return this.#followed.filter(id => ageMs(this.#busyAt.get(id) ?? 0) < settlesWithinMs)
   }
 
   async #ask(signal: AbortSignal): Promise<void> {

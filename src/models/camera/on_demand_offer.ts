@@ -7,6 +7,7 @@ import type { OnDemandState, OnDemandType } from './on_demand'
 
 const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
 const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']
+const streaming: readonly (OnDemandState | undefined)[] = ['streamRequested', 'streamStarted', 'streamStopRequested']
 const open: readonly (OnDemandState | undefined)[] = [
   'onDemandEnabled',
   'photoUploaded',
@@ -21,6 +22,9 @@ const open: readonly (OnDemandState | undefined)[] = [
 
 /** The camera owes an answer: a photo or video was asked for and hasn't come yet. */
 export const isAwaited = (state: OnDemandState | undefined): boolean => waiting.includes(state)
+
+/** Somebody is watching a live view. Until it ends, the camera takes no other requests. */
+export const isStreaming = (state: OnDemandState | undefined): boolean => streaming.includes(state)
 
 export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts.includes(state)
 
