@@ -63,6 +63,14 @@ it('drops answers older than the last one, and the older fields of one record', 
   expect(shown()).toEqual(['a a 0', 'b b 3'])
 })
 
+it('keeps newer fields when the details of an earlier request come last', () => {
+  const earlier = list.ask()
+  const later = list.ask()
+  later.join(new Map([['a', { photos: 2 }]]))
+  earlier.join(new Map([['a', { name: 'Creek', photos: 1 }]]))
+  expect(shown()?.[0]).toBe('a Creek 2')
+})
+
 it('joins what comes later, and leaves equal records the same objects', () => {
   const answer = list.ask()
   const before = list.records.value

@@ -102,7 +102,11 @@ export class LiveList<T extends object> {
           this.#all.map(record => {
             const key = this.keyOf(record)
             const told = fields.get(key)
-            return told ? this.#keepSame(record, { ...record, ...this.#withoutNewer(key, told, askedAt) }) : record
+            if (!told) return record
+            const newest = this.#withoutNewer(key, told, askedAt)
+            // A slow answer to an earlier request must not undo these.
+            this.#noteFields(key, newest, askedAt)
+            return this.#keepSame(record, { ...record, ...newest })
           }),
         )
       },
