@@ -102,6 +102,7 @@ export default {
       })
       call.cloud.later(() => {
         feeder.lastFeedStatus = throwFeed(device, seconds, speed, { at: Date.now() })
+        device.lastSyncAt = Date.now()
         feeder.state = 'GettingFeedLevel'
       }, 3)
       call.cloud.later(() => {
