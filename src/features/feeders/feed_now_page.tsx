@@ -46,8 +46,8 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
       void bloc.feedNow(feeder, seconds, speed)
       close()
     })
-  const steps = (name: string) => (step: 'opened' | 'saved' | 'cancelled') =>
-    track(`Feed Now_${name}${step === 'opened' ? '' : step === 'saved' ? '_Save' : '_cancel'}`)
+  const trackStep = (name: string, step: 'opened' | 'saved' | 'cancelled', chosen?: FeedingSpeed) =>
+    track(`Feed Now_${name}${step === 'opened' ? '' : step === 'saved' ? '_Save' : '_cancel'}`, chosen)
   const warning = isJammed ? texts.motorJammed : feeder.feedLevel === 0 ? texts.hopperEmpty : undefined
   return (
     <PageFrame
@@ -71,7 +71,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
         unit={texts.seconds}
         longUnit={texts.secondsLong}
         onChange={async value => setSeconds(value)}
-        onStep={steps('Duration')}
+        onStep={step => trackStep('Duration', step)}
         testId="feed_now_duration"
       />
       <ChoiceRow
@@ -81,7 +81,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
         options={FeedingSpeed.members}
         textOf={each => feedingSpeedTexts[each]}
         onChange={async value => setSpeed(value)}
-        onStep={steps('Speed')}
+        onStep={(step, saved) => trackStep('Speed', step, saved)}
         testId="feed_now_speed"
       />
     </PageFrame>

@@ -21,7 +21,7 @@ export interface EditableProps<T> extends Changing<T> {
   /** Made anew each time the editor opens. */
   readonly panel?: (() => EditorPanel<T> | undefined) | undefined
   /** For those who count what users do. */
-  readonly onStep?: ((step: 'opened' | 'saved' | 'cancelled') => void) | undefined
+  readonly onStep?: ((step: 'opened' | 'saved' | 'cancelled', saved?: T) => void) | undefined
   readonly testId?: string | undefined
 }
 
@@ -45,7 +45,7 @@ export function EditRow<T extends {}>(props: EditRowProps<T>) {
       onStep?.('cancelled')
       return
     }
-    onStep?.('saved')
+    onStep?.('saved', saved)
     const isNew = !isShallowEqual(saved, value)
     if (isNew) void change(saved)
     panel?.onSave(saved)
