@@ -70,6 +70,10 @@ export const camerasTexts = defineTexts({
   planEnds: (date: string) => `Plan ends on ${date}`,
   camerasLimitReached: 'Plan limit reached',
 
+  batteryEmpty: 'Battery empty',
+  batteryNearlyEmpty: 'Battery nearly empty',
+  noContact: (span: string) => `No contact for ${span}`,
+
   syncedNow: 'Synced just now',
   syncedAgo: (span: string) => `Synced ${span} ago`,
   syncedOn: (date: string) => `Synced on ${date}`,

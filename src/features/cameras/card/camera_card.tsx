@@ -127,8 +127,12 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   )
 })
 
-/** The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. */
+/**
+ * The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. A
+ * card is drawn again only when its device changes; these words change with the clock.
+ */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
+  useClock(thisMinute)
   const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => successorOf(all, camera)?.name)
@@ -142,9 +146,7 @@ function Line({ camera, events }: { camera: AppCameraModel; events: readonly Cha
   )
 }
 
-/** A card is drawn again only when its device changes; these words change with the clock. */
 function LastSync({ camera }: { camera: AppCameraModel }) {
-  useClock(thisMinute)
   if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
   return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera)
 }

@@ -40,9 +40,27 @@ it('names the first thing about a plan that keeps a device from sending', () => 
   expect(notice({})).toBeUndefined()
   expect(notice({ hasSubscription: false })).toBe('No plan: nothing comes in')
   expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
+  const ending = { subscription: { endDate: 1_799_539_200 } }
+  expect(notice(ending)).toMatch(/^Plan ends on/)
+  expect(notice({ ...ending, isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
   // Nobody tells the plan of somebody else's device.
   expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
+})
+
+it('says in the colour of problems that a device has no power or hasn’t called for days', () => {
+  const now = Date.UTC(2026, 0, 20)
+  const dayMs = 24 * 3_600_000
+  const notice = (more: object) => noticeOf(device({ statusIs: 'known', lastSyncTimestamp: now, ...more }), {}, now)
+  const silent = { lastSyncTimestamp: now - 18 * dayMs }
+  expect(notice(silent)).toEqual({ text: 'No contact for 18 days', tone: 'problem' })
+  expect(notice({ lastSyncTimestamp: now - 2 * dayMs })).toBeUndefined()
+  expect(notice({ lastSyncTimestamp: undefined })).toBeUndefined()
+  expect(notice({ ...silent, batteryPercentage: 0 })?.text).toBe('Battery empty')
+  expect(notice({ battery: 'level5' })?.text).toBe('Battery nearly empty')
+  expect(notice({ battery: 'level5', batteryPercentage: 0, externalBatteryLevel: 'bar3' })).toBeUndefined()
+  // It may have called since, or got new batteries.
+  expect(notice({ ...silent, batteryPercentage: 0, statusToldAt: now - dayMs })).toBeUndefined()
 })
 
 it('tells when a device was last heard of, whether the cloud counts in seconds or milliseconds', () => {

@@ -23,6 +23,12 @@ import { camerasTexts as texts } from '../cameras_texts'
 
 // What a card says of a device's condition: pure functions from its record to words and icons.
 
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+const dayMs = 24 * hourMs
+/** A status that is younger is as good as new. */
+const worthTellingMs = 10 * minuteMs
+
 /** A device without an external battery reports none, or a reserved word. */
 export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',
@@ -78,7 +84,7 @@ export function storageLevel(
 
 export interface Notice {
   readonly text: string
-  /** `problem` when the device does nothing until somebody acts. */
+  /** `problem` when somebody has to act. */
   readonly tone: 'problem' | 'calm'
 }
 
@@ -88,21 +94,44 @@ interface Known {
   readonly successor?: string | undefined
 }
 
-/** The first thing about its plan that keeps a working device from sending. */
-export function noticeOf(camera: AppCameraModel, { events = [], successor }: Known = {}): Notice | undefined {
-  const { isLimitReached, hasSubscription, subscription } = camera
+/** The most important thing that keeps a device from sending, or soon will. */
+export function noticeOf(
+  camera: AppCameraModel,
+  { events = [], successor }: Known = {},
+  now = Date.now(),
+): Notice | undefined {
+  const { isPlanKnown, isLimitReached, hasSubscription, subscription } = camera
   // Who doesn't see the plan of a shared device can't tell that it has none.
-  if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
-    if (!hasSubscription)
-      return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
-    if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
-    if (subscription?.endDate) {
-      return { text: texts.planEnds(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
-    }
+  const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
+  if (isPlanVisible && !hasSubscription) {
+    return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
   }
-  const isAtLimit = camera.isPlanKnown ? isLimitReached : events.includes('planLimit')
-  return isAtLimit ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+  if (isPlanVisible && subscription?.subscriptionStatus === 'activeNotPaid') {
+    return { text: texts.notPaid, tone: 'problem' }
+  }
+  const isAtLimit = isPlanKnown ? isLimitReached : events.includes('planLimit')
+  if (isAtLimit) return { text: texts.camerasLimitReached, tone: 'problem' }
+  const trouble = troubleText(camera, now)
+  if (trouble) return { text: trouble, tone: 'problem' }
+  return isPlanVisible && subscription?.endDate
+    ? { text: texts.planEnds(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
+    : undefined
 }
+
+/** A device that syncs once a day may miss a day or two where the signal is weak. */
+const silentAfterMs = 3 * dayMs
+
+/** Says that the device has run out of power or hasn't called for days. An outdated status proves neither. */
+function troubleText(camera: AppCameraModel, now: number): string | undefined {
+  const { statusIs, statusToldAt, battery, batteryPercentage, externalBatteryLevel, lastSyncTimestamp = 0 } = camera
+  if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= worthTellingMs)) return undefined
+  const hasExternalPower = externalBatteryLevel !== undefined && !noPower.includes(externalBatteryLevel)
+  if (!hasExternalPower && batteryPercentage === 0) return texts.batteryEmpty
+  const silentMs = lastSyncTimestamp > 0 ? now - unixMs(lastSyncTimestamp) : 0
+  if (silentMs >= silentAfterMs) return texts.noContact(spanText(silentMs))
+  return !hasExternalPower && battery === 'level5' ? texts.batteryNearlyEmpty : undefined
+}
+const noPower: readonly ExternalBatteryLevel[] = ['reserved', 'bar0']
 
 export interface ActivationNotice extends Notice {
   /** What that means for the user. */
@@ -126,12 +155,6 @@ export function activationNotice({ activationState, simState }: AppCameraModel):
       return { ...texts.onboardActivation, tone: 'calm' }
   }
 }
-
-const minuteMs = 60_000
-const hourMs = 60 * minuteMs
-const dayMs = 24 * hourMs
-/** A status that is younger is as good as new. */
-const worthTellingMs = 10 * minuteMs
 
 /** When the device last called, or for how long the cloud hasn't told. */
 export function lastSyncText(
