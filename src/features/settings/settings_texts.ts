@@ -62,6 +62,9 @@ export const settingsTexts = defineTexts({
 
   uploadFrequencyStation: 'Send readings',
   uploadFrequencyHint: 'Sending less often saves battery. Everything is kept until then.',
+  uploadFrequencyHintStation: 'How often you get new readings. Sending less often saves battery.',
+  uploadTimeHint: 'The camera sends at this time, and from then on as often as you chose.',
+  uploadTimeDetails: 'Twice a day from 6:00 am, for example, means 6:00 am and 6:00 pm. Photos taken in between wait.',
   transmission: 'Send photos',
   timeSlot: 'Time',
   addTime: 'Add a time',
@@ -147,7 +150,16 @@ export const settingsTexts = defineTexts({
   copyTitle: 'Copy to other cameras',
   copyTo: (count: number) => `Copy to ${plural(count, 'other camera', 'other cameras')}`,
   copyFailed: 'Your cameras didn’t load.',
-  copyNobody: 'None of your other cameras has this setting.',
+  copyNobody: 'This can’t be copied to your other cameras.',
+  copyLeftOut: (count: number) => `${plural(count, 'camera is', 'cameras are')} left out`,
+  copyObstacle: {
+    noSetting: (names: string) => `Without this setting: ${names}`,
+    otherValues: (names: string) => `With other choices: ${names}`,
+    noPlan: (names: string) => `Without a plan: ${names}`,
+    notAllowed: (names: string) => `Only their owner can change: ${names}`,
+    unknownSettings: (names: string) => `Settings didn’t load: ${names}`,
+  },
+  copyOpen: (title: string) => `“${title}” isn’t copied to your other cameras yet.`,
   copyNotLoaded: (title: string) => `“${title}” wasn’t copied, because your cameras didn’t load. Try again.`,
   copyQuestion: (title: string) => `Copy “${title}”?`,
   copyQuestionMessage: (value: string, count: number) =>
@@ -163,6 +175,9 @@ export const settingsTexts = defineTexts({
   copyFailedAll: (title: string) => `“${title}” wasn’t copied. Try again.`,
   copyFailedOne: (title: string, name: string) => `${name} didn’t accept “${title}”.`,
   copyFailedSome: (count: number) => `${plural(count, 'camera', 'cameras')} didn’t accept it`,
+  copyFailedSomeLate: (title: string, count: number) =>
+    `${plural(count, 'camera', 'cameras')} didn’t accept “${title}”.`,
+  copyFailedShow: 'Show',
   copyFailedSomeMessage: (title: string) => `“${title}” hasn’t changed on these:`,
 
   values: {
@@ -175,6 +190,14 @@ export const settingsTexts = defineTexts({
       hourly: 'Saves battery.',
       twicePerDay: 'Saves a lot of battery.',
       oncePerDay: 'The battery lasts longest.',
+    },
+    uploadFrequencyHintStation: {
+      every15Mins: 'Readings are always fresh. Uses the most battery.',
+      every30Mins: 'Readings stay fresh. Uses more battery.',
+      hourly: 'Saves battery.',
+      every4Hours: 'Saves a lot of battery.',
+      twicePerDay: 'Readings may be half a day old.',
+      oncePerDay: 'Readings may be a day old. The battery lasts longest.',
     },
     transmission: {
       scheduledTimeSlots: 'At set times',

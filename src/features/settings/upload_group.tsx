@@ -1,6 +1,7 @@
 import { allowedUploadResolutions } from '../../domain/devices/settings/setting_factory'
 import { UploadFrequency, UploadResolution } from '../../domain/devices/settings/settings_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { HintBox } from '../../widgets/fields/hint_box'
 import { Group, MemberChoice } from './setting_controls'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeRow } from './time_row'
@@ -16,7 +17,9 @@ const isAtOnce = (frequency: UploadFrequency | undefined) => frequency === 'inst
 export function UploadGroup() {
   const { device, shows } = useSettingsView()
   const isStation = deviceTypeOf(device.model) === 'weatherStation'
-  const hints: Partial<Record<UploadFrequency, string>> = isStation ? {} : values.uploadFrequencyHint
+  const hints: Partial<Record<UploadFrequency, string>> = isStation
+    ? values.uploadFrequencyHintStation
+    : values.uploadFrequencyHint
   return (
     <Group title={isStation ? texts.groups.readings : texts.groups.upload}>
       <MemberChoice
@@ -24,7 +27,7 @@ export function UploadGroup() {
         name={isStation ? texts.uploadFrequencyStation : texts.uploadFrequency}
         textOf={value => values.uploadFrequency[value]}
         all={UploadFrequency.members}
-        description={texts.uploadFrequencyHint}
+        description={isStation ? texts.uploadFrequencyHintStation : texts.uploadFrequencyHint}
         secondOf={value => hints[value]}
         testId="settings-upload-frequency"
       />
@@ -37,7 +40,9 @@ export function UploadGroup() {
         all={UploadResolution.members}
       />
       {shows('uploadTime') && !isAtOnce(device.settings.uploadFrequency) && (
-        <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
+        <HintBox hint={texts.uploadTimeHint} details={texts.uploadTimeDetails}>
+          <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
+        </HintBox>
       )}
     </Group>
   )
