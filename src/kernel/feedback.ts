@@ -240,6 +240,16 @@ export class Feedback {
     }
   }
 
+  /**
+   * Call this when the user taps. Returns a function that tells whether they are still in the same place: no other page,
+   * dialog or sheet has opened since, and the page hasn't closed. Ask it after a wait, before opening anything.
+   */
+  rememberPlace(): () => boolean {
+    const page = this.#page
+    const overlays = this.#overlays.value
+    return () => this.#page === page && this.#overlays.value.every(overlay => overlays.includes(overlay))
+  }
+
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */
   async runIfConnected(action: () => void | Promise<void>): Promise<void> {
     if (this.situation() === 'offline') this.showMessage(commonTexts.noInternetConnectionError)

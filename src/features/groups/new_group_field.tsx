@@ -25,11 +25,12 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     if (fault || isAdding) return
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
     setIsAdding(true)
+    const isStillHere = feedback.rememberPlace()
     try {
       const group = await bloc.createGroup(name.trim())
       setName('')
       // It's empty, and may stand below the edge of the screen.
-      if (group) void router.push(editGroupRoute, { group })
+      if (group && isStillHere()) void router.push(editGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {
       // The name stays, for another try.
