@@ -9,7 +9,11 @@ it('copies to the ticked cameras once it is switched on, and tells of each step 
   const idsOf = (targets: readonly CameraSettingsModel[]) => targets.map(({ camera }) => camera.id).join('')
   const told: string[] = []
   const choice = new CopyChoice(
-    { candidates: new BehaviorSubject(ready(cameras)), matching: (_, candidates) => candidates.slice(0, 2) },
+    {
+      candidates: new BehaviorSubject(ready(cameras)),
+      loadCandidates: async () => {},
+      copyTargets: () => ({ matching: cameras.slice(0, 2), leftOut: [] }),
+    },
     'timeFormat',
     (event, ticked) => told.push(`${event.replace(/Export Setting[ _]/, '')}: ${idsOf(ticked)}`),
   )

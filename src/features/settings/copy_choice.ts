@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel, CopyTargets } from '../../domain/devices/settings/multicam_use_case'
 import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsBloc } from './settings_bloc'
 
@@ -11,14 +11,18 @@ export class CopyChoice {
   readonly left = new BehaviorSubject<ReadonlySet<string>>(new Set())
 
   constructor(
-    private readonly bloc: Pick<SettingsBloc, 'candidates' | 'matching'>,
+    readonly bloc: Pick<SettingsBloc, 'candidates' | 'loadCandidates' | 'copyTargets'>,
     private readonly setting: Settings,
     /** Hears of each step, and which cameras are ticked then. */
     private readonly track: (event: string, ticked: Targets) => void,
   ) {}
 
   get matching(): Targets {
-    return this.bloc.matching(this.setting, this.bloc.candidates.value?.data ?? [])
+    return this.options.matching
+  }
+
+  get options(): CopyTargets {
+    return this.bloc.copyTargets(this.setting)
   }
 
   /** None unless the user wants to copy. */

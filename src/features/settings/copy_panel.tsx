@@ -1,7 +1,6 @@
 import { useEffect, useId, useMemo } from 'react'
-import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel, LeftOutCamera } from '../../domain/devices/settings/multicam_use_case'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { CheckRow } from '../../widgets/fields/option_row'
@@ -10,7 +9,6 @@ import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Ring } from '../../widgets/touch/ring'
 import type { CopyChoice } from './copy_choice'
 import styles from './copy_panel.module.css'
-import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
@@ -25,7 +23,7 @@ interface CopyPanelProps {
 
 /** Under an editor: which other cameras shall get the same value. They are asked for when the user wants to copy. */
 export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: CopyPanelProps) {
-  const bloc = useInstance(SettingsBloc)
+  const { bloc } = choice
   const isOn = useValue(choice.isOn)
   const left = useValue(choice.left)
   const candidates = useValue(bloc.candidates)
@@ -34,7 +32,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
     if (isOn && !bloc.candidates.value) void bloc.loadCandidates()
   }, [isOn, bloc])
   // biome-ignore lint/correctness/useExhaustiveDependencies: which match follows from the candidates
-  const matching = useMemo(() => choice.matching, [choice, candidates])
+  const { matching, leftOut } = useMemo(() => choice.options, [choice, candidates])
 
   const targets = matching.filter(({ camera }) => !left.has(camera.id)).length
   return (
@@ -86,6 +84,21 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
             />
           )
         })}
+      {isOn && leftOut.length > 0 && <LeftOut cameras={leftOut} />}
     </section>
+  )
+}
+
+/** Names the cameras that don't get the value, by reason. */
+function LeftOut({ cameras }: { readonly cameras: readonly LeftOutCamera[] }) {
+  const reasons = [...new Set(cameras.map(({ reason }) => reason))]
+  return (
+    <div className={`${styles.leftOut} ${text.bodyMedium}`}>
+      <h3 className={text.titleSmall}>{texts.copyLeftOut(cameras.length)}</h3>
+      {reasons.map(reason => {
+        const names = cameras.filter(each => each.reason === reason).map(({ camera }) => camera.name)
+        return <p key={reason}>{texts.copyObstacle[reason](names.join(', '))}</p>
+      })}
+    </div>
   )
 }

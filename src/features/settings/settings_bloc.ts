@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { DeviceRecordUseCase, RecordChange } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel, CopyTargets, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { withConsequences } from '../../domain/devices/settings/setting_choices'
 import { type Settings, settingDevice } from '../../domain/devices/settings/settings'
 import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
@@ -166,21 +166,23 @@ export class SettingsBloc {
     }
   }
 
+  /** Also works after the page has closed, where the user can still be offered to copy. */
   readonly loadCandidates = async (): Promise<void> => {
     const former = this.#candidates.value
     this.#candidates.next(loading(former))
     try {
-      const found = await this.multicam.getDeviceListSettings(this.#camera.value, this.#closed.signal)
+      const found = await this.multicam.getDeviceListSettings(this.#camera.value)
       this.#candidates.next(ready(found))
     } catch (error) {
       this.#candidates.next(failed(AppFailure.from(error), former))
     }
   }
 
-  matching(setting: Settings, candidates: readonly CameraSettingsModel[]): readonly CameraSettingsModel[] {
+  copyTargets(setting: Settings): CopyTargets {
     const { data } = this.#settings.value
-    if (!data) return []
-    return this.multicam.matching(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
+    const candidates = this.#candidates.value?.data
+    if (!data || !candidates) return { matching: [], leftOut: [] }
+    return this.multicam.copyTargets(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
   }
 
   async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {

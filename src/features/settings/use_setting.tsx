@@ -160,6 +160,7 @@ export function useCopy() {
       analytics.track(event, multicamAnalyticsProperties(camera, device.settings, models))
     }
     const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
+      const isStillHere = feedback.rememberPlace()
       track('Export Setting_Save', targets)
       const result = await run(value, targets).catch(error => {
         void bloc.loadCandidates()
@@ -179,11 +180,19 @@ export function useCopy() {
       else if (isAll) feedback.showMessage(texts.copyFailedAll(title), { type: 'error' })
       else if (refused.length === 1) {
         feedback.showMessage(texts.copyFailedOne(title, first.camera.name), { type: 'error' })
-      } else void feedback.dialog(RefusedDialog, { title, names: refused.map(each => each.camera.name) })
+      } else {
+        const show = () => void feedback.dialog(RefusedDialog, { title, names: refused.map(each => each.camera.name) })
+        if (isStillHere()) show()
+        else {
+          const action = { label: texts.copyFailedShow, onTap: show }
+          feedback.showMessage(texts.copyFailedSomeLate(title, refused.length), { type: 'error', action })
+        }
+      }
     }
     /** Who saves before the cameras have come has not seen them, and is asked once they are there. */
     const save = async (value: T, choice: CopyChoice) => {
       if (!choice.isOn.value) return
+      const isStillHere = feedback.rememberPlace()
       const isSeen = bloc.candidates.value?.data !== undefined
       if (!isSeen) {
         const { status } = await firstValueFrom(bloc.candidates.pipe(filter(isSettled)))
@@ -192,6 +201,10 @@ export function useCopy() {
       const { targets } = choice
       if (!isSeen) {
         if (targets.length === 0) return feedback.showMessage(texts.copyNobody)
+        if (!isStillHere()) {
+          const action = { label: texts.copyOffer, onTap: () => void chooseCameras(value) }
+          return feedback.showMessage(texts.copyOpen(title), { action })
+        }
         const question = {
           title: texts.copyQuestion(title),
           message: texts.copyQuestionMessage(textOf(value), targets.length),
@@ -247,7 +260,7 @@ interface Copy {
 
 function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Copy, true>) {
   const left = useValue(choice.left)
-  const candidates = useValue(useInstance(SettingsBloc).candidates)
+  const candidates = useValue(choice.bloc.candidates)
   const isNobodyLeft = candidates?.data !== undefined && left.size >= choice.matching.length
   return (
     <PlainDialog

@@ -3,6 +3,7 @@ import type { Operation } from '../../../cloud/operation'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { MulticamUseCase } from './multicam_use_case'
+import type { Settings } from './settings'
 
 const camera = (name: string, more = {}) =>
   AppCameraModel.parse({ id: name, cloudId: 1, imei: '1', model: 503, name, email: '', hasSubscription: true, ...more })
@@ -46,4 +47,20 @@ it('offers the cameras that the user may change and the cloud tells of', async (
   const found = await multicam.getDeviceListSettings(source)
   expect(asked).toEqual(['lite', 'smart', 'unknown to the cloud'])
   expect(found.map(each => each.camera.name)).toEqual(['lite', 'smart'])
+})
+
+it('says which cameras a setting can’t be copied to, and why', async () => {
+  const found = await multicam.getDeviceListSettings(source)
+  const of = (setting: Settings) => {
+    const { matching, leftOut } = multicam.copyTargets(setting, { camera: source, settings: { buckSpot: true } }, found)
+    const reasons = Object.fromEntries(leftOut.map(({ camera, reason }) => [camera.name, reason]))
+    return { matching: matching.map(({ camera }) => camera.name), reasons }
+  }
+  const always = {
+    'without plan': 'noPlan',
+    'only to look at': 'notAllowed',
+    'unknown to the cloud': 'unknownSettings',
+  }
+  expect(of('falseTrigger')).toEqual({ matching: [], reasons: { ...always, lite: 'noSetting', smart: 'noSetting' } })
+  expect(of('buckSpot')).toEqual({ matching: ['lite', 'smart'], reasons: always })
 })

@@ -6,7 +6,7 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
-import { canImportSetting, type Settings, settingDevice } from './settings'
+import { type ImportObstacle, importObstacle, type Settings, settingDevice } from './settings'
 import type { SettingsModel } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
@@ -14,6 +14,18 @@ import { settingsOfDevice } from './settings_validation'
 export interface CameraSettingsModel {
   readonly camera: AppCameraModel
   readonly settings: SettingsModel
+}
+
+/** A camera that a setting isn't copied to. */
+export interface LeftOutCamera {
+  readonly camera: AppCameraModel
+  readonly reason: ImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'
+}
+
+export interface CopyTargets {
+  /** They can be set to the same value as the source. */
+  readonly matching: readonly CameraSettingsModel[]
+  readonly leftOut: readonly LeftOutCamera[]
 }
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
@@ -53,11 +65,26 @@ export class MulticamUseCase {
     })
   }
 
-  /** Those that can have the same value as the source. */
-  matching(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]) {
+  /** Sorts the user's other cameras by whether a setting can be copied to them. */
+  copyTargets(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]): CopyTargets {
     const device = settingDevice(source.camera, source.settings)
-    return candidates.filter(({ camera, settings }) =>
-      canImportSetting(setting, device, settingDevice(camera, settings)),
+    const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
+      importObstacle(setting, device, settingDevice(camera, settings))
+    const reasonOf = (camera: AppCameraModel): LeftOutCamera['reason'] | undefined => {
+      if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
+      if (!camera.hasSubscription) return 'noPlan'
+      const candidate = candidates.find(each => each.camera.id === camera.id)
+      return candidate ? obstacleOf(candidate) : 'unknownSettings'
+    }
+    const others = (this.local.cameras.records.value ?? []).filter(
+      each => isCamera(each) && each.id !== source.camera.id,
     )
+    return {
+      matching: candidates.filter(candidate => obstacleOf(candidate) === undefined),
+      leftOut: others.flatMap(camera => {
+        const reason = reasonOf(camera)
+        return reason ? [{ camera, reason }] : []
+      }),
+    }
   }
 }

@@ -151,8 +151,11 @@ describe('a model that the maker has told nothing of', () => {
   it('shares what hangs on the hardware with its own kind alone', () => {
     const copied = (target: Model) => copyCompatibleSettings(known(608, camera), known(target, camera))
     expect(copied(608)).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, timeFormat: 'clock24h' })
-    expect(copied(300)).toEqual({ timeFormat: 'clock24h' })
-    expect(copied(308)).toEqual({ timeFormat: 'clock24h' })
+    // Any camera with the same modes can be switched to one.
+    for (const other of [300, 308] as const) {
+      expect(copied(other)).toEqual({ captureMode: 'image', timeFormat: 'clock24h' })
+    }
+    expect(copied(402)).toEqual({ timeFormat: 'clock24h' })
     const [one, another] = [known('other', camera), known('other', camera)]
     expect(canImportSetting('photoResolution', one, another)).toBe(false)
   })

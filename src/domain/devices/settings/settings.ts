@@ -139,7 +139,8 @@ const rules = {
     ...chosen('falseTrigger'),
     isAvailable: device => has('falseTrigger')(device) && detects(device),
   },
-  captureMode: chosenOfHardware('captureMode'),
+  // The user knows best whether another kind of camera can be switched to it. A camera that can't refuses it.
+  captureMode: chosen('captureMode'),
   onDemand: present('onDemand'),
   informationBar: present('informationBar'),
   dvrMode: present('dvrMode'),
@@ -166,11 +167,21 @@ export function isSettingShown(setting: Settings, device: SettingDevice): boolea
   return (!modes || (mode !== undefined && modes.includes(mode))) && hasSetting(setting, device)
 }
 
-export function canImportSetting(setting: Settings, source: SettingDevice, target: SettingDevice): boolean {
-  if (!hasSetting(setting, source) || !hasSetting(setting, target)) return false
+/** Why a device can't take over a setting from another one: it doesn't have it, or can't be set to the same values. */
+export type ImportObstacle = 'noSetting' | 'otherValues'
+
+export function importObstacle(
+  setting: Settings,
+  source: SettingDevice,
+  target: SettingDevice,
+): ImportObstacle | undefined {
+  if (!hasSetting(setting, source) || !hasSetting(setting, target)) return 'noSetting'
   const { scopeOf } = ruleOf(setting)
-  return sameValue(scopeOf(source), scopeOf(target))
+  return sameValue(scopeOf(source), scopeOf(target)) ? undefined : 'otherValues'
 }
+
+export const canImportSetting = (setting: Settings, source: SettingDevice, target: SettingDevice): boolean =>
+  importObstacle(setting, source, target) === undefined
 
 /** These are a device's own affair: another one may run on other batteries. */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
