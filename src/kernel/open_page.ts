@@ -30,6 +30,8 @@ export class OpenPage {
   readonly id = ++lastId
   /** Asked before the user leaves the page by going back; refuses with false. */
   guard: ((result: unknown) => boolean | Promise<boolean>) | undefined
+  /** Set when the page has finished under another one. It closes with this result when the user returns to it. */
+  finished: { readonly result: unknown } | undefined
   readonly scope: Promise<Scope>
   readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })
   readonly #load: () => Promise<AnyPageModule>

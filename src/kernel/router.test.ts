@@ -56,6 +56,18 @@ describe('Router', () => {
     await vi.waitFor(() => expect(settled).toHaveBeenCalledExactlyOnceWith('V'))
   })
 
+  it('closes a page that finishes under another one when the user returns to it', async () => {
+    const edited = router.push(editRoute, { name: 'a' })
+    const [, edit] = router.pages.value.slice(-2)
+    if (!edit) throw new Error('The page isn’t open')
+    void router.push(confirmRoute)
+    router.closeFinished(edit, 'late')
+    expect(router.currentRoutePath).toBe('/confirm')
+    router.pop()
+    expect(await edited).toBe('late')
+    expect(router.currentRoutePath).toBe('/home/list/')
+  })
+
   it('stays on a page whose guard refuses', async () => {
     void router.push(editRoute, { name: 'a' })
     const page = router.pages.value.at(-1)

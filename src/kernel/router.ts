@@ -110,7 +110,16 @@ export class Router {
     if (at <= 0 || at === this.#pages.value.length) return
     const closed = this.#pages.value.slice(at)
     this.#show(this.#pages.value.slice(0, at))
-    for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
+    for (const each of closed.toReversed()) each.settle(each === page ? result : each.finished?.result)
+  }
+
+  /**
+   * For a page that closes itself, perhaps after a long wait. If the user has opened others on top of it by then, it stays
+   * until they return: closing it would take away what they are doing.
+   */
+  closeFinished(page: OpenPage, result?: unknown): void {
+    if (this.#pages.value.at(-1) === page) this.close(page, result)
+    else page.finished = { result }
   }
 
   /** Whether the user is on the way that these pages are. */
@@ -149,6 +158,11 @@ export class Router {
     return opened
   }
 
+  #closeIfFinished(): void {
+    const top = this.#pages.value.at(-1)
+    if (top?.finished) this.close(top, top.finished.result)
+  }
+
   /** The one that the page before belongs to, or a new one. */
   #flowOf(flow: Flow, before: readonly (OpenPage | undefined)[], outer: Promise<Scope>): OpenFlow {
     const known = before.find(page => page?.flow?.flow === flow)?.flow
@@ -167,6 +181,8 @@ export class Router {
       if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
+    // Code that awaited the page above may open the next one first.
+    if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
     // The lowest page is left to the phone's own back.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {
       if (this.#removeBackHandler.has(page)) continue

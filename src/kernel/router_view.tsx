@@ -102,7 +102,7 @@ interface PageHostProps extends RouterViewProps {
 function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useValue(page.state)
-  const close = useCallback((result?: unknown) => router.close(page, result), [router, page])
+  const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
   // It covers the page below, also where the page that should be here lets that be seen.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
