@@ -40,9 +40,11 @@ export default function BillingInfoPage() {
 
   /** What the former card couldn't pay is a reason to replace it. */
   const offerToPay = async () => {
+    const isStillHere = feedback.rememberPlace()
     await debts.load('after')
     const debt = debts.state.value.data
-    if (!debt?.isOwed) return
+    // The payment history offers the same.
+    if (!debt?.isOwed || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
     if (await feedback.dialog(QuestionDialog, { ...texts.payNow, title })) await pay()
   }

@@ -60,6 +60,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
       const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
+      const isStillHere = feedback.rememberPlace()
       // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
       const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : wanted))
       if (left === 0) selection.end()
@@ -67,8 +68,10 @@ export function useSelectionActions(gallery: GalleryBloc) {
       if (left === 0) return
       if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
       AppLogger.e('Continue deletion fails', failure)
+      const title = bulkTexts.notDeleted(selection.countMedia(left))
+      if (!isStillHere()) return feedback.showMessage(title, { type: 'error', force: true })
       const isWanted = await feedback.dialog(QuestionDialog, {
-        title: bulkTexts.notDeleted(selection.countMedia(left)),
+        title,
         message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
         action: commonTexts.actionTryAgain,
         decline: commonTexts.actionClose,

@@ -197,11 +197,15 @@ export class LiveViewFlow {
       case 'outOfMinutes':
         return this.#offerMinutes(camera, 'liveView')
       case 'left10minutes':
-      case 'left5minutes':
-        if (await this.#isBatteryTooLow(camera)) await this.#tellOfLowBattery(camera)
+      case 'left5minutes': {
+        const isStillHere = this.feedback.rememberPlace()
+        const isBatteryTooLow = await this.#isBatteryTooLow(camera)
+        if (!isStillHere()) return
+        if (isBatteryTooLow) await this.#tellOfLowBattery(camera)
         if (!camera.isForeign)
           await this.#warn(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
         return
+      }
       case 'completedAfterLowBattery':
         track('Live View Ended_low battery')
         await this.#tellOfLowBattery(camera)

@@ -52,7 +52,12 @@ const send = vi.fn(async ({ method, path }: Operation<unknown>): Promise<unknown
   if (refusal) throw refusal
   return undefined
 })
-const feedback = { showMessage: vi.fn(), showFailure: vi.fn(), dialog: vi.fn(async () => undefined) }
+const feedback = {
+  showMessage: vi.fn(),
+  showFailure: vi.fn(),
+  dialog: vi.fn(async () => undefined),
+  rememberPlace: () => () => true,
+}
 
 beforeEach(async () => {
   vi.clearAllMocks()

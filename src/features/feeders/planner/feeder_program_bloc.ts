@@ -43,7 +43,7 @@ export class FeederProgramBloc {
   constructor(
     private readonly programs: FeederProgramUseCase,
     private readonly local: LocalCamerasUseCase,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog' | 'rememberPlace'>,
     private readonly router: Pick<Router, 'push'>,
   ) {}
 
@@ -193,6 +193,7 @@ export class FeederProgramBloc {
   }
 
   async #attempt(change: () => Promise<unknown>, about: ChangeWords = {}): Promise<boolean> {
+    const isStillHere = this.feedback.rememberPlace()
     try {
       await change()
       return true
@@ -200,16 +201,17 @@ export class FeederProgramBloc {
       const failure = AppFailure.from(error)
       // It may have been done all the same, or somebody else has changed it.
       if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
-      await this.#tell(failure, about)
+      await this.#tell(failure, about, isStillHere())
       return false
     }
   }
 
-  async #tell(failure: AppFailure, { feeder, refusal }: ChangeWords): Promise<void> {
+  async #tell(failure: AppFailure, { feeder, refusal }: ChangeWords, isStillHere: boolean): Promise<void> {
     switch (refusalOf(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
-        await this.feedback.dialog(NoticeDialog, { title: limit.title, message })
+        if (isStillHere) await this.feedback.dialog(NoticeDialog, { title: limit.title, message })
+        else this.feedback.showMessage(message, { type: 'error' })
         return
       }
       case 'FeederProgramUnassignNotAllowed':
