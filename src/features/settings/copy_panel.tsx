@@ -64,6 +64,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
         <CheckRow
           label={texts.copyAll(matching.length)}
           isStrong
+          second={leftOut.length > 0 ? texts.copyLeftOut(leftOut.length) : undefined}
           isOn={targets === matching.length}
           isPartly={targets > 0 && targets < matching.length}
           onChange={() => choice.toggleAll()}
