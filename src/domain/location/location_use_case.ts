@@ -17,6 +17,7 @@ import type { Value } from '../../kernel/state'
 import { metersBetween } from '../../models/location_coordinates'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type PhonePosition, type PositionFailure, PositionSensor } from '../../platform/position_sensor'
+import { phoneTimeZone } from '../../utils/phone_time_zone'
 
 /** `locationDisable`: the phone has its location switched off, or can't tell it here. */
 export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
@@ -78,6 +79,9 @@ export class LocationUseCase {
     const isAnswer = !wasAllowed && status !== this.#status.value
     if (isAnswer)
       this.analytics?.track('Access Location', { Status: status === 'permissionGranted' ? 'Allow' : "Don't Allow" })
+    if (isAnswer && status === 'permissionDenied') {
+      this.analytics?.track('Locale use case - Location permission denied', { 'Timezone name': phoneTimeZone() })
+    }
     this.#status.next(status)
   }
 

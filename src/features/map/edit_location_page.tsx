@@ -1,6 +1,7 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useFlag } from '../../diagnostics/use_flag'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
@@ -67,7 +68,10 @@ export default function EditLocationPage({
   const type = deviceTypeOf(deviceModel)
   const isStation = type === 'weatherStation'
 
-  useOpening(() => reports.opened())
+  const isNewFlow = useFlag('newOnboardingFlow')
+  useOpening(() => {
+    if (isNewFlow) reports.opened()
+  })
   useLeaveGuard(() => {
     reports.step('back')
     reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')

@@ -3,7 +3,7 @@ import type { Properties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
 import type { EditLocationState } from './edit_location_bloc'
 import type { MapStyle } from './map_layers'
-import type { EditLocationArgumentsModel, EditLocationStep } from './map_routes'
+import type { EditLocationArgumentsModel, EditLocationStep, SearchStep } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 import { reportedStyles } from './reported_styles'
 
@@ -46,10 +46,10 @@ export class EditLocationReports {
     else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
   }
 
-  /** The user begins to look for a place by its name, or clears what they have typed. */
-  search(step: '' | '_Clear'): void {
+  /** The user starts to search for a place by its name, clears the field, or finds nothing. */
+  search(step: SearchStep): void {
     if (this.argument.onStep) this.setUp(`locationSearch${step}`)
-    else this.analytics.track(`Edit Device Location_Search${step}`)
+    else this.#send(`Edit Device Location_Search${step}`)
   }
 
   styleChosen(style: MapStyle): void {

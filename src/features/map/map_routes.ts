@@ -32,12 +32,13 @@ export interface EditLocationArgumentsModel {
   readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
 }
 
+export type SearchStep = '' | '_Clear' | '_No Result Found'
+
 export type EditLocationStep =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
-  | 'locationSearch'
-  | 'locationSearch_Clear'
+  | `locationSearch${SearchStep}`
   | 'permissionLeft'
   | 'layerChosen'
   | 'layersLeft'

@@ -37,6 +37,15 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
     })
     return () => going.unsubscribe()
   }, [bloc, map])
+  const state = useValue(bloc.state)
+  const hasReportedNothing = useRef(false)
+  useEffect(() => {
+    if (state.kind === 'loading') return
+    const isNothingFound = state.kind === 'places' && state.places.length === 0
+    // Once for a search, not for each letter of it.
+    if (isNothingFound && !hasReportedNothing.current) reports.search('_No Result Found')
+    hasReportedNothing.current = isNothingFound
+  }, [state, reports])
   const clear = () => {
     reports.search('_Clear')
     bloc.type('')
@@ -55,7 +64,7 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
         onFocus={() => reports.search('')}
         end={typed !== '' && <IconButton icon={X} aria-label={texts.clearSearch} onClick={clear} />}
       />
-      <Results bloc={bloc} state={useValue(bloc.state)} />
+      <Results bloc={bloc} state={state} />
     </search>
   )
 }

@@ -75,6 +75,7 @@ export const onboardingEvents = {
   },
   locationSearch: alike('Set Device Location_Search'),
   locationSearch_Clear: alike('Set Device Location_Search_Clear'),
+  'locationSearch_No Result Found': alike('Set Device Location_Search_No Result Found'),
   locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
   permissionLeft: alike('Set Location_Permission_Cancel'),
   layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
