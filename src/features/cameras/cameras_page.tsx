@@ -3,6 +3,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { type CameraRow, type GroupContainer, toRows } from '../../domain/devices/group_container'
 import { SharingNews } from '../../domain/devices/sharing_news'
 import { DeviceInSight } from '../../domain/home/device_in_sight'
@@ -17,6 +18,7 @@ import { useValue } from '../../kernel/state'
 import { useVisits } from '../../kernel/use_visits'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { Choices, useChoice } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
@@ -29,7 +31,6 @@ import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_doors'
-import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
@@ -97,7 +98,7 @@ function CamerasAppBar() {
   const analytics = useInstance(AnalyticsUseCase)
   const [, setMode] = useChoice(camerasViewMode)
   const { mode, icon } = useViewMode()
-  const addDevice = useAddDevice()
+  const addDevice = useTrackedAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
   const isEntryOver = useValue(useInstance(EntrySequence).isOver)
 
@@ -124,15 +125,21 @@ function CamerasAppBar() {
         ref={adding}
         icon={Plus}
         aria-label={texts.addDevice}
-        onClick={() => {
-          analytics.track('Device Onboarding')
-          addDevice()
-        }}
+        onClick={addDevice}
         {...marked('deviceList_add_device')}
       />
       {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
     </header>
   )
+}
+
+function useTrackedAddDevice(): () => void {
+  const analytics = useInstance(AnalyticsUseCase)
+  const addDevice = useAddDevice()
+  return () => {
+    analytics.track('Device Onboarding')
+    addDevice()
+  }
 }
 
 const isRowOf = (row: CameraRow, id: string | undefined) => row.kind === 'camera' && row.camera.id === id
@@ -141,7 +148,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
   const place = useInstance(ListPlace)
   const feedback = useInstance(Feedback)
-  const addDevice = useAddDevice()
+  const addDevice = useTrackedAddDevice()
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
   const { layout, isGrouped } = useViewMode()
@@ -162,8 +169,10 @@ function Devices({ container }: { container: GroupContainer }) {
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
   const noteOpening = useCallback(
-    (camera: AppCameraModel) =>
-      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true })),
+    (camera: AppCameraModel) => {
+      if (deviceTypeOf(camera.model) !== 'camera') return
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
+    },
     [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)

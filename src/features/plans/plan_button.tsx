@@ -41,13 +41,10 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
       void router.push(cameraPlanInfoRoute, { camera })
       return
     }
-    // More of a plan that runs is counted where it is chosen.
-    if (!camera.isLimitReached || camera.canBeReactivated) {
-      analytics.track('Subscribe to Plan', {
-        ...(isNewWay && { 'Onboarding Type': 'New Device' }),
-        'IMEI Number': camera.imei,
-        'Device Type': deviceKindName(camera.model),
-      })
+    const device = { 'IMEI Number': camera.imei, 'Device Type': deviceKindName(camera.model) }
+    if (action === 'upgrade') analytics.track('Upgrade Plan', { ...device, Source: 'Device Card' })
+    else if (!camera.isLimitReached || camera.canBeReactivated) {
+      analytics.track('Subscribe to Plan', { ...(isNewWay && { 'Onboarding Type': 'New Device' }), ...device })
     }
     void changePlan(router, { camera, action })
   }

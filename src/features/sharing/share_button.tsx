@@ -1,12 +1,12 @@
 import { Share2 } from 'lucide-react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
 import styles from './share_button.module.css'
 import { shareAccessRoute, sharedAccessRoute } from './sharing_routes'
@@ -14,14 +14,14 @@ import { sharingTexts as texts } from './sharing_texts'
 
 /** Leads to those who see the device. As long as there is nobody, straight to where one adds somebody. */
 export function ShareButton({ camera }: { readonly camera: AppCameraModel }) {
-  const { name, imei, model, sharedWith } = camera
+  const { name, sharedWith } = camera
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const cloud = useInstance(CloudProvider)
   const count = sharedWith.length
   const open = () => {
-    analytics.track('Device Card_Share', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
+    analytics.track('Device Card_Share', deviceAnalyticsProperties(camera))
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else if (count > 0) void router.push(sharedAccessRoute, { camera, source: 'camera' })
     else void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })

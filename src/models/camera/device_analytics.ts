@@ -16,12 +16,20 @@ interface Measured {
   readonly battery?: number | undefined
   readonly freeSpace?: number | undefined
   readonly solar?: number | undefined
-  readonly orientation?: 'Landscape' | 'Portrait' | undefined
+}
+
+/** How the phone is held. Some browsers give a screen's size as if it was always upright. */
+function phoneOrientation(): 'Landscape' | 'Portrait' | undefined {
+  if (typeof screen === 'undefined') return undefined
+  const { orientation, width, height } = screen as Partial<Screen>
+  const isLandscape = orientation ? orientation.type.startsWith('landscape') : (width ?? 0) > (height ?? 0)
+  return isLandscape ? 'Landscape' : 'Portrait'
 }
 
 /** How reports describe a device. What was measured later than the record goes before it. */
 export function deviceInfoProperties(camera: AppCameraModel | undefined, measured: Measured = {}) {
   const freeSpace = measured.freeSpace ?? camera?.sdCardFreeSpace
+  const orientation = phoneOrientation()
   return {
     'Device IMEI': camera?.id ?? '',
     Model: camera?.modelName ?? '',
@@ -32,7 +40,7 @@ export function deviceInfoProperties(camera: AppCameraModel | undefined, measure
     'Live View Seconds Left': camera?.subscription ? liveViewSecondsLeft(camera.subscription) : '',
     'Network level': networkLevels[camera?.signal ?? 'unknown'],
     'Camera S/W version': camera?.firmware ?? '',
-    ...(measured.orientation && { 'Device Orientation': measured.orientation }),
+    ...(orientation && { 'Device Orientation': orientation }),
     'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
   }
 }

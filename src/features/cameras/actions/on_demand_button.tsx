@@ -1,5 +1,6 @@
 import { Camera } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { deviceAnalyticsProperties, onDemandEvent } from '../../../domain/devices/device_analytics_properties'
 import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -13,7 +14,6 @@ import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
 import { askBeyondPlan } from '../../plans/plans_doors'
 import { cardActionsTexts as texts } from './card_actions_texts'
-import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
 import { QuickConnectButton } from './quick_connect_button'
 
 const OnDemandZoneDialog = loadLater(() => import('./on_demand_zone_dialog'))
