@@ -63,6 +63,7 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await goBack(page)
   await feedNow(page, 'Spare Feeder')
   await expect(page.getByText('Spare Feeder has fed.')).toBeVisible()
+  await expect(feeder).toContainText('Synced just now')
   await page.getByTestId('deviceList_fill_hopper|Spare Feeder').tap()
   await press(page, 'Measure feed level')
   await expect(page.getByText('Spare Feeder is full again.')).toBeVisible()

@@ -97,6 +97,15 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await page.getByRole('checkbox', { name: 'Low Water Bridge' }).check()
   await page.getByRole('button', { name: 'Copy', exact: true }).tap()
   await expect(page.getByText('“Temperature” was copied to 1 camera.')).toBeVisible()
+
+  // The offer also works when the response arrives after the settings have closed.
+  await cloud.break({ match: 'PUT /api/v1/device-management/devices', line: 'wait' })
+  await choose(page, 'settings-time-format', '12-hour')
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await expect(list(page)).toBeVisible()
+  await cloud.mend()
+  await page.getByRole('button', { name: 'Copy to others' }).tap()
+  await expect(page.getByRole('checkbox', { name: 'Low Water Bridge' })).toBeChecked()
 })
 
 test('a camera goes into groups, and is shared with whom the owner wants', async ({ page }) => {

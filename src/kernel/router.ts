@@ -73,7 +73,7 @@ export class Router {
     const kept = former[0] && former[0].route === this.#shellOf(route) ? [former[0]] : []
     const opened = this.#open(route, given[0], kept, ignore)
     this.#show([...kept, ...opened])
-    for (const page of former.toReversed()) if (!kept.includes(page)) page.settle(undefined)
+    for (const page of former.toReversed()) if (!kept.includes(page)) page.settle(page.finished?.result)
   }
 
   /** Closes the top page without asking it. */

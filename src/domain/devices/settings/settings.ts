@@ -139,7 +139,7 @@ const rules = {
     ...chosen('falseTrigger'),
     isAvailable: device => has('falseTrigger')(device) && detects(device),
   },
-  // The user knows best whether another kind of camera can be switched to it. A camera that can't refuses it.
+  // Users switch many kinds of cameras at once. A camera that doesn't have the mode rejects the change.
   captureMode: chosen('captureMode'),
   onDemand: present('onDemand'),
   informationBar: present('informationBar'),
