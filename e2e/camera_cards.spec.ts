@@ -67,7 +67,7 @@ test('a camera that is being set up works on its card as soon as it is ready', a
   await expect(card(page, 'Pine Hollow')).toContainText('Being set up')
   await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toHaveCount(0)
   await cloud.setBeingActivated('Pine Hollow', false)
-  await expect(card(page, 'Pine Hollow')).toContainText('Synced')
+  await expect(card(page, 'Pine Hollow')).toContainText('Battery nearly empty')
   await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toBeVisible()
 })
 

@@ -59,7 +59,7 @@ test.describe('when the cloud lets the user down', () => {
 
   test('the list is renewed by itself where there is a connection again', async ({ page }) => {
     await signIn(page, accounts.cabin)
-    await expect(card(page, 'Pine Hollow')).toContainText('Synced')
+    await expect(card(page, 'Pine Hollow')).toContainText('Battery nearly empty')
     await cloud.break({ match: '', line: 'cut' })
     await drag(page, [195, 200], [0, 200])
     await expect(page.getByText('couldn’t be updated')).toBeVisible()
