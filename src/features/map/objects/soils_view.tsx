@@ -112,10 +112,17 @@ export const Swatch = ({ color, kind = 'area' }: SwatchProps) => (
   <span className={styles.swatch} data-kind={kind} style={{ '--color': cssColor(color) }} aria-hidden="true" />
 )
 
-/** What is known of a ground. */
-export function SoilLines({ soil }: { readonly soil: SoilDataModel }) {
+interface SoilLinesProps {
+  readonly soil: SoilDataModel
+  /** For a saved area, which may have been renamed since. */
+  readonly isNamed?: boolean
+}
+
+/** The properties of a soil. */
+export function SoilLines({ soil, isNamed = false }: SoilLinesProps) {
   const water = Number(soil.availableWaterStorage)
   const values = {
+    soilDescription: isNamed ? soil.muName : '',
     drainageClassDom: soil.drainageClassDominantCondition,
     floodingFreq: soil.floodingFrequency,
     availableWaterStorage: soil.availableWaterStorage && Number.isFinite(water) ? water.toFixed(2) : '',

@@ -158,7 +158,7 @@ export default function ToolFormSheet({ form }: FormProps) {
               value={draft.observedAt}
               onChange={observedAt => form.change({ observedAt })}
             />
-            {soil && <SoilLines soil={soil} />}
+            {soil && <SoilLines soil={soil} isNamed />}
           </AdvancedPart>
         </>
       )}

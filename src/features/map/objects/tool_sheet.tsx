@@ -123,7 +123,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
       {observedAt && (
         <Line label={objectsTexts.date} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
       )}
-      {isSoil && soil && <SoilLines soil={soil} />}
+      {isSoil && soil && <SoilLines soil={soil} isNamed />}
       {kind === 'area' && !isSoil && (
         <Button look="outlined" onClick={openSoils} {...marked('map_tool_soils')}>
           {texts.soils}
