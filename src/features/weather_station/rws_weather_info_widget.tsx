@@ -1,9 +1,9 @@
+import { clockOf } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isWeatherEmpty } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { plainDate, spokenTimeOfDay } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { RwsIcon } from '../../widgets/icons/assets/weather'
@@ -15,8 +15,9 @@ import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
-function timeOf(seconds: number): string {
-  const wall = localDateTime(fromMillisecondsSinceEpoch(unixMs(seconds)))
+/** By the station's clock, like the charts below. */
+function timeOf(station: AppCameraModel, seconds: number): string {
+  const wall = clockOf(station, unixMs(seconds)).toPlainDateTime()
   return `${plainDate(wall)}, ${spokenTimeOfDay(wall)}`
 }
 
@@ -35,7 +36,7 @@ export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraM
       </div>
       <RwsInfoWidget weather={weather} />
       <p className={text.bodyMedium}>
-        {lastSyncTimestamp !== undefined && texts.measured(timeOf(lastSyncTimestamp))}
+        {lastSyncTimestamp !== undefined && texts.measured(timeOf(station, lastSyncTimestamp))}
         <br />
         {lat !== undefined && lon !== undefined && `${lat.toFixed(4)}, ${lon.toFixed(4)}`}
       </p>

@@ -2,16 +2,15 @@ import type { WeatherPeriodModel } from '../../../models/weather/weather_models'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
-import { phoneToday } from '../../../utils/periods'
 import { WindFormatter } from '../../../utils/units'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import {
-  dateText,
   dayText,
   percentText,
   placeDateOf,
   temperatureText,
+  todayAt,
   written,
 } from '../../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
@@ -24,8 +23,6 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
   const [unit] = useChoice(measurementUnit)
   const [today, ...coming] = days
   if (!today || coming.length === 0) return null
-  // Late in the evening there, the phone may have tomorrow already: then "today" would be two days.
-  const nameOf = placeDateOf(today.datetime).equals(phoneToday()) ? (day: Temporal.PlainDate) => dayText(day) : dateText
   return (
     <section className={styles.section}>
       <h2 className={text.titleMedium}>{texts.weatherThisWeek}</h2>
@@ -34,7 +31,7 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
           <li key={datetime.epochMs}>
             <Icon of={weatherIconOf(icon) ?? Na} size={32} />
             <div>
-              <h3 className={text.bodyLarge}>{nameOf(placeDateOf(datetime))}</h3>
+              <h3 className={text.bodyLarge}>{dayText(placeDateOf(datetime), todayAt(datetime))}</h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
               </p>

@@ -26,10 +26,18 @@ it.each([
   expect(presentWeather(weather as unknown as WeatherDataContainer)).toMatchObject({ windDirDeg, windSpeedMI })
 })
 
-it('tells the next morning nothing of the day before', () => {
-  vi.setSystemTime(morning + 23.5 * hourMs)
-  const daily = ['today', 'tomorrow', 'later'].map(summary => ({ summary, sunmoon: { moonPhase: summary } }))
+it('leaves out the days that are over at the place, wherever the phone is', () => {
+  // Four in the morning in London is still yesterday evening in Chicago.
+  const offsetMs = -5 * hourMs
+  const daily = ['today', 'tomorrow', 'later'].map((summary, day) => ({
+    datetime: { epochMs: morning + day * 24 * hourMs, offsetMs },
+    summary,
+    sunmoon: { moonPhase: summary },
+  }))
   const weather = { loadedAt: morning, current: { sunmoon: 'today' }, hourlyByDay: [[], forecast], daily }
+  vi.setSystemTime(morning + 16 * hourMs)
+  expect(weatherFromNowOn(weather as unknown as WeatherDataContainer).daily).toHaveLength(3)
+  vi.setSystemTime(morning + 23.5 * hourMs)
   const present = weatherFromNowOn(weather as unknown as WeatherDataContainer)
   expect(present.daily.map(({ summary }) => summary)).toEqual(['tomorrow', 'later'])
   expect(present.current.sunmoon?.moonPhase).toBe('tomorrow')

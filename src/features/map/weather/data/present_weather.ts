@@ -1,7 +1,7 @@
 import { ageMs } from '../../../../kernel/clock'
 import type { WeatherCurrentModel, WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
-import { fromMillisecondsSinceEpoch, localDateTime } from '../../../../utils/camera_time'
-import { daysBetween, phoneToday } from '../../../../utils/periods'
+import { daysBetween } from '../../../../utils/periods'
+import { placeDateOf, todayAt } from '../../../../widgets/weather/weather_formats'
 import type { WeatherDataContainer } from './weather_use_case'
 
 const hourMs = 3_600_000
@@ -33,13 +33,12 @@ export function presentWeather(weather: WeatherDataContainer): WeatherCurrentMod
 
 /** What is still worth telling of a forecast that may have been heard last night. */
 export function weatherFromNowOn(weather: WeatherDataContainer): WeatherDataContainer {
-  const heardOn = Temporal.PlainDate.from(localDateTime(fromMillisecondsSinceEpoch(weather.loadedAt)))
-  const isOver = Math.max(0, daysBetween(heardOn, phoneToday()))
-  const daily = weather.daily.slice(isOver)
+  const daily = weather.daily.filter(({ datetime }) => daysBetween(todayAt(datetime), placeDateOf(datetime)) >= 0)
+  const isNewDay = daily.length < weather.daily.length
   const current = presentWeather(weather)
   return {
     ...weather,
-    current: isOver > 0 ? { ...current, sunmoon: daily[0]?.sunmoon ?? current.sunmoon } : current,
+    current: isNewDay ? { ...current, sunmoon: daily[0]?.sunmoon ?? current.sunmoon } : current,
     daily,
     hourlyByDay: weather.hourlyByDay.map(withoutPast),
   }
