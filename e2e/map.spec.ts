@@ -231,6 +231,25 @@ test('what changes while the graphics are lost is there when they return', async
   await expect.poll(() => shownPins(phone)).toEqual(['late'])
 })
 
+test('a finger that stops the map on its way doesn’t leave it with the room of a closed sheet', async ({
+  page: phone,
+}) => {
+  await openMap(phone)
+  const offCenter = () =>
+    phone.evaluate(() => {
+      const { view } = map
+      return Math.abs(view.screenPointOf(view.cameraState.value.center).y - view.size.height / 2)
+    })
+  await phone.evaluate(() => map.view.moveCamera({ bottomPadding: 256 }))
+  expect(await offCenter()).toBeCloseTo(128)
+  await phone.evaluate(() => map.view.moveCamera({ bottomPadding: 0, isAnimated: true }))
+  await phone.mouse.move(200, 200)
+  await phone.mouse.down()
+  await phone.mouse.move(200, 240, { steps: 4 })
+  await phone.mouse.up()
+  await expect.poll(offCenter).toBeLessThan(1)
+})
+
 test('draws an area with a finger', async ({ page: phone }) => {
   await openMap(phone)
   const finger = await phone.context().newCDPSession(phone)

@@ -6,6 +6,7 @@ import {
   LngLatBounds,
   type MapGeoJSONFeature,
   Map as MapLibre,
+  type PaddingOptions,
   setMaxParallelImageRequests,
   setWorkerUrl,
 } from 'maplibre-gl'
@@ -15,6 +16,7 @@ import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subje
 import { reportFault } from '../kernel/faults'
 import type { Value } from '../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
+import { sameValue } from '../utils/same_value'
 import { BaseMap } from './engine/base_map'
 import { EngineWorkers } from './engine/engine_workers'
 import { onGrab } from './engine/grab'
@@ -100,6 +102,8 @@ export class MapView {
   readonly #waysBack = new WaysBack<CameraStateModel>()
   /** Where the map is on its way to. */
   #aim: CameraStateModel | undefined
+  /** What sheets cover of the map. Once a movement has ended, the map's own padding is the same. */
+  #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
   constructor(
     container: HTMLElement,
@@ -132,7 +136,9 @@ export class MapView {
     map.on('move', () => cameraState.next(cameraOf(map)))
     map.on('movestart', ({ originalEvent }) => originalEvent && this.#waysBack.forget())
     map.on('moveend', () => {
-      if (!map.isMoving()) this.#aim = undefined
+      if (map.isMoving()) return
+      this.#aim = undefined
+      this.#applyPadding()
     })
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
     map.on('error', ({ error }) => reportFault('map', withoutAddress(error)))
@@ -140,7 +146,7 @@ export class MapView {
 
   moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
-    const padding = Object.fromEntries(sides.filter(([, px]) => px !== undefined))
+    this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
     const aim = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
     // Who is on the way to somewhere gets there all the same.
@@ -149,11 +155,23 @@ export class MapView {
       ...((point || isOnTheWay) && { center: [aim.center.lon, aim.center.lat] }),
       ...((zoom !== undefined || isOnTheWay) && { zoom: aim.zoom }),
       ...((bearing !== undefined || isOnTheWay) && { bearing: aim.bearing }),
-      ...(Object.keys(padding).length > 0 && { padding: { ...this.#map.getPadding(), ...padding } }),
+      padding: this.#padding,
       animate: isAnimated,
     })
     // The move before has just ended with that.
     if (this.#map.isMoving()) this.#aim = aim
+  }
+
+  /**
+   * Completes a change of the padding that the user has interrupted by moving the map. What the map shows stays in place;
+   * only its centre moves to the middle of what is visible.
+   */
+  #applyPadding(): void {
+    const { top, right, bottom, left } = this.#padding
+    if (sameValue(this.#map.getPadding(), this.#padding)) return
+    const { width, height } = this.size
+    const { lon, lat } = this.pointAt({ x: (left + width - right) / 2, y: (top + height - bottom) / 2 })
+    this.#map.jumpTo({ center: [lon, lat], padding: this.#padding })
   }
 
   /** What it shows, or will in a moment. */
