@@ -2,6 +2,7 @@ import { ArrowLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
 import { useLoaded } from '../../kernel/use_loaded'
+import type { LocationCoordinates } from '../../models/location_coordinates'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
@@ -16,11 +17,13 @@ import { mapTexts as texts } from './map_texts'
 
 interface LandArgument {
   readonly title: string
+  /** The place that was tapped. */
+  readonly point: LocationCoordinates
   readonly load: () => Promise<readonly LandSummary[]>
 }
 
 /** What is known of a tapped piece of land. Several that lie over each other are listed first. */
-export default function LandSheet({ argument: { title, load } }: DialogProps<LandArgument>) {
+export default function LandSheet({ argument: { title, point, load } }: DialogProps<LandArgument>) {
   useDialogName(title)
   const [lands, ask] = useLoaded(load)
   const [chosen, choose] = useState<LandSummary>()
@@ -35,10 +38,11 @@ export default function LandSheet({ argument: { title, load } }: DialogProps<Lan
       >
         {found => {
           const land = chosen ?? (found.length === 1 ? found[0] : undefined)
-          if (land) return <Land title={title} land={land} onBack={chosen && (() => choose(undefined))} />
+          if (land) return <Land title={title} point={point} land={land} onBack={chosen && (() => choose(undefined))} />
           if (found.length === 0) return <p className={text.bodyLarge}>{texts.mapNothingFoundAtThatLocation}</p>
-          return found.map(each => (
-            <button key={each.name} type="button" className={styles.choice} onClick={() => choose(each)}>
+          return found.map((each, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: several may have the same name, and their order stays
+            <button key={index} type="button" className={styles.choice} onClick={() => choose(each)}>
               <span className={styles.color} style={{ background: each.color }} />
               <span className={styles.name}>
                 <span className={text.bodyLarge}>{each.name}</span>
@@ -55,13 +59,12 @@ export default function LandSheet({ argument: { title, load } }: DialogProps<Lan
   )
 }
 
-interface LandProps {
-  readonly title: string
+interface LandProps extends Pick<LandArgument, 'title' | 'point'> {
   readonly land: LandSummary
   readonly onBack: (() => void) | undefined
 }
 
-function Land({ title, land, onBack }: LandProps) {
+function Land({ title, point, land, onBack }: LandProps) {
   return (
     <>
       <header className={styles.header}>
@@ -69,11 +72,13 @@ function Land({ title, land, onBack }: LandProps) {
         <div>
           <p className={text.bodyMedium}>{title}</p>
           <h2 className={text.titleMedium}>{land.name}</h2>
+          <p className={text.bodyMedium}>{`${point.lat.toFixed(6)}, ${point.lon.toFixed(6)}`}</p>
         </div>
       </header>
       <dl className={styles.lines}>
-        {land.lines.map(({ label, value }) => (
-          <div key={label}>
+        {land.lines.map(({ label, value }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the service may use a label twice
+          <div key={index}>
             <dt className={text.bodyMedium}>{label}</dt>
             <dd className={text.bodyLarge}>{isWebPage(value) ? <PageLink address={value} /> : value}</dd>
           </div>

@@ -2,6 +2,8 @@ import type { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../ma
 import type { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
 import type { LandField, LandModel, PrivateLandsInfoModel } from '../../map_sdk/land_info'
 import type { LocationCoordinates } from '../../models/location_coordinates'
+import { areaText } from './objects/tool_sizes'
+import { toolTexts as texts } from './objects/tool_texts'
 
 /** A piece of land as its sheet tells of it. */
 export interface LandSummary {
@@ -26,9 +28,12 @@ const summaryOf = ({ label, color, area, fields }: LandModel): LandSummary => ({
   lines: fields.map(field => ({ label: field.label ?? '', value: shownValue(field) })).filter(known),
 })
 
-const parcelOf = ({ owner, displayValues }: PrivateLandsInfoModel): LandSummary => ({
+const parcelOf = ({ owner, displayValues, area }: PrivateLandsInfoModel): LandSummary => ({
   name: owner,
-  lines: [...displayValues].map(([label, value]) => ({ label, value })).filter(known),
+  lines: [
+    ...[...displayValues].map(([label, value]) => ({ label, value })).filter(known),
+    { label: texts.area, value: areaText(area) },
+  ],
 })
 
 /** How each of the land maps is asked what lies at a place. */
