@@ -48,11 +48,11 @@ test('a camera that looks to three sides has a cone for each, around where it is
   ])
 })
 
-function heatMap() {
+function heatMap(records = [creek, cameraOf({ id: '608_9', isForeign: true })]) {
   const answers: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
   const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))
   const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: initialFilter })
-  const cameras = { records: new BehaviorSubject([creek, cameraOf({ id: '608_9', isForeign: true })]) }
+  const cameras = { records: new BehaviorSubject(records) }
   const showMessage = vi.fn()
   const bloc = new HeatMapBloc(
     { send: send as unknown as CloudProvider['send'] },
@@ -98,29 +98,49 @@ test('cameras and groups together mean what is in both; the map goes there once,
 })
 
 test('one that isn’t ready switches itself off, says so, and can be asked for again', async () => {
-  const { bloc, answers, showMessage } = heatMap()
+  const { bloc, answers } = heatMap()
   bloc.toggle()
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
   await settled()
   expect(bloc.state.value.isOn).toBe(false)
-  expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapIsPreparingMessage, { type: 'error' })
+  // The map shows it as soon as the user looks at the map again.
+  expect(bloc.failure.value).toBe(mapTexts.mapHeatMapIsPreparingMessage)
   bloc.toggle()
+  expect(bloc.failure.value).toBeUndefined()
   answers[1]?.resolve(counted(3))
   await settled()
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
+const theirs = { id: '608_9', name: 'Theirs', isForeign: true }
 test.each([
-  ['names only cameras of others', { cameras: [{ id: '608_9', name: 'Theirs', isForeign: true }] }],
-  ['names a group without cameras', { groups: [{ id: 4, name: 'Plots', devices: [] }] }],
-])('a filter that %s leaves nothing to show, and says so', async (_, changes) => {
+  ['names only shared cameras', { cameras: [theirs] }, mapTexts.sharedCamerasNotWorkMessage],
+  [
+    'names a group without cameras',
+    { groups: [{ id: 4, name: 'Plots', devices: [] }] },
+    mapTexts.mapHeatMapFilterNotDataMessage,
+  ],
+])('a filter that %s leaves nothing to show, and says so', async (_, changes, message) => {
   const { bloc, answers, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(3))
   await settled()
   appliedFilter.next({ filter: { ...initialFilter, ...changes } })
-  expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapFilterNotDataMessage)
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith(message)
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })
+})
+
+test('a shared camera that the map has shown is said to be left out, once each time the heat map is on', () => {
+  const { bloc, appliedFilter, showMessage } = heatMap([
+    creek,
+    cameraOf({ id: '608_9', isForeign: true, myAccessRights: 'fullRights' }),
+  ])
+  bloc.toggle()
+  appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.sharedCamerasNotWorkMessage)
+  bloc.toggle()
+  bloc.toggle()
+  expect(showMessage).toHaveBeenCalledTimes(2)
 })
 
 test('the map finds it as it was left, and what was today is today again', () => {

@@ -17,7 +17,9 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { isShallowEqual, type Value } from '../../kernel/state'
+import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { datesOfToday, forHeatMap } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
@@ -39,17 +41,24 @@ const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
   readonly state: Value<HeatMapState> = this.#state
+  readonly #failure = new BehaviorSubject<string | undefined>(undefined)
+  /** Why it has switched itself off. The map says so once the user looks at it, then calls `forgetFailure`. */
+  readonly failure: Value<string | undefined> = this.#failure
   readonly #opened = new Disposables()
   /** The cameras and groups of the last question, and whether they were others before. */
   #named = ''
   #isElsewhere = false
   #isDone = false
+  /** The shared cameras that the user knows to be left out, by their ids. */
+  #toldOfShared: string | undefined
+  /** The user has only been elsewhere, and was told before. */
+  #isReopened = false
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     readonly filters: FilterBloc,
-    /** Told at once: while the user changes the filter, its page lies over the map. */
+    /** For what a filter leaves out. Shown at once: the filter's page may lie over the map. */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
     private readonly left: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
@@ -58,9 +67,10 @@ export class HeatMapBloc {
       filters.resetDateFilter()
       this.#named = namedBy(left.lastHeatMap)
       this.toggle()
+      this.#isReopened = true
     }
-    const own = cameras.records.pipe(
-      map((all = []) => all.filter(isHeatMapCamera)),
+    const seeing = cameras.records.pipe(
+      map((all = []) => all.filter(({ model }) => deviceTypeOf(model) === 'camera')),
       distinctUntilChanged(hasSamePlaces),
     )
     const isOn = this.#state.pipe(
@@ -73,9 +83,11 @@ export class HeatMapBloc {
         left.lastHeatMap = isOn ? withoutToday(filter) : undefined
       }),
     )
-    const wishes = combineLatest([isOn, filters.appliedFilter.pipe(), own])
+    const wishes = combineLatest([isOn, filters.appliedFilter.pipe(), seeing])
     // A new wish ends the question before it: an old answer never lies under a new filter.
-    const answers = wishes.pipe(switchMap(([isOn, { filter }, own]) => (isOn ? this.#load(filter, own) : EMPTY)))
+    const answers = wishes.pipe(
+      switchMap(([isOn, { filter }, cameras]) => (isOn ? this.#load(filter, cameras) : EMPTY)),
+    )
     this.#opened.add(answers.subscribe(data => this.#change({ data, isLoading: false })))
   }
 
@@ -84,8 +96,15 @@ export class HeatMapBloc {
     const isOn = !this.#state.value.isOn
     if (isOn && this.#isDone) this.filters.clearFilters()
     this.#isDone = !isOn
+    this.#toldOfShared = undefined
+    this.#isReopened = false
+    this.forgetFailure()
     this.#state.next({ ...off, isOn })
     return isOn
+  }
+
+  forgetFailure(): void {
+    this.#failure.next(undefined)
   }
 
   /** On another day, what was that of today is the new day's. */
@@ -103,11 +122,14 @@ export class HeatMapBloc {
     return data
   }
 
-  #load(filter: FilterModel, own: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
-    const wanted = own.filter(({ id }) => isNamed(filter, id))
+  #load(filter: FilterModel, cameras: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
+    const matching = cameras.filter(({ id }) => isNamed(filter, id))
+    const wanted = matching.filter(isHeatMapCamera)
     const named = namedBy(filter)
     if (named !== this.#named) this.#isElsewhere = named !== ''
     this.#named = named
+    const hasToldOfShared = this.#tellOfShared(matching, named !== '')
+    if (wanted.length === 0 && hasToldOfShared) return of([])
     if (wanted.length === 0) {
       this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
       return of([])
@@ -128,11 +150,23 @@ export class HeatMapBloc {
       catchError(error => {
         const isPreparing = AppFailure.from(error).code === 'HeatMapUserCacheIsNotReady'
         this.#state.next(off)
-        const message = isPreparing ? texts.mapHeatMapIsPreparingMessage : texts.mapUnableLoadHeatMapMessage
-        this.feedback.showMessage(message, { type: 'error' })
+        this.#failure.next(isPreparing ? texts.mapHeatMapIsPreparingMessage : texts.mapUnableLoadHeatMapMessage)
         return EMPTY
       }),
     )
+  }
+
+  /** Says once that shared cameras don't count: those that the map has shown until now, or that the filter names. */
+  #tellOfShared(matching: readonly AppCameraModel[], isFiltered: boolean): boolean {
+    const shared = matching.filter(
+      camera => camera.isForeign && (isFiltered || hasPermission(camera, 'changeSettings')),
+    )
+    const ids = shared.map(({ id }) => id).join()
+    if (ids === '') return false
+    const isKnown = ids === this.#toldOfShared || (this.#isReopened && this.#toldOfShared === undefined)
+    if (!isKnown) this.feedback.showMessage(texts.sharedCamerasNotWorkMessage)
+    this.#toldOfShared = ids
+    return true
   }
 
   #change(change: Partial<HeatMapState>): void {

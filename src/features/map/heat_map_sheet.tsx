@@ -53,6 +53,12 @@ export default function HeatMapSheet({
           {texts.backToCameras}
         </Button>
       )}
+      {shown.length > 1 && (
+        <header className={styles.header}>
+          <h2 className={text.titleLarge}>{texts.camerasHere(shown.length)}</h2>
+          <p className={text.bodyMedium}>{texts.detections(groupThousands(shown.reduce(addPhotos, 0)))}</p>
+        </header>
+      )}
       <ul className={styles.cameras}>
         {shown.map(camera => (
           <li key={camera.id} className={styles.camera}>
@@ -86,6 +92,8 @@ export default function HeatMapSheet({
     </>
   )
 }
+
+const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalOf(camera)
 
 function About({ camera }: { readonly camera: HeatMapDataModel }) {
   const tags = camera.tags.map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)

@@ -133,5 +133,7 @@ export const mapTexts = defineTexts({
   detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',
   mapHeatMapIsPreparingMessage: 'Your heat map is still being prepared. Try again in a few minutes.',
+  sharedCamerasNotWorkMessage: 'The heat map leaves out cameras that others share with you.',
+  camerasHere: (count: number) => `${count} cameras`,
   mapHeatMapFilterNotDataMessage: 'No camera matches the filter. Change it to see more.',
 })

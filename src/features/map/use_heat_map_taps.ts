@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Closable } from '../../kernel/disposables'
+import { type Closable, Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -9,7 +9,7 @@ import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { trackerRoute } from '../trackers/trackers_routes'
-import { isPlaced } from './camera_map_bloc'
+import { CameraMapBloc, isPlaced } from './camera_map_bloc'
 import { heatSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
@@ -27,6 +27,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(HeatMapBloc)
+  const { state } = useInstance(CameraMapBloc)
   const router = useRouter()
   return useCallback(
     map => {
@@ -76,14 +77,31 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
         void router.push(trackerRoute, { of, filter: { ...filter, cameras: named, groups: [], tags: [] } })
       }
-      return bloc.state.subscribe(() => {
-        const cameras = bloc.takeNewPlaces()
-        const places = cameras.filter(isPlaced)
-        if (cameras.length === 1) void tell(cameras)
-        else if (places.length > 0) view.fitToPoints(places, aroundPx)
-      })
+      const isFree = () => {
+        const { selectedId, mode } = state.value
+        return feedback.overlays.value.length === 0 && selectedId === undefined && mode === undefined
+      }
+      const opened = new Disposables()
+      opened.add(
+        bloc.state.subscribe(() => {
+          const cameras = bloc.takeNewPlaces()
+          // Whoever has opened something else while it loaded goes on with that.
+          if (!isFree()) return
+          const places = cameras.filter(isPlaced)
+          if (cameras.length === 1) void tell(cameras)
+          else if (places.length > 0) view.fitToPoints(places, aroundPx)
+        }),
+      )
+      opened.add(
+        bloc.failure.subscribe(failure => {
+          if (failure === undefined) return
+          feedback.showMessage(failure, { type: 'error' })
+          bloc.forgetFailure()
+        }),
+      )
+      return opened
     },
-    [feedback, analytics, bloc, router],
+    [feedback, analytics, bloc, state, router],
   )
 }
 
