@@ -31,7 +31,7 @@ export const appLinks = [
       return isOurs && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
     },
     async open(get, link) {
-      const feedback = get(Feedback)
+      const [feedback, analytics] = [get(Feedback), get(AnalyticsUseCase)]
       const isTool = link.markerId.split('_')[0] === 'MapTools'
       if (!get(Gatekeeper).isOn(isTool ? 'mapTools' : 'mapMarkers')) {
         feedback.showMessage(isTool ? texts.toolsDisabled : texts.markerDisabled, { type: 'error' })
@@ -40,6 +40,7 @@ export const appLinks = [
       try {
         const shared = await feedback.whileLoading(load(get, link, isTool))
         if (shared) await show(get, shared)
+        else void tellWhatIsMissing(get(LocalCamerasUseCase).cameras.records.value ?? [], { feedback, analytics })
       } catch (error) {
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
@@ -51,17 +52,14 @@ export const appLinks = [
   }),
 ]
 
-/** Nothing for who has no camera to go with it: they hear why. */
+/** Resolves to undefined if the user has no camera, or no plan, to go with it. */
 async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
   // Somebody may have just bought the plan that it takes.
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
   // Plans come after the cameras. Until they are known, the cloud has the say.
-  if (!real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool)) {
-    void tellWhatIsMissing(cameras, { feedback: get(Feedback), analytics: get(AnalyticsUseCase) })
-    return undefined
-  }
+  if (!real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool)) return undefined
   const objects = get(MapObjectsUseCase)
   // Whether the user has it already, their own list tells.
   const known = objects.known()

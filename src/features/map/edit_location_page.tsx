@@ -42,6 +42,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
+import { useAttention } from './use_attention'
 import { useUserPlace } from './use_user_place'
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
@@ -248,9 +249,11 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onLeft }: LocateButtonProps) {
   const findUser = useUserPlace(onLeft)
+  const attend = useAttention()
   const locate = async () => {
+    const isAttentive = attend()
     const point = await findUser()
-    if (point) map.view.moveCamera({ point, zoom: closeZoom })
+    if (point && isAttentive()) map.view.moveCamera({ point, zoom: closeZoom })
   }
   const tap = () => {
     onTap()
@@ -292,8 +295,12 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
+  const attend = useAttention()
   const toggle = async () => {
-    if (!isLive && !(await hasCompass())) {
+    const isAttentive = attend()
+    const canTurn = isLive || (await hasCompass())
+    if (!isAttentive()) return
+    if (!canTurn) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
       return
     }

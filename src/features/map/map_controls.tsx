@@ -34,6 +34,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
+import { useAttention } from './use_attention'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
@@ -127,8 +128,10 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const heatMap = useInstance(HeatMapBloc)
+  const attend = useAttention()
   const locate = async (): Promise<void> => {
-    if (await bloc.locate()) return
+    const isAttentive = attend()
+    if ((await bloc.locate()) || !isAttentive()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
       // Where it tells what was seen, the map stays.
@@ -145,7 +148,9 @@ function useLocationButton(): () => Promise<void> {
     } else if (compass === 'currentLocation') {
       const looking = hasCompass()
       bloc.turnWithPhone()
-      if (!(await looking)) feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
+      const isAttentive = attend()
+      if (!(await looking) && isAttentive())
+        feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
     } else await locate()
   }
 }

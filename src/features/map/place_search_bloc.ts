@@ -94,8 +94,13 @@ export class PlaceSearchBloc {
     this.#retrieving.abort()
     this.#retrieving = new AbortController()
     const { signal } = this.#retrieving
-    const point = await this.cloud.send(retrievePlace(id, this.#session), { signal })
-    if (!signal.aborted) this.#go(point, name)
+    try {
+      const point = await this.cloud.send(retrievePlace(id, this.#session), { signal })
+      if (!signal.aborted) this.#go(point, name)
+    } catch (error) {
+      // The user has typed something else, or left the page.
+      if (!signal.aborted) throw error
+    }
   }
 
   chooseCoordinates(point: LocationCoordinates): void {

@@ -5,18 +5,22 @@ import { useInstance } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationDialog } from './location_dialog'
 import { mapTexts as texts } from './map_texts'
+import { useAttention } from './use_attention'
 
 /**
  * Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. `onLeft` hears of who leaves it
- * at that.
+ * at that. A user who does something else by then isn't told anything.
  */
 export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
+  const attend = useAttention()
   return useCallback(async () => {
     for (;;) {
+      const isAttentive = attend()
       const point = await location.getCurrentLocation()
       if (point) return point
+      if (!isAttentive()) return undefined
       const status = location.status.value
       if (status !== 'permissionDenied' && status !== 'locationDisable') {
         feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
@@ -27,5 +31,5 @@ export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordin
         return undefined
       }
     }
-  }, [location, feedback, onLeft])
+  }, [location, feedback, attend, onLeft])
 }

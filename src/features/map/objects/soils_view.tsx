@@ -12,6 +12,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
+import { useAttention } from '../use_attention'
 import { Line } from './object_sheet'
 import styles from './object_sheet.module.css'
 import type { SoilsBloc } from './soils_bloc'
@@ -83,11 +84,14 @@ export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
+  const attend = useAttention()
   if (!chosen) return null
   const save = async () => {
+    const isAttentive = attend()
     setSaving(true)
     try {
       await bloc.save(chosen)
+      if (bloc.state.value.chosen !== chosen || !isAttentive()) return
       feedback.showMessage(texts.soilSaved, { type: 'successful' })
       bloc.choose(undefined)
     } catch (error) {
