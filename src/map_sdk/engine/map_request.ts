@@ -1,4 +1,5 @@
 import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
+import { RecentResponses } from './recent_responses'
 
 /** The service has answered, but not with what was asked for. */
 export class MapServiceError extends Error {
@@ -16,29 +17,73 @@ export class MapServiceError extends Error {
 }
 
 const silenceMs = 6000
-/** When each host was last heard. */
-const heard = new Map<string, number>()
+/** After this long without a response, a recent one is better. */
+const recentAfterMs = 2000
+/** For this long after a failure, nobody waits for the host in vain again. */
+const troubledMs = 10_000
+/** A response this quick may come from the cache, and says nothing about the connection. */
+const quickMs = 200
+
+/** When each host last sent something, and when it last failed to. */
+const heardAt = new Map<string, number>()
+const failedAt = new Map<string, number>()
+
+/** Some hundred tiles. */
+const recent = new RecentResponses(16 * 1024 * 1024)
+
+/** Ends the address of what is only true now, such as the weather. An outdated response is never used for it. */
+export const liveMark = '#live'
 
 /**
- * Gets the whole answer, however long it takes, unless the host falls silent: on a thin line many answers wait for each
- * other, while on a dead one none of them moves. What fails is told without the query, which carries keys.
+ * Resolves with the complete response. While the host can't be reached, an earlier response counts as well: old land is
+ * better than none.
  */
 export async function request(url: string, signal: AbortSignal, headers: HeadersInit = {}): Promise<Response> {
-  const { host, pathname } = new URL(url)
-  const asked = Date.now()
-  const silence = new AbortController()
-  const watch = setInterval(() => {
-    const silentMs = Date.now() - Math.max(asked, heard.get(host) ?? 0)
-    if (silentMs > silenceMs) silence.abort(new Error(`Map service: silent for ${pathname}`))
-  }, 1000)
-  const note = () => heard.set(host, Date.now())
+  const { host } = new URL(url)
+  const startedAt = Date.now()
+  const get = (cache: RequestCache, responseMs = silenceMs) =>
+    getWatched(url, { signal, headers, cache, responseMs, startedAt })
+  if (url.endsWith(liveMark)) return get('default')
+  const isTroubled = startedAt - (failedAt.get(host) ?? 0) < troubledMs
+  if (isTroubled || !navigator.onLine) return recent.get(url) ?? get('force-cache')
   try {
-    const response = await fetch(url, {
-      headers,
-      signal: AbortSignal.any([signal, silence.signal]),
-      // Without a signal old land is better than none.
-      cache: navigator.onLine ? 'default' : 'force-cache',
-    })
+    return await get('default', recent.get(url) && recentAfterMs)
+  } catch (error) {
+    if (signal.aborted || error instanceof MapServiceError) throw error
+    failedAt.set(host, Date.now())
+    return recent.get(url) ?? get('force-cache')
+  }
+}
+
+interface WatchedRequest {
+  readonly signal: AbortSignal
+  readonly headers: HeadersInit
+  readonly cache: RequestCache
+  /** How long the host may be silent before the response begins. */
+  readonly responseMs: number
+  readonly startedAt: number
+}
+
+/**
+ * Waits for as long as the host sends anything: on a slow connection many responses wait for each other, while on a dead
+ * one none of them moves. Errors name the address without its query, which carries keys.
+ */
+async function getWatched(url: string, { signal, headers, cache, responseMs, startedAt }: WatchedRequest) {
+  const { host, pathname } = new URL(url)
+  const silence = new AbortController()
+  let limitMs = responseMs
+  let lastAt = startedAt
+  const watch = setInterval(() => {
+    const silentMs = Date.now() - Math.max(lastAt, heardAt.get(host) ?? 0)
+    if (silentMs > limitMs) silence.abort(new Error(`Map service: silent for ${pathname}`))
+  }, 500)
+  const note = () => {
+    lastAt = Date.now()
+    if (lastAt - startedAt > quickMs) heardAt.set(host, lastAt)
+  }
+  try {
+    const response = await fetch(url, { headers, signal: AbortSignal.any([signal, silence.signal]), cache })
+    limitMs = silenceMs
     note()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
     // A guest network shows its own page instead until one has signed in there.
@@ -50,6 +95,7 @@ export async function request(url: string, signal: AbortSignal, headers: Headers
       },
     })
     const body = await new Response(response.body?.pipeThrough(listening)).blob()
+    if (!url.endsWith(liveMark)) recent.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
     clearInterval(watch)

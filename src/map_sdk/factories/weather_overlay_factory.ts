@@ -1,3 +1,4 @@
+import { liveMark } from '../engine/map_request'
 import { OverlayFactory } from './overlay_factory'
 
 /** Weather that can be laid over the map, by the codes of its service. */
@@ -25,6 +26,6 @@ export class WeatherOverlayFactory extends OverlayFactory {
     const time = minutesFromNow === 0 ? 'current' : `${sign}${Math.abs(minutesFromNow)}min`
     // The same picture is another one some minutes later.
     const id = `weather_overlay_${codes}_${time}_${Math.floor(Date.now() / freshMs)}`
-    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time), 50)
+    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + liveMark, 50)
   }
 }

@@ -1,0 +1,36 @@
+interface Stored {
+  readonly body: Blob
+  readonly headers: Headers
+}
+
+/**
+ * The latest responses of the map services, for a connection that fails or hangs. The browser's own cache doesn't help
+ * then: an aborted request takes the outdated entry with it that it was to renew.
+ */
+export class RecentResponses {
+  /** By address, the oldest first. */
+  readonly #stored = new Map<string, Stored>()
+  #bytes = 0
+
+  constructor(private readonly mostBytes: number) {}
+
+  get(url: string): Response | undefined {
+    const stored = this.#stored.get(url)
+    return stored && new Response(stored.body, { headers: stored.headers })
+  }
+
+  add(url: string, body: Blob, headers: Headers): void {
+    this.#remove(url)
+    this.#stored.set(url, { body, headers })
+    this.#bytes += body.size
+    for (const oldest of this.#stored.keys()) {
+      if (this.#bytes <= this.mostBytes) return
+      this.#remove(oldest)
+    }
+  }
+
+  #remove(url: string): void {
+    this.#bytes -= this.#stored.get(url)?.body.size ?? 0
+    this.#stored.delete(url)
+  }
+}
