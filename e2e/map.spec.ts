@@ -185,6 +185,15 @@ test('weather that is refused is told of, and leaves no former hour in its place
   await expect.poll(progress).toBe('complete')
 })
 
+test('a piece of the weather that was refused once comes by itself', async ({ page: phone }) => {
+  await openMap(phone)
+  const progress = () => phone.evaluate(() => page.featuresOf(map).weather.progress.value)
+  await phone.route(/\/weather\//, route => route.fulfill({ status: 403 }), { times: 1 })
+  await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar']))
+  await expect.poll(progress).toBe('failed')
+  await expect.poll(progress, { timeout: 40_000 }).toBe('complete')
+})
+
 test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(async () => {

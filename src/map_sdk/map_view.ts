@@ -79,6 +79,13 @@ export interface ZoomRange {
   readonly maxZoom?: number | undefined
 }
 
+/** The column, row and zoom of a tile. */
+export interface TilePlace {
+  readonly x: number
+  readonly y: number
+  readonly z: number
+}
+
 const startZoom = 15
 const widest = { minZoom: 0, maxZoom: 20 }
 /** A finger covers this much. */
@@ -326,6 +333,11 @@ export class MapView {
   /** Whether all that a source has for this part of the land is there. */
   isLoaded(sourceId: string): boolean {
     return this.#map.getSource(sourceId) !== undefined && this.#map.isSourceLoaded(sourceId)
+  }
+
+  /** Requests tiles of a source again if they are still in sight. */
+  refreshTiles(sourceId: string, tiles: readonly TilePlace[]): void {
+    if (this.#map.getSource(sourceId)) this.#map.refreshTiles(sourceId, [...tiles])
   }
 
   dispose(): void {

@@ -8,10 +8,13 @@ const notFound = 404
 
 let opened = 0
 
-/** `late`: it's asked for again. A first try may fail without anybody having to know, unless that took its time. */
+/**
+ * `late`: it's asked for again. A first try may fail without anybody having to know, unless that took its time. `missing`:
+ * the service has nothing there.
+ */
 export interface LandAnswer {
   readonly url: string
-  readonly outcome: 'came' | 'late' | 'refused'
+  readonly outcome: 'came' | 'late' | 'refused' | 'missing'
 }
 
 const shortMs = 3000
@@ -65,7 +68,7 @@ export class MapRequests {
       } catch (error) {
         const isFinal = error instanceof MapServiceError && error.isFinal
         const isUnwanted = signal.aborted || this.#closed.signal.aborted
-        if (isFinal && error.status !== notFound) this.#answers.next({ url, outcome: 'refused' })
+        if (isFinal) this.#answers.next({ url, outcome: error.status === notFound ? 'missing' : 'refused' })
         const isLate = tries > 0 || Date.now() - begunAt > shortMs
         if (isLate && !isFinal && !isUnwanted) this.#answers.next({ url, outcome: 'late' })
         if (isFinal && parameters.type !== 'json') throw this.#missing(host, error)

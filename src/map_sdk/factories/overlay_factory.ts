@@ -1,9 +1,10 @@
 import type { RasterSourceSpecification } from 'maplibre-gl'
-import { BehaviorSubject, filter, interval, type Subscription, take } from 'rxjs'
+import { BehaviorSubject, filter, interval, type Subscription, switchMap, take, tap, timer } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import type { LandAnswer } from '../engine/map_requests'
 import type { Sheet } from '../engine/scene'
 import { MapFactory } from '../map_factory'
+import type { TilePlace } from '../map_view'
 
 interface Picture {
   readonly id: string
@@ -16,6 +17,7 @@ interface Picture {
 export type OverlayProgress = 'loading' | 'complete' | 'failed'
 
 const lookMs = 150
+const retryMs = 15_000
 
 /** Something that lies over the base map. One picture stays until the next one is complete. */
 export abstract class OverlayFactory extends MapFactory {
@@ -27,10 +29,20 @@ export abstract class OverlayFactory extends MapFactory {
   /** How far what is wanted has come. */
   readonly progress: Value<OverlayProgress> = this.#progress
   #isComplete = true
-  #hasHoles = false
+  /** `missing` if the service has none of the tiles so far. */
+  #content: 'unknown' | 'missing' | 'there' = 'unknown'
+  /** Tiles that the service refused. */
+  #refused: TilePlace[] = []
+  /** Runs from the first refused tile until none is refused any more. */
+  #retry: Subscription | undefined
   readonly #hearing = this.view.answers.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}
-    if (tiles && isPieceOf(tiles, url)) this.#hear(outcome)
+    const place = tiles && placeOf(tiles, url)
+    if (!place) return
+    if (outcome === 'refused') this.#refused.push(place)
+    if (outcome === 'came') this.#content = 'there'
+    if (outcome === 'missing' && this.#content === 'unknown') this.#content = 'missing'
+    this.#hear(outcome)
   })
 
   get isShown(): boolean {
@@ -68,7 +80,7 @@ export abstract class OverlayFactory extends MapFactory {
     if (this.#shown) this.#next = picture
     else this.#shown = picture
     this.#isComplete = false
-    this.#hasHoles = false
+    this.#content = 'unknown'
     this.#progress.next('loading')
     const sources = Object.keys(sheet.sources)
     this.#arrival = interval(lookMs)
@@ -82,18 +94,34 @@ export abstract class OverlayFactory extends MapFactory {
   /** The engine counts what is refused as there. */
   #complete(): void {
     this.#isComplete = true
-    if (this.#progress.value === 'loading') this.#progress.next('complete')
+    if (this.#progress.value === 'loading') this.#progress.next(this.#content === 'missing' ? 'failed' : 'complete')
     this.#showNext()
   }
 
   /** The former picture isn't left in the place of one that doesn't come: it tells of another hour. */
   #hear(outcome: LandAnswer['outcome']): void {
-    // The engine doesn't ask again for what was refused.
-    this.#hasHoles ||= outcome === 'refused'
-    const isFailed = this.#hasHoles || outcome === 'late'
+    if (outcome === 'refused') this.#retryRefused()
+    const isFailed =
+      this.#retry !== undefined || outcome === 'late' || (this.#isComplete && this.#content === 'missing')
     const progress = isFailed ? 'failed' : this.#isComplete ? 'complete' : 'loading'
     if (progress !== this.#progress.value) this.#progress.next(progress)
     if (isFailed) this.#showNext()
+  }
+
+  /** The engine itself never requests a refused tile again. */
+  #retryRefused(): void {
+    this.#retry ??= timer(retryMs)
+      .pipe(
+        tap(() => this.view.refreshTiles(this.#shown?.id ?? '', this.#refused.splice(0))),
+        switchMap(() => interval(lookMs)),
+        filter(() => this.view.isLoaded(this.#shown?.id ?? '')),
+        take(1),
+      )
+      .subscribe(() => {
+        this.#retry = undefined
+        if (this.#refused.length > 0) this.#retryRefused()
+        else this.#hear('came')
+      })
   }
 
   #showNext(): void {
@@ -114,6 +142,9 @@ export abstract class OverlayFactory extends MapFactory {
 
   #dropNext(): void {
     this.#arrival?.unsubscribe()
+    this.#retry?.unsubscribe()
+    this.#retry = undefined
+    this.#refused = []
     this.#isComplete = true
     this.#progress.next('complete')
     if (this.#next) this.#erase(this.#next)
@@ -127,13 +158,18 @@ export abstract class OverlayFactory extends MapFactory {
 
   override dispose(): void {
     this.#arrival?.unsubscribe()
+    this.#retry?.unsubscribe()
     this.#hearing.unsubscribe()
   }
 }
 
-function isPieceOf(tiles: string, url: string): boolean {
+/** Which tile an address belongs to. Undefined if it's one of another overlay. */
+function placeOf(tiles: string, url: string): TilePlace | undefined {
   const parts = tiles.split(/\{\w+\}/).map(part => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
-  return new RegExp(parts.join('\\d+')).test(url)
+  const numbers = new RegExp(parts.join('(\\d+)')).exec(url)?.slice(1).map(Number)
+  const names: readonly string[] = tiles.match(/\{\w+\}/g) ?? []
+  const numberOf = (name: string) => numbers?.[names.indexOf(name)] ?? 0
+  return numbers && { x: numberOf('{x}'), y: numberOf('{y}'), z: numberOf('{z}') }
 }
 
 const unseen = (sheet: Sheet): Sheet => ({

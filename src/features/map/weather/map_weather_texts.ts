@@ -23,6 +23,7 @@ export const mapWeatherTexts = defineTexts({
   weatherNotLoaded: 'The weather over the map didn’t load',
 
   chooseMonth: (month: string) => `Satellite photos from ${month}. Choose another month`,
+  monthNotLoaded: (month: string) => `${month} didn’t load`,
   monthlySatelliteChipInfo: 'About',
   monthlySatelliteDisclaimerTitle: 'Photos from space',
   monthlySatelliteDisclaimerText:

@@ -1,8 +1,10 @@
-import { CalendarDays, Info } from 'lucide-react'
+import { CalendarDays, CloudOff, Info } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { MonthlySatelliteOverlayFactory } from '../../../map_sdk/factories/monthly_satellite_overlay_factory'
+import type { MapController } from '../../../map_sdk/map_controller'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
@@ -13,12 +15,13 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
 /** Tells which month the photos from space show. A tap leads to the others. */
-export function MonthlySatelliteChipWidget() {
+export function MonthlySatelliteChipWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(MapStyleBloc)
   const feedback = useInstance(Feedback)
   const { style, month } = useValue(bloc.layers)
   const choose = useMonthChoice(bloc)
-  if (style !== 'monthlySatellite') return null
+  const overlay = map.getFeature(MonthlySatelliteOverlayFactory)
+  if (style !== 'monthlySatellite' || !overlay) return null
   const explain = () =>
     feedback.dialog(NoticeDialog, {
       title: texts.monthlySatelliteDisclaimerTitle,
@@ -32,10 +35,25 @@ export function MonthlySatelliteChipWidget() {
         onClick={() => void choose()}
         {...marked('cameraMap_month_chip', { says: texts.chooseMonth(nameOfMonth(month)) })}
       >
-        <Icon of={CalendarDays} size={20} />
-        {nameOfMonth(month)}
+        <MonthState overlay={overlay} month={nameOfMonth(month)} />
       </button>
       <IconButton icon={Info} aria-label={texts.monthlySatelliteChipInfo} onClick={() => void explain()} />
     </div>
+  )
+}
+
+interface MonthStateProps {
+  readonly overlay: MonthlySatelliteOverlayFactory
+  readonly month: string
+}
+
+/** Without this month's photos the map shows the usual ones, which look much the same. */
+function MonthState({ overlay, month }: MonthStateProps) {
+  const hasFailed = useValue(overlay.progress) === 'failed'
+  return (
+    <>
+      <Icon of={hasFailed ? CloudOff : CalendarDays} size={20} />
+      <span role="status">{hasFailed ? texts.monthNotLoaded(month) : month}</span>
+    </>
   )
 }
