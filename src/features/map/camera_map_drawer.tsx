@@ -14,7 +14,14 @@ import { Contour } from '../../widgets/icons/assets/map'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_map_drawer.module.css'
-import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles, offeredWeather } from './map_layers'
+import {
+  hasMonthlySatellite,
+  latestSatelliteMonth,
+  type MapStyle,
+  type MapWeatherType,
+  offeredStyles,
+  offeredWeather,
+} from './map_layers'
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
@@ -55,7 +62,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
     hasPlan,
     region: AppConfig.userRegion,
     isRegionFeatureOn,
-    hasMonthlySatellite: gatekeeper.isOn('monthlySatelliteMap'),
+    hasMonthlySatellite: hasMonthlySatellite(gatekeeper),
   })
   const choose = (chosen: MapStyle) => {
     bloc.selectStyle(chosen)

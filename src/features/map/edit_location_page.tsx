@@ -1,6 +1,7 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { useFlag } from '../../diagnostics/use_flag'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
@@ -61,7 +62,7 @@ export default function EditLocationPage({
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
   const save = useSave(argument)
   const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
-  const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
+  const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'))
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)

@@ -1,3 +1,4 @@
+import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { WeatherParams } from '../../map_sdk/factories/weather_overlay_factory'
 import type { MapStyleType } from '../../map_sdk/map_configuration'
 
@@ -83,13 +84,16 @@ interface Offer {
   readonly hasMonthlySatellite: boolean
 }
 
+/** Whether the user can see satellite photos by month. */
+export const hasMonthlySatellite = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn'>): boolean =>
+  flags.isOn('monthlySatelliteMap') && flags.isRegionFeatureOn('monthly_satellite_map')
+
 /** The styles that a user can choose from, in their order. */
 export function offeredStyles({ hasPlan, region, isRegionFeatureOn, hasMonthlySatellite }: Offer): readonly MapStyle[] {
   const land = (['hunting', 'public', 'private'] as const).filter(
     style => hasPlan && isRegionFeatureOn(`map_${style}_lands_layer`),
   )
-  const monthly =
-    hasMonthlySatellite && isRegionFeatureOn('monthly_satellite_map') ? (['monthlySatellite'] as const) : []
+  const monthly = hasMonthlySatellite ? (['monthlySatellite'] as const) : []
   const special = region === 'eu' ? [...monthly, ...land] : [...land, ...monthly]
   return ['satellite', 'hybrid', 'light', ...special, 'lidar']
 }

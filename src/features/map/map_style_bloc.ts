@@ -1,11 +1,14 @@
-import { BehaviorSubject, distinctUntilChanged, map, type Subscription } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Choices, userChoice } from '../../storage/choices'
 import {
+  hasMonthlySatellite,
   latestSatelliteMonth,
   type MapLayers,
   type MapStyle,
@@ -21,19 +24,20 @@ const mapStyle = userChoice('mapStyle', z.enum(mapStyles), 'satellite')
 
 /** The map's style and what lies over it. The style is there again at the next start. */
 export class MapStyleBloc {
-  static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase)))
+  static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)))
 
   readonly #layers: BehaviorSubject<MapLayers>
   readonly layers: Value<MapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
   /** Land, contours and weather are for who has one. */
   readonly hasPlan: Value<boolean> = this.#hasPlan
-  readonly #plans: Subscription
+  readonly #subscriptions = new Disposables()
 
-  /** Given a style, it is for one page alone and remembers nothing. */
+  /** With a style of its own, it is for one page only and doesn't remember the user's choice. */
   constructor(
     private readonly choices: Pick<Choices, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+    gatekeeper: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn' | 'told'>,
     private readonly ownStyle?: MapStyle,
   ) {
     const style = ownStyle ?? choices.of(mapStyle).value
@@ -44,11 +48,19 @@ export class MapStyleBloc {
       weather: [],
     })
     this.layers = this.#layers
-    this.#plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
+    const plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
       this.#hasPlan.next(hasPlan === true)
       // Until all plans are known there may still be one.
       if (hasPlan === false) this.#change(withoutPlan(this.#layers.value))
     })
+    this.#subscriptions.add(plans)
+    const flags = gatekeeper.told.subscribe(() => {
+      const { value } = this.#layers
+      // The choice stays stored: the flag may be on again at the next start.
+      if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
+        this.#layers.next(withStyle(value, 'satellite'))
+    })
+    this.#subscriptions.add(flags)
   }
 
   selectStyle(style: MapStyle): void {
@@ -77,7 +89,7 @@ export class MapStyleBloc {
   }
 
   dispose(): void {
-    this.#plans.unsubscribe()
+    this.#subscriptions.dispose()
   }
 }
 

@@ -1,0 +1,23 @@
+import { BehaviorSubject } from 'rxjs'
+import { expect, test } from 'vitest'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { Choices } from '../../storage/choices'
+import { MapStyleBloc } from './map_style_bloc'
+
+test('satellite photos by month are restored only while they are switched on', () => {
+  const stored = new BehaviorSubject('monthlySatellite')
+  const choices = { of: () => stored, set: (_: unknown, style: string) => stored.next(style) } as unknown as Choices
+  const cameras = { cameras: { records: new BehaviorSubject(undefined) } } as unknown as LocalCamerasUseCase
+  const flags = new Gatekeeper()
+  const off = new MapStyleBloc(choices, cameras, flags)
+  expect(off.layers.value.style).toBe('satellite')
+  off.dispose()
+
+  flags.install(new Map([['monthly_satellite_map', true]]))
+  const on = new MapStyleBloc(choices, cameras, flags)
+  expect(on.layers.value.style).toBe('monthlySatellite')
+  flags.install(new Map())
+  expect(on.layers.value.style).toBe('satellite')
+  on.dispose()
+})
