@@ -38,8 +38,10 @@ import { useAttention } from './use_attention'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
-const partsAt = (place: MapPart['place'], map: MapController) =>
-  mapParts.filter(part => part.place === place).map(({ key, Content }) => <Content key={key} map={map} />)
+const partsAt = (place: MapPart['place'], map: MapController, isTurning = false) =>
+  mapParts
+    .filter(part => part.place === place && (!isTurning || part.staysWhileTurning))
+    .map(({ key, Content }) => <Content key={key} map={map} />)
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -96,7 +98,7 @@ function Controls({ map }: MapProps) {
       )}
       <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
         {compass !== 'compass' && <HeatMapButtons />}
-        {compass !== 'compass' && partsAt('button', map)}
+        {partsAt('button', map, compass === 'compass')}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}

@@ -15,6 +15,8 @@ export interface MapPart {
   readonly place: 'button' | 'over' | 'foot' | 'always'
   readonly key: string
   readonly Content: ComponentType<{ readonly map: MapController }>
+  /** For a `button` that is there also while the map turns with the phone. */
+  readonly staysWhileTurning?: boolean
 }
 
 /**

@@ -5,7 +5,7 @@ import { MapPickerWidget } from './weather_time'
 import { WindButton } from './wind_mode'
 
 export const mapParts: readonly MapPart[] = [
-  { place: 'button', key: 'wind', Content: WindButton },
+  { place: 'button', key: 'wind', Content: WindButton, staysWhileTurning: true },
   { place: 'over', key: 'weather here', Content: CurrentWeatherIconWidget },
   { place: 'foot', key: 'time of the weather', Content: MapPickerWidget },
   { place: 'foot', key: 'month', Content: MonthlySatelliteChipWidget },

@@ -47,10 +47,13 @@ export function WindButton() {
   const analytics = useInstance(AnalyticsUseCase)
   const isOn = useValue(bloc.state, ({ mode }) => mode === windMode)
   const toggle = () => {
-    const { cameras } = bloc.state.value
+    const { cameras, compass } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
-    else if (canUseMapObjects(cameras)) bloc.setMode(windMode)
-    else void tellWhatIsMissing(cameras, { feedback, analytics })
+    else if (canUseMapObjects(cameras)) {
+      // Its rose can be moved to other places, which a map that follows the user doesn't allow.
+      if (compass === 'compass') bloc.stopTurning()
+      bloc.setMode(windMode)
+    } else void tellWhatIsMissing(cameras, { feedback, analytics })
   }
   return (
     <IconButton
