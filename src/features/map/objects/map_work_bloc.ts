@@ -278,8 +278,11 @@ export class MapWorkBloc {
     const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
     if (this.#opened.isClosed) return
     if (!this.isBusy) {
+      const { selectedId } = this.map.state.value
       if (kept) this.#goOn(kept)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
+      // The card of a device that the user has opened meanwhile stays. The work waits behind it.
+      if (selectedId !== undefined) this.map.select(selectedId)
     }
     const keeping = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
