@@ -16,11 +16,13 @@ async function openMap(page: Page): Promise<void> {
 const tapSomePin = (page: Page) => tapUntil(page, page.getByRole('region', { name: 'Device on the map' }))
 
 /** Where something is on the map, only a finger can find out. */
-async function tapUntil(page: Page, found: Locator): Promise<void> {
+async function tapUntil(page: Page, found: Locator): Promise<{ readonly x: number; readonly y: number }> {
+  let tapped = { x: 0, y: 0 }
   await expect(async () => {
     for (let y = 100; y < 700; y += 40) {
       for (let x = 20; x < 300; x += 40) {
         await page.mouse.click(x, y)
+        tapped = { x, y }
         if (await found.isVisible()) return
         // A marker's sheet would take the next taps.
         if (await page.getByRole('button', { name: 'Edit', exact: true }).isVisible())
@@ -29,6 +31,7 @@ async function tapUntil(page: Page, found: Locator): Promise<void> {
     }
     throw new Error('no pin yet')
   }).toPass()
+  return tapped
 }
 
 test.describe('without the cloud', () => {
@@ -69,6 +72,28 @@ test('a device is placed by its coordinates and turned, and the map shows what t
   await expect(page.getByText('Faces east', { exact: true })).toBeVisible()
   const sent = (await cloud.requests()).filter(request => request.includes('devices/sync'))
   expect(sent.length).toBeGreaterThanOrEqual(2)
+})
+
+test('a tapped parcel tells its owner, but not over the page to which the user has gone meanwhile', async ({
+  page,
+}) => {
+  await openMap(page)
+  await page.getByTestId('cameraMap_layers_btn').click()
+  await page.getByTestId('cameraMap_style_private').click()
+  await page.keyboard.press('Escape')
+  const sheet = page.getByRole('dialog', { name: 'Private land' })
+  const parcel = await tapUntil(page, sheet)
+  await expect(sheet).toContainText(/Size\d+\.\d\d ac/)
+  await page.keyboard.press('Escape')
+  await expect(sheet).toBeHidden()
+
+  await cloud.break({ match: 'parcel_tessend', delayMs: 1500 })
+  await page.mouse.click(parcel.x, parcel.y)
+  // At once, while the map still waits for the owner.
+  await page.getByTestId('home_tab').evaluate((tab: HTMLElement) => tab.click())
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  await page.waitForTimeout(2000)
+  await expect(sheet).toBeHidden()
 })
 
 test('the chosen map is there again after a restart', async ({ page }) => {
