@@ -16,13 +16,11 @@ async function openMap(page: Page): Promise<void> {
 const tapSomePin = (page: Page) => tapUntil(page, page.getByRole('region', { name: 'Device on the map' }))
 
 /** Where something is on the map, only a finger can find out. */
-async function tapUntil(page: Page, found: Locator): Promise<{ readonly x: number; readonly y: number }> {
-  let tapped = { x: 0, y: 0 }
+async function tapUntil(page: Page, found: Locator): Promise<void> {
   await expect(async () => {
     for (let y = 100; y < 700; y += 40) {
       for (let x = 20; x < 300; x += 40) {
         await page.mouse.click(x, y)
-        tapped = { x, y }
         if (await found.isVisible()) return
         // A marker's sheet would take the next taps.
         if (await page.getByRole('button', { name: 'Edit', exact: true }).isVisible())
@@ -31,7 +29,6 @@ async function tapUntil(page: Page, found: Locator): Promise<{ readonly x: numbe
     }
     throw new Error('no pin yet')
   }).toPass()
-  return tapped
 }
 
 test.describe('without the cloud', () => {
@@ -82,13 +79,17 @@ test('a tapped parcel tells its owner, but not over the page to which the user h
   await page.getByTestId('cameraMap_style_private').click()
   await page.keyboard.press('Escape')
   const sheet = page.getByRole('dialog', { name: 'Private land' })
-  const parcel = await tapUntil(page, sheet)
+  const tapParcel = () => page.mouse.click(60, 270)
+  await expect(async () => {
+    await tapParcel()
+    await sheet.waitFor({ timeout: 5000 })
+  }).toPass()
   await expect(sheet).toContainText(/Size\d+\.\d\d ac/)
   await page.keyboard.press('Escape')
   await expect(sheet).toBeHidden()
 
   await cloud.break({ match: 'parcel_tessend', delayMs: 1500 })
-  await page.mouse.click(parcel.x, parcel.y)
+  await tapParcel()
   // At once, while the map still waits for the owner.
   await page.getByTestId('home_tab').evaluate((tab: HTMLElement) => tab.click())
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()

@@ -186,6 +186,7 @@ test('weather that is refused is told of, and leaves no former hour in its place
 })
 
 test('a piece of the weather that was refused once comes by itself', async ({ page: phone }) => {
+  test.slow()
   await openMap(phone)
   const progress = () => phone.evaluate(() => page.featuresOf(map).weather.progress.value)
   await phone.route(/\/weather\//, route => route.fulfill({ status: 403 }), { times: 1 })

@@ -16,6 +16,9 @@ export class MapServiceError extends Error {
   }
 }
 
+/** The host has sent nothing for too long. */
+class SilentHostError extends Error {}
+
 const silenceMs = 6000
 /** After this long without a response, a recent one is better. */
 const recentAfterMs = 2000
@@ -51,7 +54,11 @@ export async function request(url: string, signal: AbortSignal, headers: Headers
   } catch (error) {
     if (signal.aborted || error instanceof MapServiceError) throw error
     failedAt.set(host, Date.now())
-    return recent.get(url) ?? get('force-cache')
+    const former = recent.get(url)
+    if (former) return former
+    // The aborted request has removed the outdated entry from the browser's cache.
+    if (error instanceof SilentHostError) throw error
+    return get('force-cache')
   }
 }
 
@@ -75,7 +82,7 @@ async function getWatched(url: string, { signal, headers, cache, responseMs, sta
   let lastAt = startedAt
   const watch = setInterval(() => {
     const silentMs = Date.now() - Math.max(lastAt, heardAt.get(host) ?? 0)
-    if (silentMs > limitMs) silence.abort(new Error(`Map service: silent for ${pathname}`))
+    if (silentMs > limitMs) silence.abort(new SilentHostError(`Map service: silent for ${pathname}`))
   }, 500)
   const note = () => {
     lastAt = Date.now()
