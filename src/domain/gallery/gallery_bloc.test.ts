@@ -101,7 +101,7 @@ function openGallery(filter: FilterModel = initialFilter, make = GalleryBloc.of)
     [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(choices, flags)],
     [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
     [ChannelProvider, { clearBadgeNumber }],
-    [Feedback, { showMessage, showFailure: showMessage }],
+    [Feedback, { showMessage, showFailure: showMessage, forgetMessage: () => {} }],
   ])
   return make(filter)(key => parts.get(key) as never)
 }

@@ -296,6 +296,7 @@ export class GalleryBloc {
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
     const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
+    this.feedback.forgetMessage()
     this.#list.setFavorite(imageGuid, isFavorite, { isSaved: false })
     // Two requests could overtake each other: the one under way is followed by the last choice.
     if (isBeingSent) return
@@ -318,6 +319,7 @@ export class GalleryBloc {
   async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
     const items = chosen.filter(item => !item.isFavorite)
     if (items.length === 0) return true
+    this.feedback.forgetMessage()
     try {
       await this.cloud.updateFavorites(items, true)
     } catch (error) {

@@ -38,6 +38,7 @@ export class MediaDeletion {
 
   /** Tells the user when it doesn't work. */
   async deleteItem(item: GalleryItemModel): Promise<boolean> {
+    this.feedback.forgetMessage()
     try {
       await this.#delete([item])
       return true

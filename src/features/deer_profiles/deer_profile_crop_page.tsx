@@ -29,6 +29,7 @@ export default function DeerProfileCropPage({ argument: { item, onCut }, close }
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)
   const cut = async () => {
+    feedback.forgetMessage()
     setIsCutting(true)
     try {
       if (cropper.current) onCut(await cropper.current.cut())

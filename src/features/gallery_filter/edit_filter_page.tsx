@@ -36,6 +36,7 @@ export default function EditFilterPage({ argument, close }: PageProps<EditFilter
   })
 
   const save = () => {
+    feedback.forgetMessage()
     if (presets.updatePreset(preset.id, filter, name)) close(true)
     else feedback.showMessage(filterTexts.saveError, { type: 'error' })
   }

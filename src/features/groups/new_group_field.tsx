@@ -24,6 +24,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
   const add = async () => {
     if (fault || isAdding) return
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
+    feedback.forgetMessage()
     setIsAdding(true)
     const isStillHere = feedback.rememberPlace()
     try {

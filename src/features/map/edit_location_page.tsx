@@ -86,6 +86,7 @@ export default function EditLocationPage({
   /** Stays where it is when the cloud doesn't take it. */
   const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
+    feedback.forgetMessage()
     setIsSaving(true)
     try {
       const result = await work(map)

@@ -110,6 +110,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   const isWorking = useValue(actions.coloring).has(item.imageGuid)
   const choices = useInstance(Choices)
   const ask = async () => {
+    feedback.forgetMessage()
     if (!hasColors(item)) choices.set(areColorsKnown, true)
     try {
       await actions.recolor(item)

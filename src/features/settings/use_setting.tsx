@@ -160,6 +160,7 @@ export function useCopy() {
       analytics.track(event, multicamAnalyticsProperties(camera, device.settings, models))
     }
     const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
+      feedback.forgetMessage()
       const isStillHere = feedback.rememberPlace()
       track('Export Setting_Save', targets)
       const result = await run(value, targets).catch(error => {

@@ -30,6 +30,7 @@ export function useSaveFilter() {
     }
     const name = await feedback.dialog(FilterNameDialog, presets.presets.value, { closesOnTapBeside: false })
     if (name === undefined) return undefined
+    feedback.forgetMessage()
     const preset = presets.createPreset(filter, name, event)
     if (!preset) feedback.showMessage(texts.saveError, { type: 'error' })
     return preset

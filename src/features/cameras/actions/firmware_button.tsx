@@ -31,6 +31,7 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
     if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
     if (!(await feedback.dialog(QuestionDialog, question))) return
+    feedback.forgetMessage()
     setIsWorking(true)
     try {
       await firmware.update(id)

@@ -30,6 +30,7 @@ export class QuickConnectFlow {
     if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
     if (!(await this.feedback.dialog(QuestionDialog, question))) return
+    this.feedback.forgetMessage()
     onAgreed()
     try {
       await this.quickConnect.turnOn(camera)

@@ -112,6 +112,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
   const isHindered = useHindrance(feeder)
   const measure = (begin: () => Promise<void>) => {
     if (isHindered('measure')) return
+    feedback.forgetMessage()
     if (failedOnce.includes(step)) bloc.addErrors()
     begin().catch(error => isHindered('measure') || feedback.showFailure(error, texts.notAsked(feeder.name)))
   }

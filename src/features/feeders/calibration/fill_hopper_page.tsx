@@ -46,6 +46,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   const fill = () =>
     feedback.runIfConnected(async () => {
       if (isHindered('measure')) return
+      feedback.forgetMessage()
       setIsFilling(true)
       try {
         await calibration.fillHopper(feeder)

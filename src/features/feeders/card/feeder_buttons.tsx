@@ -129,6 +129,7 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
     const isSure = await feedback.dialog(QuestionDialog, texts.updateQuestion)
     track(isSure ? '_Proceed' : '_Cancel')
     if (!isSure) return
+    feedback.forgetMessage()
     setIsWorking(true)
     try {
       await settings.save(camera, { firmwareUploadRequired: true })

@@ -55,6 +55,7 @@ const send = vi.fn(async ({ method, path }: Operation<unknown>): Promise<unknown
 const feedback = {
   showMessage: vi.fn(),
   showFailure: vi.fn(),
+  forgetMessage: vi.fn(),
   dialog: vi.fn(async () => undefined),
   rememberPlace: () => () => true,
 }

@@ -43,7 +43,10 @@ export class FeederProgramBloc {
   constructor(
     private readonly programs: FeederProgramUseCase,
     private readonly local: LocalCamerasUseCase,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog' | 'rememberPlace'>,
+    private readonly feedback: Pick<
+      Feedback,
+      'showMessage' | 'showFailure' | 'forgetMessage' | 'dialog' | 'rememberPlace'
+    >,
     private readonly router: Pick<Router, 'push'>,
   ) {}
 
@@ -193,6 +196,7 @@ export class FeederProgramBloc {
   }
 
   async #attempt(change: () => Promise<unknown>, about: ChangeWords = {}): Promise<boolean> {
+    this.feedback.forgetMessage()
     const isStillHere = this.feedback.rememberPlace()
     try {
       await change()

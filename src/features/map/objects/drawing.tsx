@@ -107,6 +107,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
     work.close()
   }
   const finish = () => {
+    feedback.forgetMessage()
     if (isMeasuring(drawing)) return work.close()
     const points = pointsOf(state).map(({ lat, lon }) => ({ lat, lon }))
     const complain = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })

@@ -87,6 +87,7 @@ export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const attend = useAttention()
   if (!chosen) return null
   const save = async () => {
+    feedback.forgetMessage()
     const isAttentive = attend()
     setSaving(true)
     try {

@@ -37,6 +37,7 @@ export function Walking() {
     if (!isBlocked || (await findUser())) walk.resume()
   }
   const finish = () => {
+    feedback.forgetMessage()
     if (points.length < 2) {
       feedback.showMessage(texts.notEnoughPoints, { type: 'error', staticText: true })
       return

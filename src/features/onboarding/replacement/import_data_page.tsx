@@ -71,6 +71,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   }, [isLocationTransferred, analytics])
 
   const retry = async (part: CopiedPart) => {
+    feedback.forgetMessage()
     setRetrying(part)
     analytics.track(
       part === 'settings'

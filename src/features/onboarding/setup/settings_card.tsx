@@ -27,6 +27,7 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   }
   const reset = async () => {
     analytics.track('settingsReset')
+    feedback.forgetMessage()
     setState('resetting')
     try {
       await settingsImport.reset(camera)

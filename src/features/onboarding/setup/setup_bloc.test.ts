@@ -31,7 +31,7 @@ function open(more: object, { leads = false, isOrdered = false }: { leads?: bool
   const home = new Scope('home', undefined, 'home')
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(Router, () => ({ push }) as never)
-    .bind(Feedback, () => ({ dialog, showMessage }) as never)
+    .bind(Feedback, () => ({ dialog, showMessage, forgetMessage: () => {} }) as never)
     .bind(SettingsChanges, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
     .bind(Purchases, () => ({ isPlanOrdered: () => isOrdered }) as never)

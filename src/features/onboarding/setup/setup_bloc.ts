@@ -111,6 +111,7 @@ export class SetupBloc {
   async placeHere(): Promise<void> {
     const feedback = this.get(Feedback)
     const location = this.get(LocationUseCase)
+    feedback.forgetMessage()
     this.#isPlacing.next(true)
     try {
       const coordinates = await location.getCurrentLocation()

@@ -40,6 +40,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
       const chosen = { ...activation, carrier }
       // Whether it takes another's place was settled with its first card.
       if (present) return router.replace(activationRoute, { activation: chosen })
+      feedback.forgetMessage()
       setIsWorking(true)
       await way.goOn(chosen).catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
       setIsWorking(false)

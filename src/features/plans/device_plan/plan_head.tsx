@@ -221,6 +221,7 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   const { id } = camera
   const keep = async () => {
     analytics.trackOnPlan('Change Plan_Downgrade_Cancel', camera)
+    feedback.forgetMessage()
     setIsWorking(true)
     try {
       await plans.change(id, cancelDowngrading(id))

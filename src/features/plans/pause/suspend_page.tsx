@@ -73,6 +73,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     analytics.track(`${way}_Next`, camera, { 'Selected Time Period': period })
     const isAsked = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
     if (isAsked && !(await ask(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
+    feedback.forgetMessage()
     setIsSending(true)
     try {
       const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod

@@ -24,6 +24,7 @@ it.each<[Confirmation, string | undefined]>([
   const told: string[] = []
   const feedback = {
     showMessage: (text: string) => told.push(text),
+    forgetMessage: () => {},
     dialog: async (_: unknown, { message }: { message: string }) => void told.push(message),
   }
   const instances = new Map<unknown, unknown>([

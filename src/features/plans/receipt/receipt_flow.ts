@@ -82,6 +82,7 @@ export class ReceiptFlow {
     const purchase = this.#purchase
     const isCounted = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
     if (isCounted) this.#track('Confirm')
+    this.get(Feedback).forgetMessage()
     const end = await this.bloc.confirm()
     if (end === undefined) return undefined
     if (end === 'paid' || end === 'paidMore' || end === 'agreed') {

@@ -141,6 +141,7 @@ function useRemoval() {
   const feedback = useInstance(Feedback)
 
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
+    feedback.forgetMessage()
     void tellWhy({ physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason: reason })
     try {
       const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const
