@@ -15,6 +15,7 @@ import { KindTile } from './kind_tile'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 interface AllKinds {
+  readonly type: MarkerType
   readonly subtype: string
   /** Those that a marker may change to. */
   readonly allowed?: readonly MarkerType[] | undefined
@@ -35,9 +36,9 @@ const inOrder = (subtypes: readonly string[]) =>
 
 /** Every kind that there is, by type. A tap chooses it. */
 export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds, ChosenKind>) {
-  const { subtype: chosen, allowed, onCategory } = argument
+  const { type: present, subtype: chosen, allowed, onCategory } = argument
   useDialogName(texts.allKinds)
-  const [type, setType] = useState<MarkerType>(allowed?.[0] ?? 'all')
+  const [type, setType] = useState<MarkerType>(allowed ? present : 'all')
   const [typed, setTyped] = useState('')
   const wanted = typed.trim().toLowerCase()
   const isWanted = (key: string) =>

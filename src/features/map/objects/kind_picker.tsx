@@ -39,7 +39,7 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
   }
   const openAll = async () => {
     const onCategory = (type: MarkerType) => trackForm(analytics, form, 'category', { Category: texts.types[type] })
-    const chosen = await feedback.sheet(AllKindsSheet, { subtype, allowed, onCategory })
+    const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
     // Who chose a sighting before means the same with another animal.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
