@@ -44,6 +44,22 @@ const dotAt = ({ lat, lon }: LocationCoordinates, { lineColor = '' }: DrawingOpt
   size: 10,
 })
 
+/** Around a drawing that is shown whole. */
+const aroundPx = 72
+const closestZoom = 15
+
+/** Moves the map to a restored drawing if none of its points is on the screen: after a restart the map opens elsewhere. */
+function bringIntoView({ view }: MapController, points: readonly LocationCoordinates[]): void {
+  const { width, height } = view.size
+  const isOnScreen = (point: LocationCoordinates) => {
+    const { x, y } = view.screenPointOf(point)
+    return x >= 0 && x <= width && y >= 0 && y <= height
+  }
+  if (points.length === 0 || points.some(isOnScreen)) return
+  const around = view.viewOf(points, aroundPx)
+  view.moveCamera({ ...around, zoom: Math.min(around.zoom ?? closestZoom, closestZoom) })
+}
+
 interface DrawingProps {
   readonly map: MapController
   readonly drawing: DrawingKind
@@ -62,6 +78,7 @@ export function Drawing({ map, drawing }: DrawingProps) {
     const look = isMeasuring(drawing) ? measured : drawn
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
     const { points, isClosed } = work.drawn.value
+    bringIntoView(map, points)
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
