@@ -1,49 +1,65 @@
-import type { MapToolModel } from '../../../../models/map_objects/map_tool_model'
+import { kindOfTool, type MapToolModel } from '../../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../../models/map_objects/marker_model'
+import { readCategory } from '../../../../models/map_objects/marker_types'
+import { subtypeName } from '../objects_texts'
+import { toolTexts } from '../tool_texts'
 
-/** What an object is known by. One change seldom touches all of it. */
+/** What an object is recognized by after another phone has changed some of it. */
 export interface Traits {
-  /** Where it is, and when it was seen: hardly two have the same. */
   readonly place: string
   readonly time: string | undefined
-  /** Many may have these: their kind gives a name to those without one. */
-  readonly others: readonly (string | undefined)[]
+  readonly category: string
+  readonly name: string
+  /** What an object of this kind is called when its user gives it no name. */
+  readonly defaultName: string
+  readonly story: string | undefined
+  readonly photoIds: readonly string[]
 }
 
-const othersOf = ({ name, category, advancedInfo }: MarkerModel | MapToolModel): Traits['others'] => [
+const traitsOf = ({ name, category, advancedInfo }: MarkerModel | MapToolModel) => ({
   name,
   category,
-  advancedInfo?.story || undefined,
-]
+  time: advancedInfo?.observedDate,
+  story: advancedInfo?.story || undefined,
+  photoIds: advancedInfo?.imageInfo.map(({ imageId }) => imageId) ?? [],
+})
 export const traitsOfMarker = (marker: MarkerModel): Traits => ({
+  ...traitsOf(marker),
   place: `${marker.latitude} ${marker.longitude}`,
-  time: marker.advancedInfo?.observedDate,
-  others: othersOf(marker),
+  defaultName: subtypeName(readCategory(marker.category).subtype),
 })
 export const traitsOfTool = (tool: MapToolModel): Traits => ({
+  ...traitsOf(tool),
   place: JSON.stringify(tool.shape),
-  time: tool.advancedInfo?.observedDate,
-  others: othersOf(tool),
+  defaultName: toolTexts.defaultName[kindOfTool(tool) ?? 'line'],
 })
 
+const leastLikeness = 3
+
 /**
- * Each change gives an object a new id, and nothing tells which one it had. So it is known again by what it still has in
- * common with its former self. Where two are as alike, nobody can tell.
+ * Finds an object under its new id: each change gives it one, and the server doesn't link the two. The match is the
+ * candidate that has most in common with the former object, undefined if that isn't enough or if two match equally.
  */
 export function heirOf<T>(former: T, candidates: readonly T[], traitsOf: (object: T) => Traits): T | undefined {
   const known = traitsOf(former)
   const ranked = candidates
     .map(candidate => ({ candidate, likeness: likenessOf(known, traitsOf(candidate)) }))
-    .filter(({ likeness }) => likeness > 0)
+    .filter(({ likeness }) => likeness >= leastLikeness)
     .sort((a, b) => b.likeness - a.likeness)
   const [first, second] = ranked
   return first && first.likeness !== second?.likeness ? first.candidate : undefined
 }
 
-function likenessOf(one: Traits, other: Traits): number {
-  const isSamePlace = one.place === other.place
-  const isSameTime = one.time !== undefined && one.time === other.time
-  const shared = one.others.filter((trait, at) => trait !== undefined && trait === other.others[at]).length
-  if (!(isSamePlace && isSameTime) && !((isSamePlace || isSameTime) && shared > 0)) return 0
-  return shared + (isSamePlace ? 2 : 0) + (isSameTime ? 2 : 0)
+/** Photos belong to a single object. Many share a kind and its default name, so these count only beside another trait. */
+function likenessOf(former: Traits, other: Traits): number {
+  const hasOwnName = former.name.toLowerCase() !== former.defaultName.toLowerCase()
+  const weights: readonly (readonly [isShared: boolean, weight: number])[] = [
+    [former.photoIds.some(id => other.photoIds.includes(id)), 4],
+    [former.place === other.place, 2],
+    [former.time !== undefined && former.time === other.time, 2],
+    [former.story !== undefined && former.story === other.story, 2],
+    [former.name === other.name, hasOwnName ? 2 : 1],
+    [former.category === other.category, 1],
+  ]
+  return weights.reduce((sum, [isShared, weight]) => sum + (isShared ? weight : 0), 0)
 }

@@ -6,6 +6,7 @@ import type { MarkerModel } from '../../../../models/map_objects/marker_model'
 import type { Choices } from '../../../../storage/choices'
 import { choicesInMemory } from '../../../../storage/choices_in_memory'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
+import { heirOf, traitsOfMarker } from './heir'
 import { offeredSubtypes, recentSubtypes } from './map_object_choices'
 import { MapObjectsUseCase } from './map_objects_use_case'
 
@@ -182,6 +183,44 @@ it('knows a marker again that another phone has changed, and doesn’t delete wh
   await objects.markers.delete('b')
   const { ifUnclear } = asked.at(-1) as Operation<unknown>
   expect(typeof ifUnclear === 'function' && (await ifUnclear(async question => answer(question) as never))).toBe(false)
+})
+
+const seen = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => ({
+  ...marker('new', 'Creek stand'),
+  ...changed,
+  advancedInfo: {
+    estimatedAge: undefined,
+    quantity: 1,
+    weight: undefined,
+    weaponUsed: undefined,
+    observedDate: '2024-05-01T06:30:00',
+    story: 'Wind from the west only',
+    imageInfo: [{ imageId: 'one', awsKey: '' }],
+    ...info,
+  },
+})
+const elsewhere = { latitude: 34.9 }
+const later = { observedDate: '2024-06-02T07:00:00' }
+const untold = { story: '', imageInfo: [] }
+
+it.each([
+  ['moved, at another time', true, seen(elsewhere, { ...later, ...untold })],
+  ['moved, renamed, at another time', true, seen({ ...elsewhere, name: 'Oak' }, { ...later, imageInfo: [] })],
+  [
+    'with nothing left but a photo',
+    true,
+    seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, { ...later, story: '' }),
+  ],
+  ['of the same kind alone', false, seen({ ...elsewhere, name: 'Oak' }, { ...later, ...untold })],
+  ['of the same minute alone', false, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, untold)],
+])('recognizes a marker that another phone has changed: %s: %s', (_, isIt, now) => {
+  expect(heirOf(seen({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isIt ? now : undefined)
+})
+
+it('doesn’t take a marker for another one because both are called after their kind', () => {
+  const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
+  const now = seen({ ...buck, ...elsewhere }, { ...later, ...untold })
+  expect(heirOf(seen(buck, untold), [now], traitsOfMarker)).toBeUndefined()
 })
 
 it('offers three kinds: what was marked last, and then the first of all', async () => {
