@@ -76,6 +76,8 @@ interface DialogOptions {
   readonly isClosable?: boolean
   /** For an editor, whose changes a stray tap would lose. */
   readonly closesOnTapBeside?: boolean
+  /** Closes the dialog without a result when this settles, because there is nothing left to decide. */
+  readonly until?: Promise<unknown> | undefined
 }
 
 export interface ChangeOptions {
@@ -194,10 +196,10 @@ export class Feedback {
   dialog<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
-    { isClosable = true, closesOnTapBeside = isClosable }: DialogOptions = {},
+    { isClosable = true, closesOnTapBeside = isClosable, until }: DialogOptions = {},
   ): Promise<Result | undefined> {
     const overlay = { kind: 'dialog', frame: 'usual', isClosable, closesOnTapBeside } as const
-    return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
+    return this.#open(overlay, Content as AnyDialog, argument, until) as Promise<Result | undefined>
   }
 
   /** Content that is a `FlexibleBottomSheet` has a frame of its own. */
@@ -283,6 +285,7 @@ export class Feedback {
     look: Pick<Overlay, 'kind' | 'frame' | 'isClosable' | 'closesOnTapBeside'>,
     Content: AnyDialog,
     argument: unknown,
+    until?: Promise<unknown>,
   ): Promise<unknown> {
     // It would lie on the answers of what opens.
     if (this.#message.value?.action) this.#message.next(undefined)
@@ -297,6 +300,10 @@ export class Feedback {
       }
       const overlay: Overlay = { ...look, id, page: this.#page, Content, argument, close }
       this.#overlays.next([...this.#overlays.value, overlay])
+      until?.then(
+        () => close(),
+        () => close(),
+      )
     })
   }
 

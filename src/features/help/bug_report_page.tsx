@@ -39,15 +39,13 @@ export default function BugReportPage({ close }: PageProps) {
     if (state !== 'sending') {
       return !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
     }
-    const isSure = await feedback.dialog(QuestionDialog, { ...texts.stopSending, tone: 'danger' })
-    // Else the page tells by now how it has ended.
-    return isSure === true && sending.isUnderWay
+    const question = { ...texts.stopSending, tone: 'danger' } as const
+    return (await feedback.dialog(QuestionDialog, question, { until: sending.running })) === true
   })
   const send = async () => {
     setState('sending')
     feedback.forgetMessage()
-    const result = await useCase.sendReport(description, sending.begin())
-    sending.isUnderWay = false
+    const result = await sending.run(signal => useCase.sendReport(description, signal))
     if (result === 'cancelled') return
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
     setState(result === 'success' ? 'sent' : 'writing')
@@ -107,13 +105,14 @@ export default function BugReportPage({ close }: PageProps) {
 
 /** Ends with its page. */
 class Sending {
-  isUnderWay = false
+  running: Promise<unknown> | undefined
   #abort = new AbortController()
 
-  begin(): AbortSignal {
-    this.isUnderWay = true
+  run<T>(send: (signal: AbortSignal) => Promise<T>): Promise<T> {
     this.#abort = new AbortController()
-    return this.#abort.signal
+    const run = send(this.#abort.signal)
+    this.running = run
+    return run
   }
 
   dispose(): void {

@@ -329,7 +329,11 @@ export class MapWorkBloc {
 
   #set(work: MapWork): void {
     const former = this.#work.value
-    if ('form' in former && !('form' in work && work.form === former.form)) former.form.dispose()
+    if ('form' in former && !('form' in work && work.form === former.form)) {
+      former.form.dispose()
+      // A save had no clear result: only the server can tell whether the object is there.
+      if (former.form.mayBeSaved && !this.#opened.isClosed) this.objects.reload()
+    }
     this.#work.next(work)
     const mode = modes[work.kind]
     const present = this.map.state.value.mode

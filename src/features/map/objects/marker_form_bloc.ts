@@ -77,6 +77,8 @@ export class MarkerFormBloc {
   /** As it was opened, or saved last. */
   #opening: MarkerDraft
   readonly #saving = new StoppableWork(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
+  /** The promise of the current save. */
+  readonly saving: Value<Promise<SavedMarker> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
@@ -136,6 +138,11 @@ export class MarkerFormBloc {
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
     return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
+  }
+
+  /** A save had no clear result: the server may have the marker as it was sent. */
+  get mayBeSaved(): boolean {
+    return this.#attempts.length > 0
   }
 
   get canSave(): boolean {

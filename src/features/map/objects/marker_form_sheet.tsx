@@ -57,22 +57,24 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)
   const tellUnsaved = useTellUnsaved()
-  const [isSaving, setSaving] = useState(false)
+  const saving = useValue(form.saving)
+  const isSaving = saving !== undefined
   const close = () => {
     const now = work.work.value
     if (now.kind === 'markerForm' && now.form === form) work.close()
   }
   const { risen, leave } = useLeaving({
-    isSaving,
+    saving,
     stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
+    mayBeSaved: () => form.mayBeSaved,
     question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
     report: step => trackForm(analytics, form, step),
     close,
   })
 
   const save = async () => {
-    setSaving(true)
+    feedback.forgetMessage()
     try {
       const { newPhotos, failedPhotos, isAll } = await form.save()
       trackForm(analytics, form, 'saved')
@@ -85,10 +87,8 @@ export default function MarkerFormSheet({ form }: FormProps) {
       if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
       else if (await tellUnsaved(error, texts.markerNotSaved)) {
         form.makeNew()
-        void save()
+        await save()
       }
-    } finally {
-      setSaving(false)
     }
   }
 

@@ -90,6 +90,7 @@ export const objectsTexts = defineTexts({
   directions: 'Directions',
   delete: 'Delete',
   unclear: 'No answer came. Save again. The app first checks whether it’s already there.',
+  unclearElsewhere: 'No answer came when you saved on the map. Go back there and save again.',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
   stopSaving: {
     title: 'Stop saving?',
@@ -98,10 +99,10 @@ export const objectsTexts = defineTexts({
     decline: 'Wait',
   },
   changedElsewhere: 'It was changed on another phone. Look at it before you delete it.',
-  deletedElsewhere: 'It was deleted on another phone.',
+  deletedElsewhere: 'It was changed or deleted on another phone.',
   saveAnew: {
     title: 'Save it as a new one?',
-    message: 'It was deleted on another phone. What you’ve entered is still here.',
+    message: 'It was changed or deleted on another phone. What you’ve entered is still here.',
     action: 'Save',
   },
   photosNotSent: 'The photos weren’t sent, so the marker isn’t saved yet. Try again.',
@@ -113,6 +114,7 @@ export const objectsTexts = defineTexts({
   deleteMarkerText: 'Its notes and photos will be deleted, too.',
   discardTitle: 'Discard your changes?',
   discardText: 'What you’ve entered isn’t saved.',
+  discardUnclear: 'No answer came when you saved. If it was saved all the same, the map will show it.',
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
 

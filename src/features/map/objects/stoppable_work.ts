@@ -1,20 +1,22 @@
-/** Work that whoever asks while it's under way waits for as well, and that its user can stop. */
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../../kernel/state'
+
+/** Runs a task that its user can stop. Calls during a run share its promise. */
 export class StoppableWork<T> {
-  #underWay: Promise<T> | undefined
+  readonly #running = new BehaviorSubject<Promise<T> | undefined>(undefined)
+  /** The promise of the current run. */
+  readonly running: Value<Promise<T> | undefined> = this.#running
   #stopping = new AbortController()
 
   constructor(private readonly work: (signal: AbortSignal) => Promise<T>) {}
 
   run(): Promise<T> {
-    this.#underWay ??= this.#start().finally(() => {
-      this.#underWay = undefined
-    })
-    return this.#underWay
-  }
-
-  #start(): Promise<T> {
+    const { value } = this.#running
+    if (value) return value
     this.#stopping = new AbortController()
-    return this.work(this.#stopping.signal)
+    const run = this.work(this.#stopping.signal).finally(() => this.#running.next(undefined))
+    this.#running.next(run)
+    return run
   }
 
   stop(): void {

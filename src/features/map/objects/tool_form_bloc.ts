@@ -64,6 +64,8 @@ export class ToolFormBloc {
   #source: KeptTool['source']
   #opening: ToolDraft
   readonly #saving = new StoppableWork(signal => this.#save(signal))
+  /** The promise of the current save. */
+  readonly saving: Value<Promise<MapToolModel> | undefined> = this.#saving.running
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
@@ -109,6 +111,11 @@ export class ToolFormBloc {
   /** It's done: nothing of it is to be saved again. */
   get isSaved(): boolean {
     return this.#isSaved
+  }
+
+  /** A save had no clear result: the server may have the object as it was sent. */
+  get mayBeSaved(): boolean {
+    return !this.#isSaved && this.#attempts.length > 0
   }
 
   /** A walk is found again only by its name. */

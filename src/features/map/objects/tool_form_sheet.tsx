@@ -46,7 +46,8 @@ export default function ToolFormSheet({ form }: FormProps) {
   const trackTool = useTrackTool()
   const tellUnsaved = useTellUnsaved()
   const [system] = useChoice(measurementUnit)
-  const [isSaving, setSaving] = useState(false)
+  const saving = useValue(form.saving)
+  const isSaving = saving !== undefined
   const [isNameTouched, setNameTouched] = useState(false)
   const isNewWalk = isWalk && !former
   const about = isWalk ? 'walk' : kind
@@ -59,9 +60,10 @@ export default function ToolFormSheet({ form }: FormProps) {
   }
   const event = former ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
   const { risen, leave } = useLeaving({
-    isSaving,
+    saving,
     stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
+    mayBeSaved: () => form.mayBeSaved,
     question: former
       ? { title: objectsTexts.discardTitle, message: objectsTexts.discardText, action: objectsTexts.discard }
       : {
@@ -78,17 +80,15 @@ export default function ToolFormSheet({ form }: FormProps) {
     setNameTouched(true)
     if (form.isNameMissing) return
     trackTool(former ? 'Map Tools_View Line_Edit_Save' : 'Map Tools_Create Line_save_confirm', form.tool)
-    setSaving(true)
+    feedback.forgetMessage()
     try {
       await form.save()
       close()
     } catch (error) {
       if (await tellUnsaved(error, texts.notSaved)) {
         form.makeNew()
-        void save()
+        await save()
       }
-    } finally {
-      setSaving(false)
     }
   }
   const remove = async () => {

@@ -5,32 +5,35 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { objectsTexts as texts } from './objects_texts'
 
 interface Leaving {
-  /** Who leaves in the middle of saving is asked whether to stop that. Then the form is as it was. */
-  readonly isSaving: boolean
+  /** The current save. Leaving during one asks whether to stop it, which keeps the form open with all its entries. */
+  readonly saving: Promise<unknown> | undefined
   readonly stopSaving: () => void
   /** Whether the user would lose something. */
   readonly hasChanges: () => boolean
+  /** Whether an earlier save had no clear result. */
+  readonly mayBeSaved: () => boolean
   readonly question: { readonly title: string; readonly message: string; readonly action: string }
   readonly report: (step: 'cancelled' | 'discarded' | 'kept') => void
   readonly close: () => void
 }
 
 /** Closes the sheet of a form. Who would lose something is asked; a sheet that was pulled down by mistake rises again. */
-export function useLeaving({ isSaving, stopSaving, hasChanges, question, report, close }: Leaving) {
+export function useLeaving({ saving, stopSaving, hasChanges, mayBeSaved, question, report, close }: Leaving) {
   const feedback = useInstance(Feedback)
   const [risen, setRisen] = useState(0)
   const leave = async (how: 'pulled' | 'back') => {
     const stay = () => {
       if (how === 'pulled') setRisen(count => count + 1)
     }
-    if (isSaving) {
+    if (saving) {
       stay()
-      if (await feedback.dialog(QuestionDialog, texts.stopSaving)) stopSaving()
+      if (await feedback.dialog(QuestionDialog, texts.stopSaving, { until: saving })) stopSaving()
       return
     }
     report('cancelled')
     if (hasChanges()) {
-      const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
+      const message = mayBeSaved() ? texts.discardUnclear : question.message
+      const isSure = await feedback.dialog(QuestionDialog, { ...question, message, tone: 'danger' })
       report(isSure ? 'discarded' : 'kept')
       if (!isSure) return stay()
     }

@@ -7,19 +7,21 @@ import { ObjectGone } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /**
- * Says that something wasn't saved. What another phone has deleted meanwhile can be saved as a new one: true when the user
- * wants that.
+ * Reports that something wasn't saved. If another phone has changed or deleted the object, this offers to save it as a new
+ * one and returns true when the user accepts. On other pages it only shows a message: the form stays on the map, and the
+ * next attempt asks.
  */
 export function useTellUnsaved(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useInstance(Feedback)
   const isOnTop = useIsOnTop()
   return useCallback(
     async (error, words) => {
-      // On another page the question would come out of nowhere. The form is still there to save it again.
-      if (error instanceof ObjectGone && isOnTop())
-        return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
-      if (AppFailure.from(error).kind === 'unclear') feedback.showMessage(texts.unclear, { type: 'error', force: true })
-      else feedback.showFailure(error, words)
+      if (error instanceof ObjectGone) {
+        if (isOnTop()) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
+        feedback.showFailure(error.cause, words, { force: true })
+      } else if (AppFailure.from(error).kind === 'unclear') {
+        feedback.showMessage(isOnTop() ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
+      } else feedback.showFailure(error, words)
       return false
     },
     [feedback, isOnTop],
