@@ -16,7 +16,7 @@ import { drawObjects } from './draw_objects'
 import { Drawing } from './drawing'
 import { HeardObjects } from './heard_objects'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { trackForm, trackMarker } from './marker_events'
+import { trackMarker, trackPlaced } from './marker_events'
 import { MarkerSheet } from './marker_sheet'
 import { ObjectButtons } from './object_buttons'
 import { objectsTexts as texts } from './objects_texts'
@@ -49,7 +49,7 @@ export function MapObjects({ map }: MapProps) {
       objects,
       bloc,
       heatMap,
-      onPlaced: form => trackForm(analytics, form, 'placed'),
+      onPlaced: form => trackPlaced(analytics, form),
       onMarkerOpened: marker => trackMarker(analytics, 'Map Marker_View', marker),
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })

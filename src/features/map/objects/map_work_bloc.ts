@@ -149,9 +149,13 @@ export class MapWorkBloc {
     this.#set({ kind: 'placing' })
   }
 
-  /** Without a place the form asks for its coordinates. */
+  /** Places a new marker, or the one that is being moved. Without a place the form asks for its coordinates. */
   placeMarker(source: PlaceSource, place?: LocationCoordinates): void {
-    this.#openForm(undefined, source, place)
+    const work = this.#work.value
+    if (work.kind === 'markerForm') {
+      work.form.moveTo(place, source)
+      this.#set({ ...work, isMoving: false })
+    } else this.#openForm(undefined, source, place)
   }
 
   editMarker(marker: MarkerModel, newPhotos: readonly File[] = []): void {
@@ -235,11 +239,9 @@ export class MapWorkBloc {
   /** A tap on the map while something is being made. Says whether it was meant for that. */
   tap(point: LocationCoordinates): boolean {
     const work = this.#work.value
-    if (work.kind === 'placing') this.placeMarker('map', point)
-    else if (work.kind === 'markerForm') {
-      work.form.moveTo(point)
-      if (work.isMoving) this.#set({ ...work, isMoving: false })
-    } else return work.kind === 'toolForm' || work.kind === 'walking'
+    if (work.kind === 'placing' || (work.kind === 'markerForm' && work.isMoving)) this.placeMarker('map', point)
+    else if (work.kind === 'markerForm') work.form.moveTo(point)
+    else return work.kind === 'toolForm' || work.kind === 'walking'
     return true
   }
 

@@ -6,12 +6,6 @@ import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 /** What reports call a step, by how the place of a new marker was chosen, or for one that is changed. */
 const steps = {
-  placed: {
-    mylocation: 'Map Marker_Create_My Location',
-    coordinate: 'Map Marker_Create_Coordinates',
-    map: 'Map Marker_Create_Tap',
-    edit: 'Map Marker_Edit_Location_Tap on Map',
-  },
   saved: {
     mylocation: 'Map Marker_Create_My Location_Save',
     coordinate: 'Map Marker_Create_Coordinates_Save',
@@ -92,6 +86,20 @@ const steps = {
   },
 } as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource | 'edit', string>>>>
 
+/** Reported when a new marker gets its place, or a saved one another place. */
+const placedEvents = {
+  new: {
+    mylocation: 'Map Marker_Create_My Location',
+    coordinate: 'Map Marker_Create_Coordinates',
+    map: 'Map Marker_Create_Tap',
+  },
+  saved: {
+    mylocation: 'Map Marker_Edit_Location_Map_My Location',
+    coordinate: 'Map Marker_Edit_Location_Map_Coordinates',
+    map: 'Map Marker_Edit_Location_Tap on Map',
+  },
+} as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource, string>>>>
+
 type Analytics = Pick<AnalyticsUseCase, 'track'>
 type Details = Readonly<Record<string, string | number>>
 
@@ -101,9 +109,18 @@ export function trackForm(
   step: keyof typeof steps,
   details: Details = {},
 ): void {
-  const { draft, former } = form.state.value
-  const about = { Category: texts.types[draft.type], SubCategory: draft.subtype }
-  analytics.track(steps[step][former ? 'edit' : (form.source ?? 'map')], { ...about, ...details })
+  const event = steps[step][form.state.value.former ? 'edit' : (form.source ?? 'map')]
+  analytics.track(event, { ...aboutForm(form), ...details })
+}
+
+export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
+  const events = placedEvents[form.state.value.former ? 'saved' : 'new']
+  analytics.track(events[form.source ?? 'map'], aboutForm(form))
+}
+
+function aboutForm({ state }: Pick<MarkerFormBloc, 'state'>): Details {
+  const { type, subtype } = state.value.draft
+  return { Category: texts.types[type], SubCategory: subtype }
 }
 
 /** What is done to a single field. Reports tell it of saved markers alone. */
@@ -113,10 +130,8 @@ export function trackField(
   event: string,
   details: Details = {},
 ): void {
-  const { draft, former } = form.state.value
-  if (!former) return
-  const about = { Category: texts.types[draft.type], SubCategory: draft.subtype }
-  analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...about, ...details })
+  if (!form.state.value.former) return
+  analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...aboutForm(form), ...details })
 }
 
 export function trackMarker(analytics: Analytics, event: string, marker: MarkerModel): void {

@@ -27,7 +27,7 @@ import {
 } from './marker_draft'
 import { StoppableWork } from './stoppable_work'
 
-/** How the place was chosen. Reports tell it. */
+/** How the place was chosen. */
 export const placeSources = ['mylocation', 'coordinate', 'map'] as const
 export type PlaceSource = (typeof placeSources)[number]
 
@@ -80,6 +80,8 @@ export class MarkerFormBloc {
   /** The promise of the current save. */
   readonly saving: Value<Promise<SavedMarker> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
+  /** Undefined for a saved marker until it is moved. */
+  #source: PlaceSource | undefined
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
   #asked = 0
@@ -88,9 +90,10 @@ export class MarkerFormBloc {
   constructor(
     private readonly tools: MarkerFormTools,
     private readonly original: MarkerModel | undefined,
-    readonly source: PlaceSource | undefined,
+    source: PlaceSource | undefined,
     place?: LocationCoordinates,
   ) {
+    this.#source = source
     const former = original
     const draft = former ? draftOf(former) : newDraft(place)
     this.#opening = draft
@@ -104,6 +107,10 @@ export class MarkerFormBloc {
       debounceTime(typingRestMs),
     )
     this.#opened.add(moments.subscribe(() => void this.#follow()))
+  }
+
+  get source(): PlaceSource | undefined {
+    return this.#source
   }
 
   get draft(): MarkerDraft {
@@ -154,8 +161,10 @@ export class MarkerFormBloc {
     this.#set({ draft: { ...this.draft, ...fields } })
   }
 
-  moveTo(place: LocationCoordinates): void {
-    this.change(placeTexts(place))
+  /** Without a place the form shows fields for the coordinates, with the present ones in them. */
+  moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
+    this.#source = source
+    this.change(place ? placeTexts(place) : {})
   }
 
   choose(type: MarkerType, subtype: string): void {

@@ -23,7 +23,6 @@ import { KindPicker } from './kind_picker'
 import { MapWorkBloc } from './map_work_bloc'
 import {
   cleanDecimal,
-  draftOf,
   faultsIn,
   fieldsOf,
   lastRainDay,
@@ -181,6 +180,14 @@ function Place({ form }: FormProps) {
     analytics.track('Map Marker_Edit_Location')
     work.moveMarker()
   }
+  const line = (
+    <Line label={texts.coordinates} value={place && coordinatesText(place)}>
+      <span>
+        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
+        <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
+      </span>
+    </Line>
+  )
   if (form.source === 'coordinate') {
     const faults = faultsIn(draft)
     const field = (key: 'lat' | 'lon', fault: 'latitude' | 'longitude') => (
@@ -199,20 +206,16 @@ function Place({ form }: FormProps) {
       />
     )
     return (
-      <div className={styles.pair}>
-        {field('lat', 'latitude')}
-        {field('lon', 'longitude')}
-      </div>
+      <>
+        <div className={styles.pair}>
+          {field('lat', 'latitude')}
+          {field('lon', 'longitude')}
+        </div>
+        {former && line}
+      </>
     )
   }
-  return (
-    <Line label={texts.coordinates} value={place && coordinatesText(place)}>
-      <span>
-        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
-        <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
-      </span>
-    </Line>
-  )
+  return line
 }
 
 function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: boolean }) {
@@ -270,13 +273,12 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
-  const { lat, lon } = former ? draftOf(former) : draft
-  // Who has just moved it looks where it is now.
-  const hasMoved = lat !== draft.lat || lon !== draft.lon
+  // A marker that was just moved stays in sight above the sheet.
+  const wasMoved = former !== undefined && form.source !== undefined
   return (
     <AdvancedPart
       isFullScreen={isFullScreen}
-      startsOpen={!hasMoved && (former !== undefined || draft.story !== '' || draft.photos.length > 0)}
+      startsOpen={!wasMoved && (former !== undefined || draft.story !== '' || draft.photos.length > 0)}
       onOpen={() => trackForm(analytics, form, 'advanced')}
     >
       {fields.hasStory && (

@@ -7,13 +7,43 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { useUserPlace } from '../use_user_place'
 import { MapWorkBloc } from './map_work_bloc'
-import { trackForm } from './marker_events'
+import { trackPlaced } from './marker_events'
 import type { PlaceSource } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 import { OverMap } from './over_map'
 
-/** Asks where a new marker belongs. Who stands there needs one tap. */
+/** Asks where a new marker belongs. */
 export function Placing() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const stop = () => {
+    analytics.track('Map Marker_Create_Cancel')
+    work.close()
+  }
+  return (
+    <OverMap tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+      <PlaceButtons />
+    </OverMap>
+  )
+}
+
+/** Asks where a saved marker belongs now. */
+export function Moving() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const stop = () => {
+    analytics.track('Map Marker_Edit_Location_Map_Cancel')
+    work.moveMarker()
+  }
+  return (
+    <OverMap tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+      <PlaceButtons />
+    </OverMap>
+  )
+}
+
+/** The two ways to place a marker without tapping the map. */
+function PlaceButtons() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const findUser = useUserPlace()
@@ -21,21 +51,18 @@ export function Placing() {
   const place = (source: PlaceSource, at?: LocationCoordinates) => {
     work.placeMarker(source, at)
     const { value } = work.work
-    if (value.kind === 'markerForm') trackForm(analytics, value.form, 'placed')
+    if (value.kind === 'markerForm') trackPlaced(analytics, value.form)
   }
   const placeHere = async () => {
+    const asked = work.work.value
     setLocating(true)
     const here = await findUser()
     setLocating(false)
-    // Who has tapped the map meanwhile knows better.
-    if (here && work.work.value.kind === 'placing') place('mylocation', here)
-  }
-  const stop = () => {
-    analytics.track('Map Marker_Create_Cancel')
-    work.close()
+    // The user may have tapped the map or stopped in the meantime.
+    if (here && work.work.value === asked) place('mylocation', here)
   }
   return (
-    <OverMap tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+    <>
       <Button
         look="filled"
         icon={LocateFixed}
@@ -48,17 +75,6 @@ export function Placing() {
       <Button onClick={() => place('coordinate')} {...marked('marker_coordinates')}>
         {texts.coordinates}
       </Button>
-    </OverMap>
+    </>
   )
-}
-
-/** Asks where a marker belongs now. */
-export function Moving() {
-  const work = useInstance(MapWorkBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const stop = () => {
-    analytics.track('Map Marker_Edit_Location_Map_Cancel')
-    work.moveMarker()
-  }
-  return <OverMap tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop} />
 }
