@@ -20,14 +20,18 @@ interface TimePickerOptions {
   readonly use12HourFormat?: boolean
   /** What stands under the clock and wants to know what it shows. */
   readonly panel?: (time: Temporal.PlainTime) => ReactNode
+  /** Called when the user switches between the clock face and typing. */
+  readonly onEntryChange?: (entry: Entry) => void
 }
+
+type Entry = 'dial' | 'input'
 
 /** Asks for a time of day on a clock face, or typed. */
 export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOptions, Temporal.PlainTime>) {
-  const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel } = argument
+  const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel, onEntryChange } = argument
   const [time, setTime] = useState(initialTime)
   const [mode, setMode] = useState<DialMode>('hour')
-  const [entry, setEntry] = useState<'dial' | 'input'>('dial')
+  const [entry, setEntry] = useState<Entry>('dial')
   const [isValid, setValid] = useState(true)
   const [isChecked, setChecked] = useState(false)
   const isTyped = entry === 'input'
@@ -81,7 +85,9 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
           className={styles.entry}
           aria-label={isTyped ? pickerTexts.turnClock : pickerTexts.typeTime}
           onClick={() => {
-            setEntry(isTyped ? 'dial' : 'input')
+            const other = isTyped ? 'dial' : 'input'
+            setEntry(other)
+            onEntryChange?.(other)
             setValid(true)
             setChecked(false)
           }}

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { SheetMoveContext } from '../../../widgets/frames/sheet_header'
 import { Button } from '../../../widgets/touch/button'
 import { objectsTexts as texts } from './objects_texts'
@@ -7,21 +7,32 @@ interface AdvancedProps {
   readonly isFullScreen: boolean
   readonly startsOpen?: boolean
   readonly isDisabled?: boolean
+  /** Also called when the part starts open. */
   readonly onOpen?: () => void
+  readonly onFold?: () => void
   readonly children: ReactNode
 }
 
 /** What most people don't need each time. It takes the whole screen, and folds when the sheet is pulled down. */
-export function AdvancedPart({ isFullScreen, startsOpen = false, isDisabled, onOpen, children }: AdvancedProps) {
+export function AdvancedPart(props: AdvancedProps) {
+  const { isFullScreen, startsOpen = false, isDisabled, onOpen, onFold, children } = props
   const moveTo = useContext(SheetMoveContext)
   const [isOpen, setOpen] = useState(startsOpen)
   const wasFull = useRef(isFullScreen)
+  const fold = useEffectEvent(() => {
+    if (isOpen) onFold?.()
+    setOpen(false)
+  })
   useEffect(() => {
-    if (wasFull.current && !isFullScreen) setOpen(false)
+    if (wasFull.current && !isFullScreen) fold()
     wasFull.current = isFullScreen
   }, [isFullScreen])
-  const opening = useRef(startsOpen ? moveTo : undefined)
-  useEffect(() => opening.current?.('full'), [])
+  const start = useEffectEvent(() => {
+    if (!startsOpen) return
+    onOpen?.()
+    moveTo?.('full')
+  })
+  useEffect(() => start(), [])
   if (isOpen) return children
   const open = () => {
     onOpen?.()

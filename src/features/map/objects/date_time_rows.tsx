@@ -11,14 +11,16 @@ import { objectsTexts as texts } from './objects_texts'
 
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
+/** What the user does in the dialog for the date or the time, as analytics events name it. */
+export type PickerStep = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
+
 interface DateTimeProps {
   readonly label: string
   /** By the user's wall clock, as in "2024-05-01T06:30". */
   readonly value: string
   /** Never later than now. */
   readonly onChange?: ((value: string) => void) | undefined
-  /** For reports: a dialog has opened, or closed with a choice or without. */
-  readonly onStep?: (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => void
+  readonly onStep?: (part: 'Date' | 'Time', step: PickerStep) => void
 }
 
 /** When something was seen. */
@@ -32,13 +34,21 @@ export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) 
   const askDate = async () => {
     onStep?.('Date', 'Open')
     const bounds = { first: firstDay, last: phoneToday() }
-    const date = await showCustomDatePicker(feedback, { bounds, initialDate: wall.toPlainDate() })
+    const date = await showCustomDatePicker(feedback, {
+      bounds,
+      initialDate: wall.toPlainDate(),
+      onDateChange: () => onStep?.('Date', 'Edit'),
+    })
     if (date) change(date.toPlainDateTime(wall.toPlainTime()))
     onStep?.('Date', date ? 'Ok' : 'Cancel')
   }
   const askTime = async () => {
     onStep?.('Time', 'Open')
-    const time = await feedback.dialog(TimePickerDialog, { helpText: texts.time, initialTime: wall.toPlainTime() })
+    const time = await feedback.dialog(TimePickerDialog, {
+      helpText: texts.time,
+      initialTime: wall.toPlainTime(),
+      onEntryChange: entry => onStep?.('Time', entry === 'input' ? 'Keypad' : 'Timer'),
+    })
     if (time) change(wall.withPlainTime(time))
     onStep?.('Time', time ? 'Ok' : 'Cancel')
   }

@@ -18,15 +18,7 @@ import { MapWorkBloc } from './map_work_bloc'
 import { OverMap } from './over_map'
 import styles from './over_map.module.css'
 import type { DrawingKind } from './tool_form_bloc'
-import {
-  areaText,
-  type DistanceUnit,
-  distanceText,
-  distanceUnitsOf,
-  lengthText,
-  squareMetersInAcre,
-  yardsOf,
-} from './tool_sizes'
+import { areaText, type DistanceUnit, distanceText, distanceUnitsOf, lengthText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useTrackTool } from './use_track_tool'
 
@@ -102,7 +94,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   const kind = isArea(drawing) ? 'area' : 'line'
   const track = (step: string) => {
     const { area, length } = manager.measures
-    trackTool(`Map Tools_Create Line_${step}`, kind === 'area' ? area / squareMetersInAcre : yardsOf(length))
+    trackTool(`Map Tools_Create Line_${step}`, kind === 'area' ? { area } : { length })
   }
 
   const add = () => {

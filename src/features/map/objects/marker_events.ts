@@ -54,6 +54,12 @@ const steps = {
     map: 'Map Marker_Create_Tap_Copy Coordinates',
     edit: 'Map Marker_Edit_Copy Coordinates',
   },
+  photos: {
+    mylocation: 'Map Marker_Create_My Location_Advance_Photos',
+    coordinate: 'Map Marker_Create_Coordinates_Advance_Photos',
+    map: 'Map Marker_Create_Tap_Advance_Photos',
+    edit: 'Map_Marker_Edit_Advance_Photos',
+  },
   photosAdded: {
     mylocation: 'Map Marker_Create_My Location_Advance_Photos_Add',
     coordinate: 'Map Marker_Create_Coordinates_Advance_Photos_Add',

@@ -1,5 +1,5 @@
 import { Copy, MapPin } from 'lucide-react'
-import { useState } from 'react'
+import { type FocusEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -18,7 +18,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { AdvancedPart } from './advanced_part'
 import { rememberSubtype } from './data/map_object_choices'
-import { DateTimeRows, DayRow } from './date_time_rows'
+import { DateTimeRows, DayRow, type PickerStep } from './date_time_rows'
 import { KindPicker } from './kind_picker'
 import { MapWorkBloc } from './map_work_bloc'
 import {
@@ -263,12 +263,22 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     form.removePhoto(key)
     trackForm(analytics, form, 'photoRemoved')
   }
-  const trackDate = (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => {
-    if (part === 'Time') return trackField(analytics, form, step === 'Open' ? 'Date_Time' : `Date_Time_${step}`)
-    if (step !== 'Ok') return trackField(analytics, form, step === 'Open' ? 'Date' : 'Date_Edit_Cancel')
+  const trackDate = (part: 'Date' | 'Time', step: PickerStep) => {
+    if (step === 'Open') return trackField(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
+    if (part === 'Time') return trackField(analytics, form, `Date_Time_${step}`)
+    if (step !== 'Ok') return trackField(analytics, form, step === 'Edit' ? 'Date_Edit' : 'Date_Edit_Cancel')
     const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
     trackField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
   }
+  /** Tracks when the focus enters and leaves one or several fields. */
+  const trackFocus = (field: 'Story' | 'Quantity' | 'Measurements') => ({
+    onFocus: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      if (!currentTarget.contains(relatedTarget)) trackField(analytics, form, field)
+    },
+    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      if (!currentTarget.contains(relatedTarget)) trackField(analytics, form, `${field}_Close`)
+    },
+  })
   const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
@@ -280,11 +290,13 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       isFullScreen={isFullScreen}
       startsOpen={!wasMoved && (former !== undefined || draft.story !== '' || draft.photos.length > 0)}
       onOpen={() => trackForm(analytics, form, 'advanced')}
+      onFold={() => former && analytics.track('Map Marker_Edit_Advance_Close')}
     >
       {fields.hasStory && (
         <LinesField
           label={draft.type === 'stands' ? texts.notes : texts.story}
           value={draft.story}
+          {...trackFocus('Story')}
           onValue={story => form.change({ story })}
         />
       )}
@@ -293,6 +305,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           <h3 className={text.titleMedium}>{texts.photos(draft.photos.length)}</h3>
           <MarkerPhotos
             photos={draft.photos}
+            onPick={() => trackForm(analytics, form, 'photos')}
             onRemove={photo => void removePhoto(photo)}
             onAdd={files => {
               form.addPhotos(files)
@@ -310,10 +323,16 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
         />
       )}
       {fields.hasQuantity && (
-        <TextField {...number} label={texts.quantity} value={draft.quantity} onValue={setWhole('quantity')} />
+        <TextField
+          {...number}
+          {...trackFocus('Quantity')}
+          label={texts.quantity}
+          value={draft.quantity}
+          onValue={setWhole('quantity')}
+        />
       )}
       {fields.hasMeasurements && (
-        <div className={styles.pair}>
+        <div className={styles.pair} {...trackFocus('Measurements')}>
           <TextField
             {...number}
             label={texts.estimatedAge}

@@ -15,6 +15,8 @@ import { objectsTexts as texts } from './objects_texts'
 interface MarkerPhotosProps {
   readonly photos: readonly MarkerPhoto[]
   readonly onAdd?: ((files: readonly File[]) => void) | undefined
+  /** Called when the phone's photo picker opens. */
+  readonly onPick?: () => void
   /** With it a tap on a photo deletes it. */
   readonly onRemove?: ((photo: MarkerPhoto) => void) | undefined
   readonly onOpen?: ((index: number) => void) | undefined
@@ -36,7 +38,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
 }
 
 /** The photos of a marker, and the way to more. */
-export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosProps) {
+export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
   const feedback = useInstance(Feedback)
   const add = async (files: readonly File[]) => {
@@ -82,7 +84,10 @@ export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosPr
             type="button"
             className={`${styles.add} ${text.bodySmall}`}
             aria-label={texts.addPhotos}
-            onClick={() => picker.current?.click()}
+            onClick={() => {
+              onPick?.()
+              picker.current?.click()
+            }}
           >
             <Icon of={ImagePlus} />
             {texts.add}

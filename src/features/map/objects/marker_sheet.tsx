@@ -62,6 +62,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
     work.editMarker(marker, files)
   }
   const openPhoto = async (index: number) => {
+    track('Map Marker_View_Photos')
     track('Map Marker_View_Photos_Full View')
     await router.push(markerPhotosRoute, { images: photos.flatMap(({ image }) => image ?? []), index })
     track('Map Marker_View_Photos_Full View_Back')

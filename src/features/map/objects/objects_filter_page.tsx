@@ -24,7 +24,7 @@ import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { DateTimeRows } from './date_time_rows'
+import { DateTimeRows, type PickerStep } from './date_time_rows'
 import { markerGlyphs } from './marker_glyphs'
 import { Glyph } from './marker_picture'
 import { moreGlyphs } from './more_glyphs'
@@ -112,8 +112,8 @@ function Days({ bloc }: BlocProps) {
     bloc.setDates({ hasDates })
     track('_By Date')
   }
-  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => {
-    if (step !== 'Open') track(`_By Date_${end} ${part}_${step}`)
+  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: PickerStep) => {
+    if (step === 'Ok' || step === 'Cancel') track(`_By Date_${end} ${part}_${step}`)
   }
   return (
     <section>

@@ -114,7 +114,7 @@ export const objectsTexts = defineTexts({
   deleteMarkerText: 'Its notes and photos will be deleted, too.',
   discardTitle: 'Discard your changes?',
   discardText: 'What you’ve entered isn’t saved.',
-  discardUnclear: 'No answer came when you saved. If it was saved all the same, the map will show it.',
+  discardUnclear: 'No answer came when you saved, so it may be saved already. The map will show it.',
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
 

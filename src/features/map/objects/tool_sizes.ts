@@ -25,8 +25,14 @@ export const lengthText = (meters: number, system: MeasurementUnit): string =>
 export const sizeText = (kind: ToolKind, shape: Rings, system: MeasurementUnit): string =>
   kind === 'area' ? areaText(polygonArea(shape)) : lengthText(lineLength(shape[0] ?? []), system)
 
-/** For reports: acres, or yards. */
-export const sizeOf = (tool: MapToolModel): number =>
-  kindOfTool(tool) === 'area' ? acresOf(tool.shape) : yardsOf(lineLength(tool.shape[0] ?? []))
+/** The size of a drawing, in square metres or metres. */
+export type ToolSize = { readonly area: number } | { readonly length: number }
 
-export const yardsOf = (meters: number): number => meters * perMeter.yards
+export const sizeOf = (tool: MapToolModel): ToolSize =>
+  kindOfTool(tool) === 'area' ? { area: polygonArea(tool.shape) } : { length: lineLength(tool.shape[0] ?? []) }
+
+/** The size as analytics events have it: acres, or the user's yards or metres. */
+export function reportedSize(size: ToolSize, system: MeasurementUnit): number {
+  if ('area' in size) return size.area / squareMetersInAcre
+  return system === 'metric' ? size.length : size.length * perMeter.yards
+}

@@ -3,27 +3,30 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import { subtypeOfTool } from '../../../models/map_objects/map_tool_model'
+import { Choices } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { sizeOf } from './tool_sizes'
+import { reportedSize, sizeOf, type ToolSize } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 
-/**
- * Reports of lines and areas tell how much there is on the map, and what they are about: of what is only being drawn,
- * its size.
- */
-export function useTrackTool(): (event: string, about?: MapToolModel | number) => void {
+const noSize: ToolSize = { length: 0 }
+
+/** Tracks events of lines and areas, with the size of one and the number of all map objects, whatever the filter says. */
+export function useTrackTool(): (event: string, about?: MapToolModel | ToolSize) => void {
   const analytics = useInstance(AnalyticsUseCase)
+  const choices = useInstance(Choices)
   const { markers, tools } = useInstance(MapObjectsUseCase)
   return useCallback(
-    (event, about = 0) => {
-      const tool = typeof about === 'number' ? undefined : about
-      const count = [markers, tools].reduce((sum, { list }) => sum + (list.records.value?.length ?? 0), 0)
+    (event, about = noSize) => {
+      const tool = 'shape' in about ? about : undefined
+      const size = 'shape' in about ? sizeOf(about) : about
+      const count = [markers, tools].reduce((sum, { all }) => sum + (all.records.value?.length ?? 0), 0)
       analytics.track(event, {
         'Number of markers': String(count),
-        'Total Distance': (typeof about === 'number' ? about : sizeOf(about)).toFixed(2),
+        'Total Distance': reportedSize(size, choices.of(measurementUnit).value).toFixed(2),
         'Line Type': tool ? texts.subtypes[subtypeOfTool(tool)] : '',
       })
     },
-    [analytics, markers, tools],
+    [analytics, choices, markers, tools],
   )
 }

@@ -11,7 +11,7 @@ import { Button } from '../../../widgets/touch/button'
 import { useUserPlace } from '../use_user_place'
 import { MapWorkBloc } from './map_work_bloc'
 import { OverMap } from './over_map'
-import { lengthText, yardsOf } from './tool_sizes'
+import { lengthText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useTrackTool } from './use_track_tool'
 
@@ -46,7 +46,7 @@ export function Walking() {
     work.nameTool({ shape: [points], drawing: 'walk' })
   }
   const stop = async () => {
-    trackTool('Map Tools_Create Line_cancel', yardsOf(lineLength(points)))
+    trackTool('Map Tools_Create Line_cancel', { length: lineLength(points) })
     if (points.length > 1) {
       const question = { title: texts.discardWalkTitle, message: texts.discardWalkText, action: texts.discard }
       if (!(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
