@@ -78,6 +78,17 @@ it('closes a dialog with the page that it belongs to, and no other', async () =>
   expect(await first).toBeUndefined()
 })
 
+it.each([
+  ['is done', () => Promise.resolve('done')],
+  ['fails', () => Promise.reject(new Error('no'))],
+])('closes a question without a result when the work it is about %s', async (_, work) => {
+  const { feedback } = make()
+  const answer = feedback.dialog<string, string>(() => null, 'Stop?', { until: work() })
+  expect(feedback.overlays.value).toHaveLength(1)
+  expect(await answer).toBeUndefined()
+  expect(feedback.overlays.value).toHaveLength(0)
+})
+
 it('takes a message along with its page, but not what was said while closing it', () => {
   vi.useFakeTimers()
   const { router, feedback } = make()

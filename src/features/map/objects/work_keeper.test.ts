@@ -52,25 +52,33 @@ it('goes on with a marker as it was entered, and knows what may have been saved'
   for (const each of [form, again]) each.dispose()
 })
 
-it('has written down what it sends, and forgotten it when it is saved', async () => {
-  const keptThen: unknown[] = []
-  let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
-  const create = async (object: { readonly name: string }) => {
-    const kept = await loaded()
-    keptThen.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
-    if (refusal) throw refusal
-    return { ...object, markerId: 'new' }
-  }
-  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), forget: vi.fn() }
+type Create = (object: { readonly name: string }) => Promise<{ readonly markerId: string }>
+
+async function openWork(create: Create) {
+  const [forget, reload] = [vi.fn(), vi.fn()]
+  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), forget }
   const work = new MapWorkBloc(
     { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
-    { markers: { create }, tools: { create }, reload: () => {} } as never,
+    { markers: { create }, tools: { create }, reload } as never,
     walk as never,
     { send: () => Promise.reject(new Error('nothing to upload')) },
     { getConditions: () => Promise.reject(new Error('no weather')) },
     new WorkKeeper(store),
   )
   await work.restored
+  return { work, forget, reload }
+}
+
+it('has written down what it sends, and forgotten it when it is saved', async () => {
+  const keptThen: unknown[] = []
+  let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
+  const create: Create = async object => {
+    const kept = await loaded()
+    keptThen.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
+    if (refusal) throw refusal
+    return { ...object, markerId: 'new' }
+  }
+  const { work, forget } = await openWork(create)
   const save = async () => {
     const { value } = work.work
     if (!('form' in value)) throw new Error('no form')
@@ -84,8 +92,24 @@ it('has written down what it sends, and forgotten it when it is saved', async ()
   expect(await loaded()).toBeUndefined()
   work.nameTool({ ...fence, drawing: 'walk' })
   await save()
-  expect([await loaded(), walk.forget.mock.calls.length]).toEqual([undefined, 1])
+  expect([await loaded(), forget.mock.calls.length]).toEqual([undefined, 1])
   expect(keptThen).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
+  work.dispose()
+})
+
+it.each([
+  ['refused', false],
+  ['unclear', true],
+] as const)('reloads the list when a form is left after a save that was %s: %s', async (kind, isReloaded) => {
+  const { work, reload } = await openWork(() => Promise.reject(new AppFailure(kind, 'on purpose')))
+  work.placeMarker('map', { lat: 34.6, lon: -94.1 })
+  const { value } = work.work
+  if (value.kind !== 'markerForm') throw new Error('no form')
+  value.form.choose('stands', 'groundBlind')
+  await expect(value.form.save()).rejects.toThrow('on purpose')
+  expect([value.form.mayBeSaved, reload.mock.calls.length]).toEqual([isReloaded, 0])
+  work.close()
+  expect(reload).toHaveBeenCalledTimes(isReloaded ? 1 : 0)
   work.dispose()
 })
 
