@@ -91,6 +91,33 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   expect(await count('Locked gate')).toBe(0)
 })
 
+test('a sighting stays one with another animal, moves to typed coordinates, and saves without a question left open', async ({
+  page,
+  localCloud,
+}) => {
+  const { cabin } = accounts
+  await signIn(page, cabin)
+  await openMap(page)
+  await openFromList(page, 'Markers', 'Two does')
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByRole('button', { name: 'More', exact: true }).tap()
+  await page.getByRole('dialog').getByText('Buck', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Move it on the map' }).tap()
+  await page.getByTestId('marker_coordinates').tap()
+  await page.getByLabel('Latitude').fill('46.099')
+  await cloud.break({ match: `PATCH /api/v1/${marking}`, line: 'wait' })
+  await page.getByTestId('marker_save').tap()
+  await page.getByRole('button', { name: 'Cancel', exact: true }).tap()
+  await expect(page.getByText('Stop saving?')).toBeVisible()
+  await cloud.mend()
+  await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const send = await otherPhone(localCloud.url, cabin)
+  const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
+  const moved = markers.find(({ name }: { name: string }) => name === 'Two does')
+  expect(moved).toMatchObject({ category: 'Sightings_BigGame_Buck', latitude: 46.099 })
+})
+
 /** A photo as phones write it, which says where it was taken. */
 function withPlace(file: string): Buffer {
   const photo = readFileSync(file)
@@ -138,13 +165,25 @@ test('so is a line that is being drawn, and it keeps to the points that were set
   await openMap(page)
   await page.getByTestId('cameraMap_tools_btn').tap()
   await page.getByTestId('map_tool|line').tap()
+  // Far from the cameras, where the map opens after a restart.
+  for (let step = 0; step < 8; step++) {
+    await page.getByRole('region', { name: 'Drawn map' }).press('ArrowLeft')
+    await page.waitForTimeout(400)
+  }
   await page.getByTestId('map_add_point').tap()
   await page.touchscreen.tap(120, 300)
-  await expect(page.getByText(/^Length/)).toBeVisible()
+  const length = page.getByText(/^Length/)
+  const yards = async () => Number(/[\d.]+/.exec((await length.textContent()) ?? ''))
+  const yardsBefore = await yards()
   await expectKept(page, '},{')
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
-  const length = page.getByText(/^Length/)
+  // The next point is set in the middle of the map, which has gone to the line.
+  await page.getByTestId('map_add_point').tap()
+  await expect.poll(yards).toBeGreaterThan(yardsBefore)
+  expect(await yards()).toBeLessThan(2 * yardsBefore)
+  await page.getByRole('button', { name: 'Undo' }).tap()
+  await expect.poll(yards).toBe(yardsBefore)
   const drawn = await length.textContent()
   await page.getByRole('region', { name: 'Drawn map' }).press('ArrowRight')
   await page.waitForTimeout(500)

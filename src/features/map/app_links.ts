@@ -75,8 +75,10 @@ async function show(get: Get, shared: SharedObject): Promise<void> {
   if (!(await leaveOpenPages(get))) return
   await work.restored
   // A walk goes on meanwhile. Other work would be lost.
-  if (work.isBusy && work.work.value.kind !== 'walking') {
-    const { discardTitle: title, discardText: message, discard: action } = objectsTexts
+  const { value } = work.work
+  if (work.isBusy && value.kind !== 'walking') {
+    const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts
+    const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
     if (!(await get(Feedback).dialog(QuestionDialog, { title, message, action, tone: 'danger' }))) return
   }
   if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)

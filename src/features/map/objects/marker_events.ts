@@ -6,12 +6,6 @@ import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 /** What reports call a step, by how the place of a new marker was chosen, or for one that is changed. */
 const steps = {
-  saved: {
-    mylocation: 'Map Marker_Create_My Location_Save',
-    coordinate: 'Map Marker_Create_Coordinates_Save',
-    map: 'Map Marker_Create_Tap_Save',
-    edit: 'Map_Marker_Edit_Save',
-  },
   cancelled: {
     mylocation: 'Map Marker_Create_My Location_Cancel',
     coordinate: 'Map Marker_Create_Coordinates_Cancel',
@@ -106,6 +100,13 @@ const placedEvents = {
   },
 } as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource, string>>>>
 
+const savedEvents = {
+  mylocation: 'Map Marker_Create_My Location_Save',
+  coordinate: 'Map Marker_Create_Coordinates_Save',
+  map: 'Map Marker_Create_Tap_Save',
+  edit: 'Map_Marker_Edit_Save',
+} as const satisfies Readonly<Record<PlaceSource | 'edit', string>>
+
 type Analytics = Pick<AnalyticsUseCase, 'track'>
 type Details = Readonly<Record<string, string | number>>
 
@@ -122,6 +123,11 @@ export function trackForm(
 export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
   const events = placedEvents[form.state.value.former ? 'saved' : 'new']
   analytics.track(events[form.source ?? 'map'], aboutForm(form))
+}
+
+/** `isNew` is how the marker was before: once it is saved, its form counts as one of a saved marker. */
+export function trackSaved(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>, isNew: boolean): void {
+  analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], aboutForm(form))
 }
 
 function aboutForm({ state }: Pick<MarkerFormBloc, 'state'>): Details {

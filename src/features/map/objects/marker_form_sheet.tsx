@@ -30,8 +30,8 @@ import {
   placeOfDraft,
   withRainStart,
 } from './marker_draft'
-import { trackField, trackForm } from './marker_events'
-import { type MarkerFormBloc, ObjectChanged, PhotosNotSent } from './marker_form_bloc'
+import { trackField, trackForm, trackSaved } from './marker_events'
+import { type MarkerFormBloc, ObjectChanged } from './marker_form_bloc'
 import { MarkerPhotos } from './marker_photos'
 import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
@@ -74,17 +74,17 @@ export default function MarkerFormSheet({ form }: FormProps) {
 
   const save = async () => {
     feedback.forgetMessage()
+    const isNew = form.state.value.former === undefined
     try {
       const { newPhotos, failedPhotos, isAll } = await form.save()
-      trackForm(analytics, form, 'saved')
+      trackSaved(analytics, form, isNew)
       const { type, subtype } = form.draft
-      if (!former) rememberSubtype(choices, type, subtype)
+      if (isNew) rememberSubtype(choices, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
       else if (isAll) close()
     } catch (error) {
-      if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
-      else if (await tellUnsaved(error, texts.markerNotSaved)) {
+      if (await tellUnsaved(error, texts.markerNotSaved)) {
         form.makeNew()
         await save()
       }

@@ -3,7 +3,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop } from '../../../kernel/page_context'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { ObjectGone } from './marker_form_bloc'
+import { ObjectGone, PhotosNotSent } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /**
@@ -16,12 +16,17 @@ export function useTellUnsaved(): (error: unknown, words: string) => Promise<boo
   const isOnTop = useIsOnTop()
   return useCallback(
     async (error, words) => {
+      const isHere = isOnTop()
+      // On another page, a message about the connection alone wouldn't say what it is about.
+      const options = { force: !isHere }
       if (error instanceof ObjectGone) {
-        if (isOnTop()) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
-        feedback.showFailure(error.cause, words, { force: true })
+        if (isHere) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
+        feedback.showFailure(error.cause, words, options)
+      } else if (error instanceof PhotosNotSent) {
+        feedback.showFailure(error.cause, texts.photosNotSent, options)
       } else if (AppFailure.from(error).kind === 'unclear') {
-        feedback.showMessage(isOnTop() ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
-      } else feedback.showFailure(error, words)
+        feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
+      } else feedback.showFailure(error, words, options)
       return false
     },
     [feedback, isOnTop],
