@@ -30,7 +30,7 @@ export const onboardingTexts = defineTexts({
     deviceBelongsToEURegion: 'This device is made for Europe. It can’t be added to a US account.',
     unableToVerifyDevice: 'This device can’t be checked. Try again later, or ask Support.',
     noAnswer: 'No answer. Try again with more signal.',
-    cloudFailed: 'No answer came. Try again in a moment.',
+    cloudFailed: 'The number can’t be checked right now. Try again in a moment.',
     readerLate: 'The reader is still loading. You can type the number.',
     readerFailed: 'Codes can’t be read right now. Type the number.',
   },

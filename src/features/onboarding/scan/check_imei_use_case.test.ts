@@ -2,14 +2,18 @@ import { expect, test } from 'vitest'
 import { AppFailure, type FailureKind } from '../../../kernel/failure'
 import { codeProblemOf } from './check_imei_use_case'
 
-test.each<[FailureKind, string | undefined, string]>([
+test.each<[FailureKind, string | undefined, string, number?]>([
   ['refused', 'DeviceBelongsToEURegion', 'deviceBelongsToEURegion'],
   ['refused', 'DeviceDoesNotExist', 'invalidImei'],
-  // Only the cloud's own no says something of the number.
+  ['refused', 'UnableToVerifyDevice', 'unableToVerifyDevice', 403],
+  // These errors say nothing about the number.
+  ['refused', 'AccessDenied', 'cloudFailed', 403],
+  ['refused', 'TokenExpired', 'cloudFailed', 401],
+  ['refused', undefined, 'cloudFailed', 400],
   ['unreachable', undefined, 'noAnswer'],
   ['cancelled', undefined, 'noAnswer'],
   ['outage', undefined, 'cloudFailed'],
   ['unreadable', undefined, 'cloudFailed'],
-])('%s, %s: %s', (kind, code, problem) => {
-  expect(codeProblemOf(new AppFailure(kind, 'test', { code }))).toBe(problem)
+])('%s, %s: %s', (kind, code, problem, status = 400) => {
+  expect(codeProblemOf(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
 })

@@ -24,12 +24,14 @@ const problems: Readonly<Record<string, CodeProblem>> = {
 }
 
 export function codeProblemOf(error: unknown): CodeProblem {
-  const { kind, code = 'error' } = AppFailure.from(error)
-  AppLogger.d(`Failed to validate imei ${code} ${error}`)
+  const { kind, status, code } = AppFailure.from(error)
+  AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
   // Who has stopped waiting hasn't heard anything of the number either.
   if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
-  if (kind !== 'refused') return 'cloudFailed'
-  return problems[code] ?? 'invalidImei'
+  if (kind !== 'refused' || code === undefined) return 'cloudFailed'
+  // These refuse the user's session or the request rate, not the number.
+  const isAboutRequest = status === 401 || status === 403 || status === 429
+  return problems[code] ?? (isAboutRequest ? 'cloudFailed' : 'invalidImei')
 }
 
 const typed = 'Manual Device Onboarding - Next'
