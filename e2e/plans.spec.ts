@@ -350,6 +350,10 @@ test('a new card pays what a device owes, and a code is redeemed for its plan', 
   await page.getByTestId('plan_redeem').tap()
   await page.getByRole('textbox', { name: 'Promo code' }).fill('freemonth')
   await page.getByRole('button', { name: 'Apply' }).tap()
+  // After a failure the code needn't be typed again.
+  await cloud.break({ match: 'promo-codes', status: 503, times: 1 })
+  await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
+  await expect(page.getByText('The code wasn’t redeemed')).toBeVisible()
   // The second of two requests finds the code used.
   await cloud.break({ match: 'promo-codes', line: 'twice', times: 1 })
   await page.getByRole('button', { name: 'Redeem', exact: true }).tap()

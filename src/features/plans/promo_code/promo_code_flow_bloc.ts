@@ -5,6 +5,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
+import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
@@ -46,10 +47,9 @@ export class PromoCodeFlowBloc {
     }
     const answer = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
     if (!answer) return track('Cancel')
-    if ('later' in answer) return this.#redeem(answer.later, texts.codeCounts(answer.later))
-    const benefit = benefitOf(answer.code)
-    const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
-    const { code = '' } = answer.code
+    const isLater = 'later' in answer
+    const code = isLater ? answer.later : (answer.code.code ?? '')
+    const benefit = isLater ? texts.codeCounts(code) : benefitOf(answer.code)
     const wasRedeemed: Inquiry = ask =>
       ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
         () => false,
@@ -58,10 +58,17 @@ export class PromoCodeFlowBloc {
           throw error
         },
       )
-    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(code, benefit, wasRedeemed)
+    const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
+    const isAgreed = async () =>
+      (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) === true
+    // After a failure the question is asked again, so that nobody has to type the code twice.
+    for (let mayRedeem = isLater || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
+      if (await this.#redeem(code, benefit, isLater ? undefined : wasRedeemed)) return
+    }
   }
 
-  async #redeem(code: string, benefit: string, wasRedeemed?: Inquiry): Promise<void> {
+  /** Whether the flow ends here: the code is redeemed, or the user has stopped waiting. */
+  async #redeem(code: string, benefit: string, wasRedeemed: Inquiry | undefined): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlans)
@@ -79,10 +86,12 @@ export class PromoCodeFlowBloc {
       const counts = await feedback.whileLoading(redeem(), undefined, lateWord)
       if (counts === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
       else await this.get(Router).push(promoCodeResultRoute, { ...this.args, benefit })
+      return true
     } catch (error) {
       const reason = promoCodeErrorOf(error)
       const isRefused = reason !== undefined && reason !== 'delayedApplying'
       feedback.showFailure(error, isRefused ? texts.promoCodeError[reason] : texts.codeNotRedeemed)
+      return AppFailure.from(error).kind === 'cancelled'
     }
   }
 }
