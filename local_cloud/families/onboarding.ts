@@ -98,7 +98,7 @@ function register(call: UserCall, device: Device, box: NewDevice | undefined, { 
   Object.assign(settingsOf(call, device), first, { applied: { ...first.applied, ...settings }, appliedAt })
   if (sdFormatRequired) device.sdCardFreeSpace = 100
   device.lastSyncAt = Date.now()
-  if (device.replacement) device.replacement.status = 'OnboardingCompleted'
+  if (device.replacement) Object.assign(device.replacement, { status: 'OnboardingCompleted', onboardedAt: Date.now() })
 }
 
 const control: Family = {

@@ -39,16 +39,16 @@ export default forUsers({
   },
   [`GET ${replacements}/:id`]: call => {
     const { device, replacement } = successorOf(call, ({ id }) => String(id) === call.values.id)
-    const { oldKey, imageCount = 0, movedAt, ...rest } = replacement
-    const moved = movedAt === undefined ? null : new Date(movedAt).toISOString()
+    const { oldKey, imageCount = 0, onboardedAt, movedAt, ...rest } = replacement
+    const isoText = (at: number | undefined) => (at === undefined ? null : new Date(at).toISOString())
     return ok({
       ...rest,
       deviceReplacementId: replacement.id,
       oldPhysicalDeviceIdentifier: oldKey,
       newPhysicalDeviceIdentifier: device.key,
       imageCount,
-      mediaTransferStartedAt: imageCount > 0 ? moved : null,
-      updatedAt: moved,
+      mediaTransferStartedAt: imageCount > 0 ? isoText(movedAt) : null,
+      updatedAt: isoText(movedAt ?? onboardedAt),
     })
   },
   /** The plan moves at once, the pictures at their pace. */

@@ -53,6 +53,7 @@ export interface Device {
     readonly oldKey: string
     status: string
     imageCount?: number
+    onboardedAt?: number
     movedAt?: number
   } & Record<'isSettingsTransferred' | 'isLocationTransferred', boolean | null>
 }

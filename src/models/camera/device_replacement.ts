@@ -55,15 +55,6 @@ export const DeviceReplacementRecord = z.object({
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
 
-/**
- * When the old device's plan came to the new one, which was set up by then: what it is set to later is its user's own
- * choice. Undefined when nobody knows.
- */
-export function planMovedAtMs({ mediaTransferStartedAt, updatedAt }: DeviceReplacementRecord): number | undefined {
-  const atMs = Date.parse(mediaTransferStartedAt ?? updatedAt ?? '')
-  return Number.isNaN(atMs) ? undefined : atMs
-}
-
 /** What the app itself brings over. True when it is done or isn't wanted, false when it failed. */
 export const TransferFlags = z.object({
   isSettingsTransferred: optional(z.boolean()),

@@ -186,10 +186,19 @@ export const canImportSetting = (setting: Settings, source: SettingDevice, targe
 /** These are a device's own affair: another one may run on other batteries. */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
-/** All that the target can take over from the source, as a change: `SettingsChanges` brings it to the target. */
-export function copyCompatibleSettings(source: SettingDevice, target: SettingDevice): SettingsModel {
+/**
+ * All that the target can take over from the source, as a change: `SettingsChanges` brings it to the target. With
+ * `initial`, only settings in which the target still equals it.
+ */
+export function copyCompatibleSettings(
+  source: SettingDevice,
+  target: SettingDevice,
+  initial?: SettingsModel,
+): SettingsModel {
+  const isUnchanged = (member: SettingsMember) => !initial || sameValue(target.settings[member], initial[member])
   const taken = (Object.keys(rules) as Settings[])
     .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
+    .filter(setting => ruleOf(setting).members.every(isUnchanged))
     .flatMap(setting => ruleOf(setting).members)
     .filter(member => isReported(source.settings[member]))
     .map(member => [member, source.settings[member]])

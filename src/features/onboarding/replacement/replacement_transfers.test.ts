@@ -6,6 +6,9 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { LiveList } from '../../../kernel/live_list'
@@ -14,28 +17,30 @@ import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceReplacementRecord, type TransferFlags } from '../../../models/camera/device_replacement'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { Network } from '../../../platform/network'
+import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
-import { type dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
-import { SettingsImport } from '../setup/settings_import'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
 import { ReplacementTransfers } from './replacement_transfers'
 
 const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
 const device = (id: string, more: object = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', ...more })
 
-/** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
-const movedAt = '2026-12-02T10:00:00Z'
+const setUpAt = '2026-12-02T10:00:00Z'
 
-function start({ status = 'Completed', fresh = {}, setAt = '2026-12-02T09:55:00Z', updatedAt = movedAt } = {}) {
+/** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
+function start({ status = 'Completed', fresh = {} } = {}) {
+  const cloudState = { status }
   const flags: TransferFlags[] = []
   const faults: AppFailure[] = []
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
-  cameras.restore([device('new', { activeDeviceReplacement: pair, ...fresh }), device('old', { lat: 45, lon: -90 })])
-  const kept = new BehaviorSubject<readonly { id: number }[]>([])
-  const choices = {
-    of: () => kept,
-    change: (_: typeof dismissedReplacements, change: (all: never) => never) => kept.next(change(kept.value as never)),
-  }
+  cameras.restore([
+    device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
+    device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
+  ])
+  const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
   const told = () => Object.assign({}, ...flags)
   const cloud = {
     send: async ({ method, body }: Operation<unknown>) => {
@@ -43,70 +48,125 @@ function start({ status = 'Completed', fresh = {}, setAt = '2026-12-02T09:55:00Z
       if (fault) throw fault
       if (method === 'PUT') return void flags.push(body as TransferFlags)
       const devices = { oldPhysicalDeviceIdentifier: 'old', newPhysicalDeviceIdentifier: 'new' }
-      return DeviceReplacementRecord.parse({ deviceReplacementId: 7, status, updatedAt, ...devices, ...told() })
+      return DeviceReplacementRecord.parse({
+        deviceReplacementId: 7,
+        ...cloudState,
+        updatedAt: setUpAt,
+        ...devices,
+        ...told(),
+      })
     },
   }
   const isUp = new BehaviorSubject(true)
-  const bringOver = vi.fn(async () => {})
-  const save = vi.fn(async () => {})
+  // Its factory settings aren't those that the app takes for usual.
+  const set: Record<string, SettingsModel> = {
+    new: { photoBurst: 2, videoLength: 10, timeFormat: 'clock12h' },
+    old: { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
+  }
+  const setAtMs = { new: Date.parse(setUpAt), old: 0 }
+  const load = async ({ id }: { id: 'new' | 'old' }) => ({
+    settings: set[id],
+    status: 'applied',
+    timestampMs: setAtMs[id],
+  })
+  /** As the user does it on the settings page. */
+  const choose = (change: SettingsModel) => {
+    set.new = { ...set.new, ...change }
+    setAtMs.new += 5 * 60_000
+  }
+  const copied = vi.fn<(camera: AppCameraModel, change: SettingsModel) => Promise<unknown>>(async (_, change) => {
+    choose(change)
+    return { refused: [] }
+  })
+  const save = vi.fn(async (id: string, change: object) => void cameras.change(id, () => change))
   const home = new Scope('home', undefined, 'home')
     .bind(CloudProvider, () => cloud as never)
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
     .bind(CamerasUseCase, () => ({}) as never)
-    .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: Date.parse(setAt) }) }) as never)
-    .bind(SettingsImport, () => ({ bringOver }) as never)
+    .bind(SettingsUseCase, () => ({ load }) as never)
+    .bind(SettingsChanges, () => ({ save: copied, layOn: (_: unknown, settings: object) => ({ settings }) }) as never)
+    .bind(MulticamUseCase, () => ({}) as never)
     .bind(DeviceRecordUseCase, () => ({ save }) as never)
     .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
     .bind(Network, () => ({ isUp }) as never)
-    .bind(Choices, () => choices as never)
+    .bind(Choices, () => choices)
   home.get(ReplacementTransfers).begin()
-  return { home, flags, faults, isUp, bringOver, save, kept, camera: () => cameras.find('new') as AppCameraModel }
+  const dismissed = () => choices.of(dismissedReplacements).value
+  const camera = () => cameras.find('new') as AppCameraModel
+  return { home, cloudState, flags, faults, isUp, choose, copied, save, dismissed, camera }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-// The new camera was hung up a day after it had been added.
 test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come over once each', async status => {
-  const { home, flags, bringOver, save } = start({ status })
+  const { home, cloudState, flags, copied, save } = start({ status: 'OnboardingCompleted' })
+  await vi.advanceTimersByTimeAsync(5000)
+  cloudState.status = status
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
-  expect([bringOver.mock.calls.length, save.mock.calls.length]).toEqual([1, 1])
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([
+    { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
+  ])
+  expect(save.mock.calls).toEqual([
+    ['new', { timezone: 'US/Eastern' }],
+    ['new', { coordinates: { lat: 45, lon: -90 }, angle: undefined }],
+  ])
   home.dispose()
 })
 
-test('what the user has chosen for the new camera stays', async () => {
-  const { home, flags, bringOver, save } = start({ fresh: { lat: 46, lon: -91 }, setAt: '2026-12-02T10:05:00Z' })
+test('what the user has changed on the new camera stays, and the rest comes over', async () => {
+  const { home, cloudState, flags, choose, copied, save } = start({
+    status: 'OnboardingCompleted',
+    fresh: { lat: 46, lon: -91 },
+  })
+  await vi.advanceTimersByTimeAsync(5000)
+  choose({ videoLength: 5 })
+  cloudState.status = 'MediaTransferInProgress'
+  await vi.advanceTimersByTimeAsync(5000)
+  choose({ timeFormat: 'clock24h' })
+  cloudState.status = 'Completed'
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
-  expect([bringOver, save].some(({ mock }) => mock.calls.length > 0)).toBe(false)
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ photoBurst: 3 }])
+  expect(save.mock.calls).toEqual([['new', { timezone: 'US/Eastern' }]])
   home.dispose()
 })
 
-test('who doesn’t know what the user has chosen copies nothing, and but does when they ask for it', async () => {
-  const { home, flags, bringOver } = start({ updatedAt: '' })
+test('a camera that was first seen later is compared with the usual settings', async () => {
+  const { home, copied } = start()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ videoLength: 15, timeFormat: 'clock24h' }])
+  home.dispose()
+})
+
+test('copying goes on after the connection was lost, and a refusal can be tried again', async () => {
+  const { home, flags, copied, camera } = start()
+  copied.mockRejectedValueOnce(new AppFailure('unclear', 'lost'))
+  copied.mockRejectedValueOnce(new AppFailure('refused', 'no'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(flags).toEqual([])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags[0]).toEqual({ isSettingsTransferred: false })
-  expect(bringOver).not.toHaveBeenCalled()
-  const notice = () => home.get(ReplacementWatch).noticeOf(home.get(LocalCamerasUseCase).cameras.find('new') as never)
+  const notice = () => home.get(ReplacementWatch).noticeOf(camera())
   expect(notice()).toBe('failed')
-  await home.get(ReplacementTransfers).retry('settings', home.get(LocalCamerasUseCase).cameras.find('new') as never)
-  expect([notice(), bringOver.mock.calls.length]).toEqual([undefined, 1])
+  await home.get(ReplacementTransfers).retry('settings', camera())
+  expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
   home.dispose()
 })
 
 test('a dismissal reaches the cloud when it can, and nothing is copied after it', async () => {
-  const { home, flags, faults, isUp, bringOver, kept, camera } = start({ status: 'MediaTransferInProgress' })
+  const { home, flags, faults, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   faults.push(new AppFailure('outage', 'down', { status: 503 }))
   home.get(ReplacementWatch).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
-  expect(kept.value).toMatchObject([{ id: 7, isTold: false }])
+  expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])
   isUp.next(true)
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(kept.value).toMatchObject([{ id: 7, isTold: true }])
+  expect(dismissed()).toMatchObject([{ id: 7, isTold: true }])
   expect(flags).toEqual([{ isSettingsTransferred: true, isLocationTransferred: true }])
-  expect(bringOver).not.toHaveBeenCalled()
+  expect(copied).not.toHaveBeenCalled()
   home.dispose()
 })

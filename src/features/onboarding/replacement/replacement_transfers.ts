@@ -9,6 +9,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
@@ -19,7 +20,6 @@ import {
   type DeviceReplacementRecord,
   isCopyingDue,
   isReplacementSettled,
-  planMovedAtMs,
   type TransferFlags,
 } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -28,6 +28,7 @@ import { Network } from '../../../platform/network'
 import { Choices } from '../../../storage/choices'
 import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
 import { SettingsImport } from '../setup/settings_import'
+import { InitialSettings } from './initial_settings'
 
 /** What the cloud leaves to the app. */
 export type CopiedPart = 'settings' | 'location'
@@ -79,8 +80,8 @@ export class ReplacementTransfers {
   async retry(part: CopiedPart, { id, activeDeviceReplacement: known }: AppCameraModel): Promise<void> {
     if (!known) return
     const pair = { newDevice: id, oldDevice: known.oldDevicePhysicalId }
-    // Who asks for the old settings wants them in place of whatever there is.
-    await (part === 'settings' ? this.#copySettings(pair, Infinity) : this.#copyLocation(pair))
+    if (part === 'settings') await this.#copySettings(pair, known.deviceReplacementId)
+    else await this.#copyLocation(pair)
     await this.setFlag(part, pair, true)
     await this.get(CamerasBloc).refreshItem(id)
   }
@@ -120,6 +121,9 @@ export class ReplacementTransfers {
       const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
       this.get(ReplacementWatch).note(id, record)
       if (this.get(ReplacementWatch).isDismissed(id) || isReplacementSettled(record)) return 'done'
+      const { newPhysicalDeviceIdentifier: newDevice } = record
+      if (record.status === 'onboardingCompleted' && newDevice)
+        await this.get(InitialSettings).capture(id, record, await this.#deviceOf(newDevice))
       if (isCopyingDue(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementTransfers: poll failed for ${id}: ${error}`)
@@ -135,7 +139,7 @@ export class ReplacementTransfers {
     const missing = (['settings', 'location'] as const).filter(part => record[flagOf[part]] === undefined)
     for (const part of missing) {
       await this.#copyOnce(part, id, pair, () =>
-        part === 'settings' ? this.#copySettings(pair, planMovedAtMs(record)) : this.#copyLocation(pair),
+        part === 'settings' ? this.#copySettings(pair, id) : this.#copyLocation(pair),
       )
     }
     if (missing.length === 0) return
@@ -172,17 +176,15 @@ export class ReplacementTransfers {
     await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
   }
 
-  /** What was set later than `chosenSinceMs` is the user's own choice, and stays. */
-  async #copySettings({ newDevice, oldDevice }: ReplacementPair, chosenSinceMs: number | undefined): Promise<void> {
-    // Rather nothing than something over what the user may have chosen.
-    if (chosenSinceMs === undefined) throw new AppFailure('refused', 'Nobody knows since when the new device is set up')
+  /** Leaves every setting that the user has changed on the new device, also one that is still waiting to be sent. */
+  async #copySettings({ newDevice, oldDevice }: ReplacementPair, id: number | undefined): Promise<void> {
     const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
     const [from, to] = [await settings.load(old), await settings.load(fresh)]
-    if (to.timestampMs > chosenSinceMs) return
     await this.get(SettingsImport).bringOver(
       { camera: old, settings: from.settings },
-      { camera: fresh, settings: to.settings },
+      { camera: fresh, settings: this.get(SettingsChanges).layOn(fresh, to.settings).settings },
+      this.get(InitialSettings).of(id, fresh),
     )
   }
 

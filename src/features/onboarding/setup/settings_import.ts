@@ -8,6 +8,7 @@ import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_c
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { InitialSetup } from '../replacement/initial_settings'
 
 export interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -44,15 +45,20 @@ export class SettingsImport {
     return { target: { camera, settings }, sources }
   }
 
-  /** Fails when the camera doesn't take them, or the cloud can't be reached now. */
-  async bringOver(source: CameraSettingsModel, target: CameraSettingsModel): Promise<void> {
+  /**
+   * Fails when the camera doesn't take them, or the cloud can't be reached now. With `initial`, leaves what the user has
+   * changed on the target since.
+   */
+  async bringOver(source: CameraSettingsModel, target: CameraSettingsModel, initial?: InitialSetup): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => settingDevice(camera, settings))
     if (!from || !to) return
-    const change = copyCompatibleSettings(from, to)
+    const change = copyCompatibleSettings(from, to, initial?.settings)
     const former = Object.entries(target.settings).filter(([member, value]) => member in change && value !== undefined)
     this.#former.set(target.camera.id, { camera: target.camera, settings: Object.fromEntries(former) })
     await this.#save(target.camera, change)
-    if (canImportSetting('timezone', from, to)) await this.#changeTimeZone(target.camera, source.camera.timezone)
+    const isTimeZoneChanged = initial !== undefined && target.camera.timezone !== initial.timezone
+    if (!isTimeZoneChanged && canImportSetting('timezone', from, to))
+      await this.#changeTimeZone(target.camera, source.camera.timezone)
   }
 
   /** Whether the maker has told how a new device of the kind is set. */

@@ -1,0 +1,80 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import {
+  defaultSettingsOf,
+  defaultUploadResolution,
+  settingFactoryOf,
+} from '../../../domain/devices/settings/setting_factory'
+import { type SettingsModel, settingsToJson, toldSettings } from '../../../domain/devices/settings/settings_model'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { phoneTimeZone } from '../../../domain/devices/settings/time_zone'
+import { AppFailure } from '../../../kernel/failure'
+import { inHome } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
+import { Choices, userChoice } from '../../../storage/choices'
+
+const Snapshot = z.object({
+  replacementId: z.number(),
+  settings: z.record(z.string(), z.unknown()),
+  timezone: z.optional(z.string()),
+})
+const snapshots = userChoice('replacement_initial_settings', z.array(Snapshot), [])
+const maxSnapshots = 20
+
+/** The device may report its settings shortly after its setup has ended. */
+const setupGraceMs = 60_000
+
+export interface InitialSetup {
+  readonly settings: SettingsModel
+  readonly timezone: string | undefined
+}
+
+/**
+ * Remembers how a device that replaces another was set before its user changed anything. Most models have factory
+ * settings that the app doesn't know, so it reads them as soon as the device is set up.
+ */
+export class InitialSettings {
+  static readonly provided = inHome(get => new InitialSettings(get(SettingsUseCase), get(Choices)))
+
+  readonly #checked = new Set<number>()
+
+  constructor(
+    private readonly settings: Pick<SettingsUseCase, 'load'>,
+    private readonly choices: Pick<Choices, 'of' | 'change'>,
+  ) {}
+
+  /** Call this while the replacement waits for its plan. Keeps nothing if the settings were changed since the setup. */
+  async capture(replacementId: number, { updatedAt }: DeviceReplacementRecord, device: AppCameraModel): Promise<void> {
+    if (this.#checked.has(replacementId) || this.#find(replacementId)) return
+    this.#checked.add(replacementId)
+    try {
+      const { settings, status, timestampMs } = await this.settings.load(device)
+      const isUntouched = timestampMs <= Date.parse(updatedAt ?? '') + setupGraceMs
+      if (status === 'empty' || !isUntouched) return
+      const snapshot = { replacementId, settings: settingsToJson(settings), timezone: device.timezone }
+      this.choices.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
+    } catch (error) {
+      AppLogger.d(`The initial settings of a device didn't load: ${error}`)
+      if (AppFailure.from(error).isLineLost) this.#checked.delete(replacementId)
+    }
+  }
+
+  /** Falls back to the usual settings of new devices where nothing was captured. */
+  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSetup {
+    const factory = settingFactoryOf(model)
+    const { settings = {}, timezone = phoneTimeZone() } = this.#find(replacementId) ?? {}
+    return {
+      settings: {
+        ...defaultSettingsOf(factory),
+        uploadResolution: defaultUploadResolution(factory, firmware),
+        ...toldSettings(settings),
+      },
+      timezone,
+    }
+  }
+
+  #find(replacementId: number | undefined) {
+    return this.choices.of(snapshots).value.find(each => each.replacementId === replacementId)
+  }
+}
