@@ -177,6 +177,7 @@ export const onboardingTexts = defineTexts({
     plan: 'Plan',
     planMissing: 'Without one, it won’t send anything.',
     planOrdered: 'Waiting for your bank.',
+    planPaused: 'It’s paused. Until it starts again, the device won’t send anything.',
     choosePlan: 'Choose a plan',
     place: 'Location',
     placeMissing: {
@@ -244,6 +245,13 @@ export const onboardingTexts = defineTexts({
       message: 'It was paused on the old device. Without it, the new one won’t send anything.',
       action: 'Start again',
       decline: 'Keep paused',
+    },
+    pausing: {
+      title: 'Keep the plan running?',
+      message: (date: string | undefined) =>
+        `The plan still runs, but it pauses ${date ? `on ${date}` : 'soon'}. Then the new device won’t send anything.`,
+      action: 'Keep running',
+      decline: 'Let it pause',
     },
   },
   transfer: {

@@ -2,6 +2,7 @@ import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
@@ -55,6 +56,9 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
+  const plans = useInstance(DevicePlans)
+  // Finishing depends on whether there is a plan.
+  useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const known = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementWatch).records)
   const told = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)

@@ -36,6 +36,13 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
+/** Whether the user wants a plan that is paused, or is about to be, to run on the new device. */
+const resumeQuestion = (plan: CameraPlanModel) => {
+  const { kind, day } = courseOf(plan)
+  if (kind !== 'pauses') return texts.paused
+  return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDay(day)) }
+}
+
 /** How a plan that ends or rests goes on, when its user wants it to. */
 const wakingActions: Readonly<Record<string, PlanWish['action']>> = {
   reactivation: 'reactivateSuspended',
@@ -100,10 +107,11 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (camera) await changePlan(router, { camera, action })
   }
   const importPlan = async () => {
-    const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
+    const old = known.data?.plan
+    const wake = wakingActions[old?.cameraPlan?.status ?? '']
     analytics.track('Import Plan_Confirm')
     if (!(await move())) return
-    const wakes = wake && (await feedback.dialog(QuestionDialog, texts.paused))
+    const wakes = old && wake && (await feedback.dialog(QuestionDialog, resumeQuestion(old)))
     if (wake && wakes) {
       analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(wake)

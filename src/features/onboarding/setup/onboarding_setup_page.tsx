@@ -56,7 +56,14 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   // Who didn't want to wait for their bank has chosen all the same.
   const purchases = useInstance(Purchases)
   const isOrdered = useValue(purchases.open, () => purchases.isPlanOrdered(camera.id))
-  const planName = useValue(plans.known, all => all.get(camera.id)?.data?.plan?.basicPlan?.displayName)
+  const plan = useValue(plans.known, all => all.get(camera.id)?.data?.plan)
+  const planWords = camera.hasSubscription
+    ? (plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '')
+    : isOrdered
+      ? texts.planOrdered
+      : plan
+        ? texts.planPaused
+        : texts.planMissing
   const finish = async () => {
     if (!(await bloc.mayFinish(['plan', 'place']))) return
     analytics.track('home')
@@ -74,18 +81,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} badge="success" />
         <p className={text.headlineSmall}>{camera.name}</p>
-        <SetupCard
-          icon={Receipt}
-          title={texts.plan}
-          isDone={camera.hasSubscription}
-          words={
-            camera.hasSubscription
-              ? (planName ?? camera.subscriptionName ?? '')
-              : isOrdered
-                ? texts.planOrdered
-                : texts.planMissing
-          }
-        >
+        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} words={planWords}>
           {!camera.hasSubscription && !isOrdered && (
             <Button look="outlined" onClick={() => void bloc.take('plan')}>
               {texts.choosePlan}

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
 import { LiveList } from '../../../kernel/live_list'
@@ -14,8 +15,14 @@ import { SetupBloc } from './setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
+interface Moment {
+  readonly leads?: boolean
+  readonly isOrdered?: boolean
+  readonly isPaused?: boolean
+}
+
 /** A device that is being set up, and what happens around it. */
-function open(more: object, { leads = false, isOrdered = false }: { leads?: boolean; isOrdered?: boolean } = {}) {
+function open(more: object, { leads = false, isOrdered = false, isPaused = false }: Moment = {}) {
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
   cameras.restore([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
@@ -35,6 +42,7 @@ function open(more: object, { leads = false, isOrdered = false }: { leads?: bool
     .bind(SettingsChanges, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
     .bind(Purchases, () => ({ isPlanOrdered: () => isOrdered }) as never)
+    .bind(DevicePlans, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
     .bind(OnboardingWay, () => ({ isNew: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
   const bloc = new SetupBloc(type => home.get(type), { cameraId: 'new', leads })
@@ -62,7 +70,8 @@ test.each([
   ['a location', { isPlanKnown: true, hasSubscription: true }, 'Finish without a location?'],
   ['nothing', { isPlanKnown: true, hasSubscription: true, lat: 45, lon: -90 }, undefined],
   ['only the bank’s word', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isOrdered: true }],
-])('who finishes a device that lacks %s hears of it', async (_, more, title, moment: { isOrdered?: boolean } = {}) => {
+  ['nothing but a plan that runs', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isPaused: true }],
+])('who finishes a device that lacks %s hears of it', async (_, more, title, moment: Moment = {}) => {
   const { bloc, dialog, end } = open(more, moment)
   expect(await bloc.mayFinish(['plan', 'place'])).toBe(title === undefined)
   expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])

@@ -3,6 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -82,9 +83,10 @@ export class SetupBloc {
   async mayFinish(needed: readonly SetupStep[]): Promise<boolean> {
     const camera = this.#camera
     if (!camera) return true
-    const isPaused = camera.subscription?.subscriptionStatus === 'reactivation'
-    const hasPlan = camera.hasSubscription || isPaused || this.get(Purchases).isPlanOrdered(camera.id)
-    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan
+    // The list of devices has no paused plans.
+    const hasPlan = camera.hasSubscription || this.get(DevicePlans).of(camera.id).data?.plan !== undefined
+    const isOrdered = this.get(Purchases).isPlanOrdered(camera.id)
+    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
     const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !placedLater.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
