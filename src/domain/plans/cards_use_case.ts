@@ -1,5 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/operations/payment_cards'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
@@ -25,8 +26,13 @@ export class CardsUseCase {
     return this.cloud.send(getCards(), { signal })
   }
 
-  checkPaymentStatus(signal?: AbortSignal): Promise<PaymentStatusModel> {
-    return this.cloud.send(checkPaymentStatus(), { signal })
+  async checkPaymentStatus(signal?: AbortSignal): Promise<PaymentStatusModel> {
+    try {
+      return await this.cloud.send(checkPaymentStatus(), { signal })
+    } catch (error) {
+      if (!signal?.aborted) AppLogger.d(`Failed to get payment status ${error}`)
+      throw error
+    }
   }
 
   /** Charges what is owed, to the default card unless one is given. When nothing is owed any more, that costs nothing. */

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getBillingHistory } from '../../cloud/operations/payment_cards'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -37,7 +38,14 @@ export default function BillingHistoryPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const [history, load] = useLoaded(signal => cloud.send(getBillingHistory(), { signal }))
+  const [history, load] = useLoaded(async signal => {
+    try {
+      return await cloud.send(getBillingHistory(), { signal })
+    } catch (error) {
+      if (!signal.aborted) AppLogger.d(`Failed to get history ${error}`)
+      throw error
+    }
+  })
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   useBackEvent('Billing History_Back')

@@ -44,7 +44,8 @@ function isRefusedForGood(error: unknown): boolean {
 
 /**
  * Follows the takeovers of old devices, whichever page is open, and brings over what the cloud doesn't: settings and
- * place, once each, and never over what the user has chosen for the new device.
+ * place, once each, and never over what the user has chosen for the new device. Its log texts begin with names that
+ * support searches for: leave them as they are.
  */
 export class ReplacementTransfers {
   static readonly provided = inHome(get => new ReplacementTransfers(get))
@@ -126,7 +127,7 @@ export class ReplacementTransfers {
         await this.get(InitialSettings).capture(id, record, await this.#deviceOf(newDevice))
       if (isCopyingDue(record)) await this.#copy(id, record)
     } catch (error) {
-      AppLogger.w(`ReplacementTransfers: poll failed for ${id}: ${error}`)
+      AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
       if (isRefusedForGood(error)) return 'done'
     }
     return 'again'
@@ -158,7 +159,7 @@ export class ReplacementTransfers {
         error => {
           // It is tried again with the next look.
           if (AppFailure.from(error).isLineLost) throw error
-          AppLogger.e(`ReplacementTransfers: ${part} import failed`, error)
+          AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
         },
       )
@@ -206,8 +207,12 @@ export class ReplacementTransfers {
       this.get(CloudProvider)
         .send(setReplacementTransferFlags({ newDevice, oldDevice }, flags))
         .catch(error => {
-          AppLogger.w(`ReplacementTransfers: dismiss flag sync failed for ${id}: ${error}`)
-          if (!isRefusedForGood(error)) throw error
+          const about = 'ReplacementDismissUseCase: dismiss flag sync'
+          if (!isRefusedForGood(error)) {
+            AppLogger.w(`${about} failed for ${id} (will retry on reconnect): ${error}`)
+            throw error
+          }
+          AppLogger.w(`${about} rejected for ${id} (HTTP ${AppFailure.from(error).status}), dropping: ${error}`)
         })
         .then(() =>
           choices.change(dismissedReplacements, all =>
