@@ -32,6 +32,8 @@ export type CardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Su
 export interface PlanChoice {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
+  /** A paused plan is started again. */
+  readonly isResumed?: boolean
 }
 
 /** Reports steps in words of its own. Each answer says whether that was all there is to report. */

@@ -6,7 +6,7 @@ import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
-import { resumeNames } from './card/resume_names'
+import { isResumeMode, resumeNames } from './card/resume_names'
 import {
   type DeviceProblem,
   type EventNames,
@@ -17,7 +17,7 @@ import {
   problemNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-import { liveViewNames, paymentNames, purchaseNames } from './purchase_events'
+import { isCardSave, liveViewNames, paymentNames, purchaseNames } from './purchase_events'
 
 /** How a device came here. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
@@ -78,16 +78,22 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (!names) return false
     const plan = choice.card && planNameOf(choice.card)
     const isPick = step === 'Monthly' || step === 'Yearly'
-    const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
-    this.track(names, plan && (isPick || isChosen) ? { [isPick ? 'Plan Name' : 'Plan Selected']: plan } : {})
+    const isChosen = /^(Next|Success|Completed|Keep This Plan|Continue to Switch)$/.test(step)
+    this.track(names, {
+      ...(plan && (isPick || isChosen) && { [isPick ? 'Plan Name' : 'Plan Selected']: plan }),
+      ...(step === 'Completed' && { 'Device Model': this.#device?.category ?? '' }),
+    })
     const withLiveView = this.#device?.activationMode === 'onboard' && liveViewNames(step, choice)
     if (withLiveView) this.track(withLiveView, this.#shape)
     return this.#isNewWay || !plainSteps.test(step)
   }
 
   reportCard(step: CardStep, isNew: boolean): boolean {
-    for (const names of paymentNames(step, isNew)) this.track(names)
-    return this.#isNewWay || isNew
+    const mode = this.#device?.activationMode
+    for (const names of paymentNames(step, isNew, mode)) {
+      this.track(names, isCardSave(names) ? { 'Add Card Status': step } : {})
+    }
+    return this.#isNewWay || isNew || isResumeMode(mode)
   }
 
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
@@ -106,9 +112,12 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return this.gatekeeper.isOn('newOnboardingFlow')
   }
 
-  #wayProperties({ now }: EventNames): Properties {
+  #wayProperties({ now, hasSource }: EventNames): Properties {
     const device = this.#device
-    if (!this.#isNewWay || !now) return device?.activationMode === 'onboardResumeActivation' ? fromCard : {}
+    if (!this.#isNewWay || !now) {
+      const mode = device?.activationMode
+      return mode === 'onboardResumeActivation' || (hasSource && isResumeMode(mode)) ? fromCard : {}
+    }
     return {
       'Flow Type': device ? flowTypeOf(device) : this.#isTyped ? 'Manual IMEI' : 'Scan QR',
       'Onboarding Type': device?.replaced ? 'Replace Device' : 'New Device',

@@ -1,4 +1,5 @@
 import type { ActivationProblem } from './activation/activation_step'
+import { resumeNames } from './card/resume_names'
 
 // What reports call the steps of adding a device. They are compared by name over the years: where one isn't made like the
 // others, it stays as it is.
@@ -11,6 +12,8 @@ export interface EventNames {
   readonly typed?: string
   /** For who goes on from the device's card. `*` stands for what the card says. */
   readonly resumed?: string
+  /** The older names tell for every device card that they come from it, not only where an activation is resumed. */
+  readonly hasSource?: true
 }
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
@@ -55,7 +58,7 @@ export const onboardingEvents = {
     now: 'Device_Activation_FormatSD Card_Close',
     ...usual('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: usual('Battery Selection', 'Battery Type'),
+  batteryShown: { ...usual('Battery Selection', 'Battery Type'), hasSource: true },
   batteryChosen: usual('Battery Selection_Next', 'Battery Type_Next'),
   powerOn: { now: 'Power On Device', ...usual('Power on Device') },
   powerOnHidden: { now: 'Power On Device_Hide', ...usual('Power on Device_Hide') },
@@ -150,15 +153,24 @@ const irregular: Readonly<Record<string, string | undefined>> = {
     'Add to Quarrow Cam_Subscription_Add Method of Payment_Failed',
   'Continue Activation_Subscription_Setup Payment_Add Card_Success':
     'Continue Activation_Subscription_Setup Payment_Add Card_Successfully Added',
+  'Continue Activation_Onboarding Completed': 'Continue Activation_Completed',
+  'Continue Activation_Onboarding without Live view_Completed':
+    'Continue Activation_Onboarding without Live View_Completed',
+  'Continue Activation_Onboarding with Live view_Completed': 'Continue Activation_Onboarding with Live View_Completed',
+  'Resume Activation_Onboarding without Live View_Completed':
+    'Resume Activation_Onboarding Without Live View Completed',
+  'Resume Activation_Onboarding with Live View_Completed': 'Resume Activation_Onboard with Live View Completed',
   'Continue Activation_Subscription_Setup Payment_Add Card_Back': 'Continue Activation_Subscription_Setup Payment_Back',
   'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
 }
 
-/** A name as one card says it. Without `*` it is another card's alone. */
+const cardLabels = Object.values(resumeNames)
+
+/** A name as one card says it. Without `*` it is another card's alone, or the same on all cards. */
 export function nameOnCard(card: string, name: string | undefined): string | undefined {
   const [usually = '', own = ''] = spellings[card] ?? []
   const said = name?.replace('*', card).replace(usually, own)
-  if (!said?.startsWith(card)) return undefined
+  if (said === undefined || cardLabels.some(other => other !== card && said.startsWith(other))) return undefined
   return said in irregular ? irregular[said] : said
 }
 

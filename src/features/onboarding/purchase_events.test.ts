@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
+import type { Properties } from '../../diagnostics/product_analytics'
+import type { CardStep, PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
@@ -13,10 +14,15 @@ const included: PlanChoice = { card: live, hasLiveView: true }
 
 function setUp(activationMode: ResumeMode | 'onboard', isNewWay: boolean) {
   const names: string[] = []
+  const events: (readonly [string, object])[] = []
+  const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: Properties = {}) => {
+    names.push(name)
+    events.push([name, properties])
+  }
   const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewWay }
-  const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, flags)
   analytics.begin({ activationMode, isManualEntry: false } as ActivationModel)
-  return { analytics, names }
+  return { analytics, names, events }
 }
 
 describe('a plan bought while a device is set up', () => {
@@ -69,13 +75,66 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual(expected)
   })
 
-  it('the first card belongs to it, and is called as the device’s card says', () => {
-    const { analytics, names } = setUp('onboardResumeAddToQuarrowCam', false)
-    expect(analytics.reportCard('Success', true)).toBe(true)
-    expect(names).toEqual([
-      'Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Save',
-      'Add to Quarrow Cam_Subscription_Add Method of Payment_Success',
-    ])
+  const source = { Source: 'Device Card' }
+  const newWay = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
+  it.each<[ResumeMode | 'onboard', boolean, CardStep, 'first' | 'other', (readonly [string, object])[]]>([
+    [
+      'onboardResumeAddToQuarrowCam',
+      false,
+      'Success',
+      'first',
+      [
+        ['Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Save', { 'Add Card Status': 'Success' }],
+        ['Add to Quarrow Cam_Subscription_Add Method of Payment_Success', source],
+      ],
+    ],
+    [
+      'onboardResumeContinueActivation',
+      false,
+      'Failed',
+      'other',
+      [
+        ['Continue Activation_Subscription_Update Method of Payment_Save', source],
+        ['Continue Activation_Subscription_Update Method of Payment_Save_Failed', source],
+      ],
+    ],
+    ['onboardResumeAddToQuarrowCam', false, 'agreed', 'other', [['Update Payment Method_Update', source]]],
+    [
+      'onboardResumeContinueActivation',
+      false,
+      'declined',
+      'first',
+      [['Continue Activation_Subscription_Setup Payment_Cancel', {}]],
+    ],
+    [
+      'onboardResumeActivation',
+      true,
+      'agreed',
+      'first',
+      [['Setup Payment_Add Card', { 'Flow Type': 'Resume Activation', 'Onboarding Type': 'New Device' }]],
+    ],
+    [
+      'onboard',
+      true,
+      'Success',
+      'first',
+      [
+        ['Setup Payment_Add Card_Save', { ...newWay, 'Add Card Status': 'Success' }],
+        ['Setup Payment_Add Card_Success', newWay],
+      ],
+    ],
+    ['onboard', false, 'asked', 'other', [['Scan QR Device Onboarding - Subscription_Setup Payment', {}]]],
+  ])('%s, newer way: %s, %s with the %s card', (mode, isNewWay, step, card, expected) => {
+    const { analytics, events } = setUp(mode, isNewWay)
+    expect(analytics.reportCard(step, card === 'first')).toBe(mode !== 'onboard' || isNewWay || card === 'first')
+    expect(events).toEqual(expected)
+  })
+
+  it('a paused plan that is started again completes the setup, and a new plan is reported as one', () => {
+    const { analytics, names } = setUp('onboard', true)
+    expect(analytics.reportStep('Completed', { ...plain, isResumed: true })).toBe(true)
+    expect(analytics.reportStep('Completed', plain)).toBe(false)
+    expect(names).toEqual(['Onboarding_Completed'])
   })
 })
 

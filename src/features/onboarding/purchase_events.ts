@@ -1,4 +1,6 @@
 import type { CardStep, PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
+import type { ActivationMode } from '../../models/camera/activation_model'
+import { isResumeMode } from './card/resume_names'
 import { type EventNames, ofNew, usual } from './onboarding_events'
 
 /** In the newer way, and for who goes on from a card: without live view in the plan, with it left out, and with it. */
@@ -16,6 +18,18 @@ const irregular: Readonly<Record<string, string>> = {
 
 export const liveViewIn = ({ card, hasLiveView }: PlanChoice): keyof typeof starts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
+
+const completed: EventNames = { now: 'Onboarding_Completed', ...ofNew('Completed') }
+const completedNames: Readonly<Record<keyof typeof starts, EventNames>> = {
+  plain: { ...completed, resumed: '*_Onboarding Completed' },
+  without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
+  included: {
+    now: 'Onboarding_Completed',
+    scanned: 'Scan QR Camera Onboarding with Live View_completed',
+    typed: 'Manual Camera Onboarding with Live View_completed',
+    resumed: '*_Onboarding with Live View_Completed',
+  },
+}
 
 /** How a device's first plan is called on its way. Undefined where nothing tells it from any other purchase. */
 export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
@@ -66,6 +80,8 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
     }
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
+    case 'Completed':
+      return choice.isResumed ? completedNames[liveViewIn(choice)] : undefined
     case 'Monthly':
     case 'Yearly':
     case 'Back':
@@ -82,37 +98,84 @@ export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | 
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
 }
 
-const setupPayment = (end: string, older = end): EventNames => ({
-  now: `Setup Payment${end}`,
-  ...usual(`Subscription_Setup Payment${older}`, `Subscription_Setup Payment${end}`),
-})
-const saved: EventNames = {
-  now: 'Setup Payment_Add Card_Save',
-  resumed: '*_Subscription_Setup Payment_Add Card_Save',
-}
-const cancelled = setupPayment('_Add Card_Cancel')
+const payment = 'Subscription_Setup Payment'
+const newCard = 'Setup Payment_Add Card'
+/** Both designs of the setup call it this, for a device that was scanned or typed. */
+const newCardCancelled = ofNew(`${payment}_Add Card_Cancel`)
+const saved: EventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
-const cardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
-  asked: [setupPayment('')],
-  agreed: [],
-  declined: [cancelled],
-  Back: [setupPayment('_Add Card_Back')],
-  Cancel: [cancelled],
-  Success: [saved, setupPayment('_Add Card_Success', '_Add Card_Successfully Added')],
-  Failed: [saved, usual('Subscription_Setup Payment_Add Card_Failed')],
+/** For a device that is added: the user's first card, and a card in place of one that can't be charged. */
+const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
+  asked: {
+    first: [{ now: 'Setup Payment', ...ofNew(payment) }],
+    other: [{ now: 'Update Payment Method', ...ofNew(payment) }],
+  },
+  agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
+  declined: {
+    first: [newCardCancelled],
+    other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
+  },
+  Back: {
+    first: [{ now: `${newCard}_Back`, ...ofNew(`${payment}_Add Card_Back`) }, newCardCancelled],
+    other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
+  },
+  Cancel: {
+    first: [{ now: `${newCard}_Cancel` }, newCardCancelled],
+    other: [{ now: 'Update Payment Method_Update_Cancel' }, newCardCancelled],
+  },
+  Success: {
+    first: [saved, { now: `${newCard}_Success`, ...ofNew(`${payment}_Add Card_Successfully Added`) }],
+    other: [{ now: `${newCard}_Success`, ...ofNew(`${payment}_Add Card_Successfully Added`) }],
+  },
+  Failed: {
+    first: [saved, ofNew(`${payment}_Add Card_Failed`)],
+    other: [ofNew(`${payment}_Add Card_Failed`)],
+  },
 }
 
-const update = 'Update Payment Method'
-const updateNames: Readonly<Record<CardStep, readonly string[]>> = {
-  asked: [update],
-  agreed: [`${update}_Update`],
-  declined: [`${update}_Cancel`],
-  Back: [`${update}_Update_Back`],
-  Cancel: [`${update}_Update_Cancel`],
-  Success: [`${update}_Update_Save`, `${update}_Update_Success`],
-  Failed: [`${update}_Update_Save`, `${update}_Update_Failed`],
+/** The user's first card, added from a device's card on the home page. */
+const resumedCardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
+  asked: [{ resumed: `*_${payment}`, hasSource: true }],
+  agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
+  declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
+  Back: [{ now: `${newCard}_Back`, resumed: `*_${payment}_Add Card_Back` }],
+  Cancel: [{ now: `${newCard}_Cancel`, resumed: `*_${payment}_Add Card_Cancel` }],
+  Success: [saved, { resumed: `*_${payment}_Add Card_Success`, hasSource: true }],
+  Failed: [saved, { resumed: `*_${payment}_Add Card_Failed`, hasSource: true }],
 }
 
-/** The first card of a user is a part of setting up; another one in its place is only told apart in the newer way. */
-export const paymentNames = (step: CardStep, isNew: boolean): readonly EventNames[] =>
-  isNew ? cardNames[step] : updateNames[step].map(now => ({ now }))
+/** How "Update Payment Method" goes on, and how "Continue Activation_Subscription_Update Method of Payment" does. */
+const updateSteps: Readonly<Record<CardStep, readonly (readonly [usual: string, continued: string])[]>> = {
+  asked: [['', '']],
+  agreed: [['_Update', '_Update']],
+  declined: [['_Cancel', '_Cancel']],
+  Back: [['_Update_Back', '_Back']],
+  Cancel: [['_Update_Cancel', '_Update_Cancel']],
+  Success: [
+    ['_Update_Save', '_Save'],
+    ['_Update_Success', '_Save_Success'],
+  ],
+  Failed: [
+    ['_Update_Save', '_Save'],
+    ['_Update_Failed', '_Save_Failed'],
+  ],
+}
+
+/** Replacing a card, as the setup of a device that takes another's place reports it. */
+export const cardUpdateNames = (step: CardStep): readonly string[] =>
+  updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
+
+/** Names of a step of the payment card form while a device is set up. `isNew`: there was no card to replace. */
+export function paymentNames(step: CardStep, isNew: boolean, mode: ActivationMode | undefined): readonly EventNames[] {
+  if (!isResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
+  if (isNew) return resumedCardNames[step]
+  return updateSteps[step].map(([usual, continued]) => {
+    const now = `Update Payment Method${usual}`
+    const isContinued = mode === 'onboardResumeContinueActivation'
+    const resumed = isContinued ? `*_Subscription_Update Method of Payment${continued}` : now
+    return { now, resumed, hasSource: true }
+  })
+}
+
+/** Whether the names belong to saving a card, whose result is reported with them. */
+export const isCardSave = (names: EventNames): boolean => names === saved

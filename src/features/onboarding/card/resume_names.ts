@@ -1,4 +1,4 @@
-import type { ResumeMode } from '../../../models/camera/activation_model'
+import type { ActivationMode, ResumeMode } from '../../../models/camera/activation_model'
 
 /** What reports call a device's button for who goes on from its card. */
 export const resumeNames: Readonly<Record<ResumeMode, string>> = {
@@ -6,3 +6,6 @@ export const resumeNames: Readonly<Record<ResumeMode, string>> = {
   onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
   onboardResumeActivation: 'Resume Activation',
 }
+
+export const isResumeMode = (mode: ActivationMode | undefined): mode is ResumeMode =>
+  mode !== undefined && mode in resumeNames

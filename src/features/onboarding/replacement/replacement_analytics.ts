@@ -6,9 +6,10 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../../domain/plans/purchase_reports'
 import { inFlow } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
+import { isResumeMode } from '../card/resume_names'
 import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { liveViewIn } from '../purchase_events'
+import { cardUpdateNames, liveViewIn } from '../purchase_events'
 
 type Choosing = '' | '_Back' | '_Error' | '_Error_Try Again' | '_Select Device' | `_Different Model Selected${Answer}`
 type Answer = '' | '_Continue' | '_Cancel'
@@ -125,7 +126,10 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   }
 
   reportCard(step: CardStep, isNew: boolean): boolean {
-    return this.setUp.reportCard(step, isNew)
+    const isCounted = isResumeMode(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
+    if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
+    for (const name of cardUpdateNames(step)) this.#send(name)
+    return true
   }
 
   #send(event: string): void {

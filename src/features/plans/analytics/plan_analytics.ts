@@ -81,7 +81,8 @@ export class PlanAnalytics {
 
   /** A step from the choice of a plan to "paid". */
   trackStep({ camera, action }: Wish, step: PlanStep, choice: PlanChoice = {}): void {
-    if (this.purchases.reporter?.reportStep(step, choice)) return
+    const isResumed = action === 'reactivateSuspended'
+    if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed })) return
     const way = wayOf(action)
     // A code typed on any other way is counted like one for a plan that the device has.
     if (!way && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
