@@ -4,6 +4,7 @@ import type { Properties } from '../../diagnostics/product_analytics'
 import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../domain/plans/purchase_reports'
 import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
+import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { isResumeMode, resumeNames } from './card/resume_names'
@@ -64,6 +65,12 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
       ...this.#wayProperties(names),
       ...more,
     })
+  }
+
+  /** What the user does about the offer to copy another camera's settings. Only the older way counts it like this. */
+  trackImportOffer(step: '' | '_Next' | '_Skip', model: Model): void {
+    if (this.#isNewWay || !this.gatekeeper.isOn('mixpanel')) return
+    this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
   }
 
   /** What a page says that keeps a device from its work, and what the user does about it. */

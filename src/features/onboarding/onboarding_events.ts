@@ -110,6 +110,9 @@ export const onboardingEvents = {
   imported: { now: 'Import Settings_Device List_Select Device_Import Completed' },
   importFailed: { now: 'Import Settings_Error' },
   importRetried: { now: 'Import Settings_Error_Try Again' },
+  /** The same for the settings of a device that is replaced. */
+  copyFailed: alike('Import Settings_Error'),
+  copyRetried: alike('Import Settings_Error_Try Again'),
   settingsReset: { now: 'Import Settings_Reset to Default' },
   placeAsked: { now: 'Go to Home_Trigger to Set Location' },
   placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },

@@ -16,6 +16,7 @@ import { Button } from '../../../widgets/touch/button'
 import { AwaitedDevice } from '../awaited_device'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { ReplacementWatch } from '../card/replacement_watch'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { SetupBloc } from '../setup/setup_bloc'
@@ -26,6 +27,8 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
 
 const texts = onboardingTexts.transfer
+
+const replacesDevice = { 'Onboarding Type': 'Replace Device' }
 
 const stateText = (isDone: boolean | undefined): string =>
   isDone === undefined ? texts.onTheWay : isDone ? texts.isThere : texts.notThere
@@ -54,6 +57,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const feedback = useInstance(Feedback)
   const transfers = useInstance(ReplacementTransfers)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const plans = useInstance(DevicePlans)
@@ -68,8 +72,10 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
 
   const { isSettingsTransferred, isLocationTransferred } = record ?? {}
   useEffect(() => {
-    if (isSettingsTransferred === false) analytics.track('Import All_Device Settings_Error')
-  }, [isSettingsTransferred, analytics])
+    if (isSettingsTransferred !== false) return
+    onboarding.track('copyFailed', replacesDevice)
+    analytics.track('Import All_Device Settings_Error')
+  }, [isSettingsTransferred, analytics, onboarding])
   useEffect(() => {
     if (isLocationTransferred === false) analytics.track('Import All_Update Location and Direction_Error')
   }, [isLocationTransferred, analytics])
@@ -77,6 +83,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const retry = async (part: CopiedPart) => {
     feedback.forgetMessage()
     setRetrying(part)
+    if (part === 'settings') onboarding.track('copyRetried', replacesDevice)
     analytics.track(
       part === 'settings'
         ? 'Import All_Device Settings_Error_Try Again'

@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { transferCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -68,15 +68,17 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     analytics.begin(activation)
     analytics.track('Import Plan')
   })
-  const hasFailed = known.status === 'failed'
-  useFailureReports(hasFailed, {
-    failed: () => analytics.track('Import Plan_Error'),
-    left: () => analytics.track('Import Plan_Error_Cancel'),
+  const [hasMoveFailed, setHasMoveFailed] = useState(false)
+  const failure = known.status === 'failed' ? 'Error' : hasMoveFailed ? 'Transfer Error' : undefined
+  useFailureReports(failure !== undefined, {
+    failed: () => failure && analytics.track(`Import Plan_${failure}`),
+    left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
   })
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Says whether it has moved: also when that was done before. */
   const move = async () => {
+    setHasMoveFailed(false)
     const transfer = async () => {
       await cloud.send(transferCameraPlan(newDevice, oldDevice))
       // What is done with the plan next begins with what the phone knows of it.
@@ -87,7 +89,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       analytics.track('Import Plan_Success')
       return true
     } catch (error) {
-      analytics.track('Import Plan_Transfer Error')
+      setHasMoveFailed(true)
       AppLogger.e('Failed to import plan', error)
       feedback.showFailure(error, texts.notMoved)
       return false
@@ -109,6 +111,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const importPlan = async () => {
     const old = known.data?.plan
     const wake = wakingActions[old?.cameraPlan?.status ?? '']
+    if (hasMoveFailed) analytics.track('Import Plan_Transfer Error_Try Again')
     analytics.track('Import Plan_Confirm')
     if (!(await move())) return
     const wakes = old && wake && (await feedback.dialog(QuestionDialog, resumeQuestion(old)))

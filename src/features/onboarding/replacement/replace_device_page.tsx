@@ -37,7 +37,8 @@ export default function ReplaceDevicePage({
     analytics.track('Replace Device')
   })
 
-  useBackEvent(() => analytics.track('Replace Device_Back'))
+  const [hasFailed, setHasFailed] = useState(false)
+  useBackEvent(() => analytics.track(hasFailed ? 'Replace Device_Error_Back' : 'Replace Device_Back'))
 
   const choose = async ({ physicalDeviceIdentifier, deviceModel: model, name }: CameraModel) => {
     const replaced = { physicalDeviceIdentifier, model, name }
@@ -56,7 +57,9 @@ export default function ReplaceDevicePage({
     analytics.track('Replace Device_Error_Try Again')
     try {
       setDevices(await feedback.whileLoading(way.getReplaceableDevices()))
+      setHasFailed(false)
     } catch (error) {
+      setHasFailed(true)
       analytics.track('Replace Device_Error')
       feedback.showFailure(error, onboardingTexts.devicesFailed)
     }

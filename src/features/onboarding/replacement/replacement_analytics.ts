@@ -11,7 +11,8 @@ import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_anal
 import { onboardingFlow } from '../onboarding_routes'
 import { cardUpdateNames, liveViewIn } from '../purchase_events'
 
-type Choosing = '' | '_Back' | '_Error' | '_Error_Try Again' | '_Select Device' | `_Different Model Selected${Answer}`
+type Choosing =
+  '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
 type Answer = '' | '_Continue' | '_Cancel'
 type Moving =
   | ''
@@ -21,7 +22,7 @@ type Moving =
   | '_Confirm'
   | '_Success'
   | '_Completed'
-  | '_Transfer Error'
+  | `_Transfer Error${'' | '_Try Again' | '_Cancel'}`
   | '_Keep Suspended'
   | ` with ${'Suspension' | 'Suspended'} Completed`
   | '_Activate'

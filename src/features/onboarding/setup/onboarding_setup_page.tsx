@@ -19,6 +19,7 @@ import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { SettingsCard } from './settings_card'
+import { SettingsImport } from './settings_import'
 import { SetupBloc } from './setup_bloc'
 import { SetupCard } from './setup_card'
 import styles from './setup_page.module.css'
@@ -47,6 +48,7 @@ interface SetupProps {
 
 function Setup({ camera, bloc, onFinish }: SetupProps) {
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const settingsImport = useInstance(SettingsImport)
   const isPlacing = useValue(bloc.isPlacing)
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
@@ -67,6 +69,8 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const finish = async () => {
     if (!(await bloc.mayFinish(['plan', 'place']))) return
     analytics.track('home')
+    if (settingsImport.isOfferedTo(camera) && !settingsImport.hasBroughtOver(camera))
+      analytics.trackImportOffer('_Skip', camera.model)
     onFinish()
   }
   return (

@@ -1,9 +1,8 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { importSettingsRoute } from '../onboarding_routes'
@@ -18,11 +17,16 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
-  if (deviceTypeOf(camera.model) !== 'camera' || !settingsImport.hasSources(camera)) return null
+  const isOffered = settingsImport.isOfferedTo(camera)
+  useOpening(() => {
+    if (isOffered) analytics.trackImportOffer('', camera.model)
+  })
+  if (!isOffered) return null
   const hasDefaults = settingsImport.hasDefaults(camera)
 
   const copy = async () => {
     analytics.track('importSettings')
+    analytics.trackImportOffer('_Next', camera.model)
     if (await router.push(importSettingsRoute, { cameraId: camera.id })) setState('imported')
   }
   const reset = async () => {

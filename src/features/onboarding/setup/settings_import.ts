@@ -8,6 +8,7 @@ import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_c
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { InitialSetup } from '../replacement/initial_settings'
 
 export interface ImportChoice {
@@ -33,8 +34,14 @@ export class SettingsImport {
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'sourcesFor'>,
   ) {}
 
-  hasSources(camera: AppCameraModel): boolean {
-    return this.multicam.sourcesFor(camera).length > 0
+  /** Whether another of the user's cameras could lend its settings. */
+  isOfferedTo(camera: AppCameraModel): boolean {
+    return deviceTypeOf(camera.model) === 'camera' && this.multicam.sourcesFor(camera).length > 0
+  }
+
+  /** Since the app was opened. */
+  hasBroughtOver({ id }: AppCameraModel): boolean {
+    return this.#former.has(id)
   }
 
   async load(camera: AppCameraModel, signal?: AbortSignal): Promise<ImportChoice> {
