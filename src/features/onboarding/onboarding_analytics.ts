@@ -7,6 +7,7 @@ import type { ActivationModel, ResumeMode } from '../../models/camera/activation
 import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
+import type { ActivationEvent } from './activation/activation_use_case'
 import { isResumeMode, resumeNames } from './card/resume_names'
 import {
   type DeviceProblem,
@@ -25,6 +26,12 @@ export const flowTypeOf = (device: ActivationModel | undefined): string =>
   resumeNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
+
+interface ProblemPage {
+  /** Only cameras have the newer pages. */
+  readonly isNewPage: boolean
+  readonly isReactivation: boolean
+}
 
 /** Steps that the older way tells like those of any other purchase, or also like them. */
 const plainSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
@@ -57,14 +64,27 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   track(event: OnboardingEvent | EventNames, more: Properties = {}): void {
     const names: EventNames = typeof event === 'string' ? onboardingEvents[event] : event
-    const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
-    if (!name) return
-    const device = this.#device
-    this.analytics.track(name, {
-      ...(device && { 'IMEI Number': device.imei, 'Device Type': deviceKindName(device.model) }),
-      ...this.#wayProperties(names),
-      ...more,
-    })
+    this.#send(names, { ...this.#wayProperties(names), ...more })
+  }
+
+  /** How the carrier has taken the SIM card. */
+  trackCarrierResult(isActivated: boolean): void {
+    const older = {
+      ...(this.#device && { 'IMEI Number entered by the user': this.#device.imei }),
+      Action: isActivated ? 'Success' : 'Failed',
+    }
+    this.track(isActivated ? 'carrierActivated' : 'carrierFailed', this.#isNewWay ? {} : older)
+  }
+
+  /** The user leaves the activation, which goes on. `isReactivation`: they came to have the SIM card activated again. */
+  trackHidden(event: ActivationEvent, isReactivation: boolean): void {
+    if (isReactivation) {
+      if (event === 'currentStateCheck') this.#trackReactivation('Reactivate_Hide')
+    } else if (event === 'cameraActivation') {
+      this.track('carrierActivatedHidden', { ...this.#shape, 'Onboarding Type': 'New Device' })
+    } else if (event === 'currentStateCheck' || event === 'carrierActivation') this.track('carrierHidden')
+    else if (event === 'cameraAwaiting') this.track('powerOnHidden')
+    else if (event === 'complete') this.track('registeredHidden')
   }
 
   /** What the user does about the offer to copy another camera's settings. Only the older way counts it like this. */
@@ -74,10 +94,23 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /** What a page says that keeps a device from its work, and what the user does about it. */
-  trackProblem(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): void {
+  trackProblem(problem: DeviceProblem, step: ProblemStep, { isNewPage, isReactivation }: ProblemPage): void {
+    if (step === '_Ok' && isReactivation && !isNewPage) {
+      this.#trackReactivation('Reactivate_Success')
+      return
+    }
     const names = problemNames(problem, step, isNewPage)
-    const isOfSim = /^(Carrier Activation|Device Linked).*_C/.test(names.now ?? '')
-    this.track(names, isOfSim ? this.#shape : {})
+    const isNewName = this.#isNewWay && names.now !== undefined
+    const isAnswer = step !== '' && step !== '_Try Again'
+    const isOwned = problem === 'cameraAddedToUser' || problem === 'cameraAddedToAnotherUser'
+    if (isOwned && (isNewName || step === '_Ok')) {
+      this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#shape) })
+    } else if (!isNewName) this.track(names, isResumeMode(this.#device?.activationMode) ? {} : this.#shape)
+    else {
+      const isOfCarrier = names.now?.startsWith('Carrier Activation')
+      const isDetailed = isAnswer && (isOfCarrier || (problem === 'deviceActivationTimedOut' && step === '_Cancel'))
+      this.track(names, isDetailed ? { ...this.#shape, 'Onboarding Type': 'New Device' } : {})
+    }
   }
 
   reportStep(step: PlanStep, choice: PlanChoice): boolean {
@@ -103,6 +136,20 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return this.#isNewWay || isNew || isResumeMode(mode)
   }
 
+  #send(names: EventNames, properties: Properties): void {
+    const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
+    if (!name) return
+    const device = this.#device
+    this.analytics.track(name, {
+      ...(device && { 'IMEI Number': device.imei, 'Device Type': deviceKindName(device.model) }),
+      ...properties,
+    })
+  }
+
+  #trackReactivation(name: string): void {
+    if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
+  }
+
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
     if (this.#isNewWay && now) return now
     const words = resumeNames[this.#device?.activationMode as ResumeMode]
@@ -113,6 +160,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   /** Some events tell no more of a device. */
   get #shape(): Properties {
     return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
+  }
+
+  get #entryType(): string {
+    return this.#isTyped ? 'Manual IMEI' : 'Scan QR'
   }
 
   get #isNewWay(): boolean {
@@ -126,7 +177,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
       return mode === 'onboardResumeActivation' || (hasSource && isResumeMode(mode)) ? fromCard : {}
     }
     return {
-      'Flow Type': device ? flowTypeOf(device) : this.#isTyped ? 'Manual IMEI' : 'Scan QR',
+      'Flow Type': device ? flowTypeOf(device) : this.#entryType,
       'Onboarding Type': device?.replaced ? 'Replace Device' : 'New Device',
     }
   }

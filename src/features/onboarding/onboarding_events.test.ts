@@ -1,8 +1,16 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import { sampleDevice as device } from '../../testing/sample_device'
+import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
-import { codeSupportNames, type EventNames, type OnboardingEvent, problemNames } from './onboarding_events'
+import {
+  codeSupportNames,
+  type DeviceProblem,
+  type EventNames,
+  type OnboardingEvent,
+  type ProblemStep,
+  problemNames,
+} from './onboarding_events'
 
 const scanned = device
 const typed = { ...device, isManualEntry: true }
@@ -46,4 +54,51 @@ test('a problem is called after itself on the newer pages, and after the card on
   expect(namesOf(retry(false), scanned)).toEqual([])
   const call = codeSupportNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
+})
+
+const shape = { 'IMEI Number': device.imei, 'Device Type': 'Non 360 degree' }
+const kind = { 'IMEI Number': device.imei, 'Device Type': 'non-360 camera' }
+const asNew = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
+const asReplacement = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'Replace Device' }
+const replacing: ActivationModel = {
+  ...device,
+  replaced: { physicalDeviceIdentifier: 'old', model: 608, name: 'Old' },
+}
+type Told = (analytics: DeviceOnboardingAnalyticsUseCase) => void
+const problem =
+  (of: DeviceProblem, step: ProblemStep, isReactivation = false): Told =>
+  analytics =>
+    analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
+const hidden =
+  (event: ActivationEvent, isReactivation = false): Told =>
+  analytics =>
+    analytics.trackHidden(event, isReactivation)
+
+test.each<[ActivationModel, boolean, Told, string, object]>([
+  [replacing, true, problem('innerError', '_Try Again'), 'Carrier Activation_Failed_Try Again', asReplacement],
+  [replacing, true, problem('innerError', '_Cancel'), 'Carrier Activation_Failed_Cancel', { ...shape, ...asNew }],
+  [
+    replacing,
+    true,
+    problem('cameraAddedToAnotherUser', '_Contact Support_Call'),
+    'Device Linked with Another Account_Contact Support_Call',
+    { ...shape, 'Flow Type': 'Scan QR' },
+  ],
+  [replacing, true, hidden('cameraActivation'), 'Carrier Activation Successful_Hide', { ...shape, ...asNew }],
+  [continued, false, hidden('currentStateCheck', true), 'Reactivate_Hide', { Source: 'Device Card' }],
+  [continued, false, problem('cameraAddedToUser', '_Ok', true), 'Reactivate_Success', { Source: 'Device Card' }],
+  [
+    scanned,
+    false,
+    analytics => analytics.trackCarrierResult(false),
+    'Scan QR Device Onboarding - Carrier Activation',
+    { 'IMEI Number entered by the user': device.imei, Action: 'Failed' },
+  ],
+])('%#: an activation reports what each step is about', (of, isNewWay, tell, name, properties) => {
+  const track = vi.fn()
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, { isOn: flag => flag === 'mixpanel' || isNewWay })
+  analytics.begin(of)
+  tell(analytics)
+  const isPlain = 'Source' in properties
+  expect(track.mock.calls).toEqual([[name, isPlain ? properties : { ...kind, ...properties }]])
 })

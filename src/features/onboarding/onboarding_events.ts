@@ -47,6 +47,7 @@ export const onboardingEvents = {
   carrierActivated: { now: 'Carrier Activation Successful', ...ofNew('Carrier Activation') },
   carrierFailed: { now: 'Carrier Activation_Failed', ...ofNew('Carrier Activation') },
   carrierHidden: { now: 'Carrier Activation_Hide', ...usual('Carrier Activation_Hide') },
+  carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
   activation: { now: 'Device Activation', ...ofNew('Device Activation') },
   prepared: { now: 'Device Activation_Next', ...usual('Device Activation_next', 'Device Activation_Next') },
   formatShown: { now: 'Device_Activation_FormatSD Card', ...usual('Format SD Card') },

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
@@ -74,6 +74,11 @@ export default function ActivationPage({
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
+  // The device's card has offered to activate its SIM card again.
+  const [isReactivation] = useState(
+    () => activationMode === 'onboardResumeContinueActivation' && cameras.find(cameraId)?.simState !== 'activated',
+  )
+
   useEffect(keepAwake, [])
   useEffect(() => {
     analytics.begin(activation)
@@ -82,21 +87,18 @@ export default function ActivationPage({
   useReports(activation, event)
   const trackProblem = useCallback(
     (step: ProblemStep) => {
-      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, isNewWay)
+      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewWay, isReactivation })
     },
-    [event, isSimDone, analytics, isNewWay],
+    [event, isSimDone, analytics, isNewWay, isReactivation],
   )
   useEffect(() => trackProblem(''), [trackProblem])
-  useLeaveGuard(() => {
-    trackProblem('_Cancel')
+  useLeaveGuard(result => {
+    if (result === undefined) trackProblem('_Cancel')
     // Also when it has failed: its card goes on from there. What was never added isn't waited for.
     if (isUnderWay(event) || cameras.find(cameraId)) inSight.want(cameraId)
-    if (event === 'complete') analytics.track('registeredHidden')
-    if (isUnderWay(event)) {
-      const isSim = event === 'currentStateCheck' || event === 'carrierActivation'
-      analytics.track(isSim ? 'carrierHidden' : 'powerOnHidden')
-      if (event !== 'currentStateCheck') feedback.showMessage(texts.goesOn(deviceName), { force: true })
-    }
+    if (!isSimChange) analytics.trackHidden(event, isReactivation)
+    if (isUnderWay(event) && event !== 'currentStateCheck')
+      feedback.showMessage(texts.goesOn(deviceName), { force: true })
     return true
   })
   useEffect(() => {
@@ -157,8 +159,7 @@ function useReports(activation: ActivationModel, event: ActivationEvent): void {
     if (former === event) return
     told.current = event
     if (former === 'carrierActivation') {
-      const hasFailed = isProblem(event) && event !== 'cameraAddedToUser'
-      analytics.track(hasFailed ? 'carrierFailed' : 'carrierActivated', { Action: hasFailed ? 'Failed' : 'Success' })
+      analytics.trackCarrierResult(!isProblem(event) || event === 'cameraAddedToUser')
     }
     if (event === 'carrierActivation') analytics.track('carrierActivation')
     if (event === 'cameraAwaiting') analytics.track('activation')
