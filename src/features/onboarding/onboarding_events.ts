@@ -101,6 +101,8 @@ export const onboardingEvents = {
     ...usual('Subscription_change plan', 'Subscription_Change Plan'),
   },
   planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
+  /** Sent before the app knows whether a payment card is missing. */
+  paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: alike('Subscription Failed'),
   planRetried: alike('Subscription Failed_Try Again'),
   planFailureLeft: alike('Subscription Failed_Cancel'),
@@ -134,6 +136,7 @@ const irregular: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
   'Resume Activation_Format SD Card_Close': undefined,
   'Continue Activation_Subscription_Next': undefined,
+  'Resume Activation_Subscription_Add Method of Payment_Next': undefined,
   'Add to Quarrow Cam_Device Registration Failed': undefined,
 
   'Continue Activation_Subscription_Confirm_Success': 'Continue Activation_Subscription_Success',

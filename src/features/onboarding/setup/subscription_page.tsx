@@ -63,6 +63,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
 
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
+    if (planCard || is === 'present') analytics.track('paymentNext')
     if (is === 'present') return onDone()
     if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
