@@ -245,6 +245,8 @@ export class ActivationUseCase {
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#change({ event: 'cameraAwaiting' })
+        // Otherwise the list may still show it as idle, and nothing would ask whether it has started.
+        this.#refresh()
         return 'again'
       case 'awaitDevice':
         this.#hasStarted = true
