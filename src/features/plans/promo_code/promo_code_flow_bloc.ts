@@ -18,6 +18,8 @@ import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 /** A code for the plan that a device is on: typed in, checked, agreed to, redeemed. */
 export class PromoCodeFlowBloc {
   #running: Promise<void> | undefined
+  /** An attempt's outcome is unknown. If the code turns out to be used, that attempt has used it. */
+  #mayBeRedeemed = false
 
   constructor(
     private readonly get: Get,
@@ -77,7 +79,10 @@ export class PromoCodeFlowBloc {
         await plans.change(id, applyPromoCodes(id, [code], wasRedeemed))
         return 'now'
       } catch (error) {
-        if (promoCodeErrorOf(error) === 'delayedApplying') return 'later'
+        const reason = promoCodeErrorOf(error)
+        if (reason === 'delayedApplying') return 'later'
+        if (reason === 'alreadyActivated' && this.#mayBeRedeemed) return 'now'
+        this.#mayBeRedeemed ||= AppFailure.from(error).kind === 'unclear'
         throw error
       }
     }
