@@ -39,6 +39,8 @@ export const cloud = {
   revoke: () => control('POST', 'revoke'),
   /** Milliseconds that a device takes for one step. */
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
+  /** Milliseconds that the bank takes for a charge. */
+  setBankPace: (bankMs: number) => control('PUT', 'bank-pace', bankMs),
   /** What a device reports from now on, by the cloud's words. */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),

@@ -95,13 +95,13 @@ function restore(items: readonly Media[]) {
 
 const pendingLimit = 10
 
-function requestHq(call: UserCall) {
+async function requestHq(call: UserCall) {
   const item = mediaOf(call)
   const isVideo = item.scene.kind === 'video'
   const pending = found(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
     ({ hqStatus }) => hqStatus === 'Pending',
   )
-  if (!takeFromPlan(call, item.device, isVideo))
+  if (!(await takeFromPlan(call, item.device, isVideo)))
     throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
   if (pending.length >= pendingLimit) {
     throw new Refusal(400, isVideo ? 'MaxPendingHqVideosPerDeviceReached' : 'MaxPendingHqImagesPerDeviceReached')

@@ -12,12 +12,12 @@ const busy = ['Off', 'PhotoRequested', 'VideoRequested', 'PhotoRequestConfirmed'
 
 /** Pictures and videos that a camera is asked for. It takes them in its own time, or doesn't answer at all. */
 export default forUsers({
-  'POST /api/v1/device-management/iot/:device/ondemand': call => {
+  'POST /api/v1/device-management/iot/:device/ondemand': async call => {
     const { cloud } = call
     const device = deviceOf(call)
     const kind = kindOf((call.body as { type: string }).type)
     if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
-    if (!takeFromPlan(call, device, kind === 'video')) {
+    if (!(await takeFromPlan(call, device, kind === 'video'))) {
       throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
     }
     const become = (state: string) => () => {

@@ -1,6 +1,7 @@
 import { type Family, forUsers, ok, Refusal } from '../family'
 import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
 import { cardForm } from '../money/card_form'
+import { charge } from '../money/quotes'
 import { addCard, type Card, tillOf, walletOf } from '../money/wallets'
 import { devicesNamed } from './devices'
 
@@ -25,17 +26,12 @@ const forPayers = forUsers({
     }))
     return ok({ isCorrect: arrears === 0, amountOfArrears: arrears + owedOn(call, unpaid), details })
   },
-  'POST /api/v4/subscription-management/repay-arrears': call => {
+  'POST /api/v4/subscription-management/repay-arrears': async call => {
     const wallet = walletOf(call, call.user)
     const cardId = call.query.get('paymentCardId') ?? ''
-    const card = wallet.cards.find(each => each.cardId === cardId)
-    if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
-    const { email } = call.user
     const unpaid = unpaidPlans(call)
     const amount = owedOn(call, unpaid) + wallet.arrears
-    if (amount > 0) {
-      tillOf(call).charges.push({ at: Date.now(), email, cardId, amount, what: 'Unpaid bills', isRepayment: true })
-    }
+    await charge(call, cardId, amount, 'Unpaid bills', { isRepayment: true })
     wallet.repaid += wallet.arrears
     wallet.arrears = 0
     for (const { plan } of unpaid) if (plan) plan.status = 'Active'
@@ -88,6 +84,11 @@ export default {
   /** What all prices go up by from now on. */
   'PUT /control/mark-up': call => {
     tillOf(call).markUp = Number(call.body)
+    return ok()
+  },
+  /** Milliseconds that the bank takes for each charge from now on. */
+  'PUT /control/bank-pace': call => {
+    tillOf(call).bankMs = Number(call.body)
     return ok()
   },
   /** Cards and debts of a user, as in {"email": "walt@example.com", "arrears": 8}. */

@@ -46,7 +46,7 @@ function pause(plan: Plan, months: number): void {
 
 /** What changes plans, and charges for it. */
 export default forUsers({
-  'PUT /api/v2/subscription-management/camera-subscriptions': call => {
+  'PUT /api/v2/subscription-management/camera-subscriptions': async call => {
     const body = call.body as PlanWish
     const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
     if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
@@ -59,7 +59,7 @@ export default forUsers({
     }
     const price = quote(call, wish)
     const what = price.kind === 'stays' && wish.feature ? wish.feature : offerOf(wish.basicId).displayName
-    charge(call, body.paymentCardId, price.dueWithVat, what, device.key)
+    await charge(call, body.paymentCardId, price.dueWithVat, what, { device: device.key })
     carryOut(call, wish, price, body.paymentCardId)
     return ok({
       currentSubscription: {
@@ -77,7 +77,7 @@ export default forUsers({
       updatedSubscriptions: [],
     })
   },
-  [`PUT ${v4}/bundle/camera-subscriptions`]: call => {
+  [`PUT ${v4}/bundle/camera-subscriptions`]: async call => {
     const body = call.body as {
       basicSubscriptionId: number
       physicalDeviceIdentifiers: string[]
@@ -87,7 +87,7 @@ export default forUsers({
     const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
     const fresh = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
-    if (fresh.length > 0) charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
+    if (fresh.length > 0) await charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
     for (const device of fresh) {
       const wish = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)
@@ -95,11 +95,11 @@ export default forUsers({
     }
     return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: regular } })
   },
-  'PUT /api/v1/user-management/buy-additional-package': call => {
+  'PUT /api/v1/user-management/buy-additional-package': async call => {
     const body = call.body as { paymentCardId: string; additionalTransmissions: number }
     const market = marketFor(call, call.user)
     const net = (body.additionalTransmissions / 30) * (packagePrice + market.markUp)
-    charge(call, body.paymentCardId, vatOf(net, market)?.grossAmount ?? net, `${body.additionalTransmissions} videos`)
+    await charge(call, body.paymentCardId, vatOf(net, market)?.grossAmount ?? net, `${body.additionalTransmissions} videos`)
     for (const { plan } of devicesNamed(call)) if (plan) plan.additionalVideos += body.additionalTransmissions
     return ok()
   },

@@ -5,7 +5,7 @@ import { charge } from './quotes'
 import { marketFor, walletOf } from './wallets'
 
 /** What is asked of a camera counts as its plan says. Where that has nothing left, a video can be had for money. */
-export function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): boolean {
+export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
   if (!plan) return false
   if (plan.photosLeft !== 0) return true
   if (isVideo && plan.additionalVideos > 0) {
@@ -17,6 +17,7 @@ export function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boo
   const cards = walletOf(call, call.user).cards
   const price = singlePrices.videoOnDemandPrice
   const amount = vatOf(price, marketFor(call, call.user))?.grossAmount ?? price
-  charge(call, (cards.find(({ isDefault }) => isDefault) ?? cards[0])?.cardId ?? '', amount, 'One video', key)
+  const { cardId = '' } = cards.find(({ isDefault }) => isDefault) ?? cards[0] ?? {}
+  await charge(call, cardId, amount, 'One video', { device: key })
   return true
 }

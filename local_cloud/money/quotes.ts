@@ -1,3 +1,4 @@
+import { pause } from '../../src/utils/pause'
 import { Refusal, type UserCall } from '../family'
 import {
   cents,
@@ -16,7 +17,7 @@ import type { Device } from '../world/device'
 import { devicesOf, isOwnedBy } from '../world/device'
 import { midnight, monthsLater, type Plan } from '../world/plans'
 import { benefitOf, freeLiveView } from './promo_codes'
-import { marketFor, tillOf, walletOf } from './wallets'
+import { type Charge, marketFor, tillOf, walletOf } from './wallets'
 
 /** What somebody wants of a device's plan. */
 export interface Wish {
@@ -100,13 +101,25 @@ function restOf(call: UserCall, plan: Plan): number {
   return cents((paid * left) / (plan.duration * 30.5))
 }
 
-export function charge(call: UserCall, cardId: string, amount: number, what: string, device?: string): void {
+/**
+ * Has the bank charge a card. The caller has read by then what is due: a second request that comes before the bank has
+ * answered reads the same, and is charged as well.
+ */
+export async function charge(
+  call: UserCall,
+  cardId: string,
+  amount: number,
+  what: string,
+  details: Pick<Charge, 'device' | 'isRepayment'> = {},
+): Promise<void> {
+  const till = tillOf(call)
+  if (till.bankMs > 0) await pause(till.bankMs)
   const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
   if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
   if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')
   if (amount <= 0) return
   const { email } = call.user
-  tillOf(call).charges.push({ at: Date.now(), email, cardId, amount, what, ...(device && { device }) })
+  till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
 }
 
 /** Puts the device on what was paid for. */

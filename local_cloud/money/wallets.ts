@@ -40,6 +40,8 @@ interface Till {
   readonly wallets: Map<string, Wallet>
   readonly charges: Charge[]
   markUp: number
+  /** How long the bank takes for a charge. */
+  bankMs: number
   /** Devices that bring free live minutes along, by their names. */
   readonly gifts: Set<string>
 }
@@ -67,6 +69,7 @@ export const tillOf = ownState((): Till => {
     ]),
     charges: [],
     markUp: 0,
+    bankMs: 0,
     gifts: new Set(),
   }
 })
