@@ -85,7 +85,7 @@ for (const [line, outcome] of [
     if (line === 'page') {
       // Nothing was ordered: that is only certain after a while, and until then nobody pays again.
       await pay(page)
-      await expect(page.getByText('still asking your bank')).toBeVisible()
+      await expect(page.getByText('No answer has come yet')).toBeVisible()
       expect(await amounts()).toEqual([])
       return
     }

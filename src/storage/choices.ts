@@ -60,6 +60,13 @@ export class Choices {
     this.#subjectOf(choice).next(value)
   }
 
+  /** Reads the stored value again: another window of the same phone may have changed it. */
+  reload<T>(choice: Choice<T>): T {
+    const value = this.#read(choice)
+    this.#subjectOf(choice).next(value)
+    return value
+  }
+
   /** From what is stored by then: another window may have added something. */
   change<T>(choice: Choice<T>, change: (former: T) => T): void {
     this.set(choice, change(this.#read(choice)))

@@ -2,6 +2,7 @@ import { answeredList } from '../../models/json'
 import { CardModel } from '../../models/plans/card_model'
 import { BillingHistoryModel, PaymentStatusModel } from '../../models/plans/payment_models'
 import { operation } from '../operation'
+import { charging } from './plan_changes'
 
 const user = '/api/v1/user-management'
 
@@ -12,9 +13,9 @@ export const getCards = () =>
 export const checkPaymentStatus = () =>
   operation('GET', `${user}/user/check-payment-status`, { answer: PaymentStatusModel })
 
-/** Charges what is owed. Nothing is owed afterwards, so that a second time costs nothing. */
+/** Charges everything that is owed. */
 export const repayArrears = (paymentCardId: string) =>
-  operation('POST', '/api/v4/subscription-management/repay-arrears', { query: { paymentCardId }, ifUnclear: 'repeat' })
+  operation('POST', '/api/v4/subscription-management/repay-arrears', { ...charging, query: { paymentCardId } })
 
 export const getBillingHistory = () =>
   operation('GET', `${user}/report/billing-history`, { answer: BillingHistoryModel })

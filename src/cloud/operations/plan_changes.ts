@@ -4,7 +4,13 @@ import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../
 import { type Inquiry, operation, path } from '../operation'
 
 // What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
-// subscription. What charges the user's card is never sent again by itself: `Purchases` finds out what became of it.
+// subscription.
+
+/**
+ * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
+ * retried, since the first one may still be at the bank: `resultOfCharge` finds out how it has ended.
+ */
+export const charging = { timeoutMs: 90_000 } as const
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -28,6 +34,7 @@ const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
 /** Accepted is accepted, also when the answer doesn't tell what was paid. */
 export const addCameraPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v2/subscription-management/camera-subscriptions', {
+    ...charging,
     body: planBody(plan),
     answer: optional(SubscriptionPaymentResultModel),
   })
@@ -41,6 +48,7 @@ interface AddBundlePlanModel {
 
 export const addBundlePlan = (bundle: AddBundlePlanModel) =>
   operation('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
+    ...charging,
     body: bundle,
     answer: optional(BundlePaymentResultModel),
   })
@@ -48,6 +56,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
 /** These add up: sent twice, they are bought twice. */
 export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
   operation('PUT', '/api/v1/user-management/buy-additional-package', {
+    ...charging,
     body: { paymentCardId, additionalTransmissions },
   })
 
@@ -56,7 +65,7 @@ export const addFeatureSubscription = (device: string, featureId: number, wasAdd
   operation(
     'POST',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
-    wasAdded && { ifUnclear: wasAdded },
+    wasAdded ? { ifUnclear: wasAdded } : charging,
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>

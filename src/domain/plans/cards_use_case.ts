@@ -35,11 +35,9 @@ export class CardsUseCase {
     }
   }
 
-  /** Charges what is owed, to the default card unless one is given. When nothing is owed any more, that costs nothing. */
-  async payDebts(given?: CardModel): Promise<void> {
-    const card = given ?? defaultCard(await this.getCards())
-    if (!card) throw new AppFailure('refused', 'There is no card to pay with')
-    await this.cloud.send(repayArrears(card.cardId))
+  /** Charges everything that is owed. Send it only through `Debts`, which makes sure that it happens once. */
+  repayArrears({ cardId }: CardModel): Promise<void> {
+    return this.cloud.send(repayArrears(cardId))
   }
 
   /** Which card pays for a device: its plan's own, unless that is about to expire, else the user's first. */

@@ -2,56 +2,86 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import type { CardModel } from '../../models/plans/card_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { choicesInMemory } from '../../storage/choices_in_memory'
+import { pause } from '../../utils/pause'
 import { Debts } from './debts'
 import type { KnownPlan } from './device_plans'
 
-const unclear = new AppFailure('unclear', 'the answer got lost')
-const cut = new AppFailure('unreachable', 'no line')
-const owed = { isCorrect: false, amountOfArrears: 8, details: [] }
-const settled = { isCorrect: true, amountOfArrears: 0, details: [] }
+const cut = new AppFailure('unreachable', 'no connection')
+const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
+const card = { cardId: 'visa' } as CardModel
 
-function setUp(unpaidDevices: readonly string[] = []) {
+/** A server whose bank takes some seconds. Each request that arrives is charged. */
+function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true } = {}) {
   const planWith = (status: string) => ({ cameraPlan: { status } }) as unknown as CameraPlanModel
   const known = unpaidDevices.map(id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const)
-  const checkPaymentStatus = vi.fn(async () => owed)
-  const payDebts = vi.fn(async () => {})
-  const present = vi.fn(async () => planWith('active'))
-  const debts = new Debts(
-    { checkPaymentStatus, payDebts, getCards: async () => [] },
-    { known: new BehaviorSubject(new Map<string, KnownPlan>(known as never)), present },
-    { refresh: async () => {} },
-  )
-  return { debts, checkPaymentStatus, payDebts, present, planWith }
+  const bill = { isOwed: owes || unpaidDevices.length > 0 }
+  const checkPaymentStatus = vi.fn(async () => ({
+    isCorrect: !(owes && bill.isOwed),
+    amountOfArrears: owes && bill.isOwed ? 8 : 0,
+    details: [],
+  }))
+  const charge = async () => {
+    await pause(bankS * 1000)
+    bill.isOwed = false
+  }
+  const repayArrears = vi.fn(charge)
+  const store = new MemoryPreferences()
+  const start = () =>
+    new Debts(
+      { checkPaymentStatus, repayArrears, getCards: async () => [card] },
+      {
+        known: new BehaviorSubject(new Map<string, KnownPlan>(known as never)),
+        present: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
+      },
+      { refresh: async () => {} },
+      choicesInMemory(store),
+    )
+  return { debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['paid', settled, 'resolves'],
-  ['still owed', owed, 'rejects'],
-])('after a lost answer it asks until the cloud tells that the bill is %s', async (_, answer, end) => {
-  const { debts, checkPaymentStatus, payDebts } = setUp()
-  payDebts.mockRejectedValueOnce(unclear)
-  checkPaymentStatus.mockResolvedValueOnce(owed).mockRejectedValueOnce(cut).mockRejectedValueOnce(cut)
-  checkPaymentStatus.mockResolvedValue(answer)
-  const ended = debts.pay().then(
-    () => 'resolves',
-    () => 'rejects',
-  )
+  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay()],
+  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay()],
+])('charges once although the bank takes 70 s and %s', async (_, payAgain) => {
+  const phone = setUp({ bankS: 70 })
+  phone.repayArrears.mockImplementationOnce(async () => {
+    void phone.charge()
+    await pause(30_000)
+    throw cut
+  })
+  const first = phone.debts.pay()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(await ended).toBe(end)
-  expect(payDebts).toHaveBeenCalledOnce()
+  const second = payAgain(phone)
+  await vi.advanceTimersByTimeAsync(80_000)
+  await expect(Promise.all([first, second])).resolves.toEqual(['paid', 'paid'])
+  expect(phone.repayArrears).toHaveBeenCalledOnce()
+})
+
+it('tells a refused card from a payment that never began or got lost', async () => {
+  const { debts, repayArrears, checkPaymentStatus } = setUp()
+  repayArrears.mockRejectedValueOnce(refusal)
+  await expect(debts.pay()).resolves.toBe('refused')
+  checkPaymentStatus.mockRejectedValueOnce(cut)
+  await expect(debts.pay()).resolves.toBe('notPaid')
+  expect(repayArrears).toHaveBeenCalledOnce()
+  repayArrears.mockRejectedValueOnce(cut)
+  const lost = debts.pay()
+  await vi.advanceTimersByTimeAsync(130_000)
+  await expect(lost).resolves.toBe('notPaid')
+  await expect(debts.pay()).resolves.toBe('paid')
 })
 
 it('pays for a device of which only its own plan tells that it is unpaid, and nothing that is settled by now', async () => {
-  const { debts, checkPaymentStatus, payDebts } = setUp()
-  checkPaymentStatus.mockResolvedValue(settled)
-  await debts.pay()
-  expect(payDebts).not.toHaveBeenCalled()
-  const ofDevice = setUp(['cam'])
-  ofDevice.checkPaymentStatus.mockResolvedValue(settled)
-  ofDevice.payDebts.mockRejectedValueOnce(unclear)
-  ofDevice.present.mockResolvedValueOnce(ofDevice.planWith('activeNotPaid'))
-  await expect(ofDevice.debts.pay()).rejects.toMatchObject({ kind: 'refused' })
+  const settled = setUp({ owes: false })
+  await expect(settled.debts.pay()).resolves.toBe('paid')
+  expect(settled.repayArrears).not.toHaveBeenCalled()
+  const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
+  await expect(ofDevice.debts.pay()).resolves.toBe('paid')
+  expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
 })

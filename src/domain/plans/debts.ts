@@ -1,13 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
-import { pause } from '../../utils/pause'
+import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from './cards_use_case'
+import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
 
 /** What the user owes. */
@@ -21,21 +23,37 @@ interface Debt {
   readonly card: CardModel | undefined
 }
 
+/** A payment that was sent, and of which nobody knows yet how it has ended. */
+const OpenRepayment = z.object({
+  at: z.number(),
+  /** Those with an unpaid bill of their own. */
+  devices: z.array(z.string()),
+})
+type OpenRepayment = z.infer<typeof OpenRepayment>
+
+const openRepayment = lastingChoice('open_repayment', z.nullable(OpenRepayment), null)
+
+/** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
+export type RepaymentResult = 'paid' | 'refused' | 'notPaid'
+
 const patienceMs = 15_000
-const pausesMs = [1000, 2000, 4000, 8000]
 
 /** What is owed, for every page that tells of it, and the one way to pay it. */
 export class Debts {
-  static readonly provided = inHome(get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc)))
+  static readonly provided = inHome(
+    get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc), get(Choices)),
+  )
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
   readonly #load = new FreshLoad(signal => this.#ask(signal), patienceMs)
   readonly #left = new AbortController()
+  #latest: Promise<unknown> = Promise.resolve()
 
   constructor(
-    private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'payDebts'>,
+    private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
     private readonly plans: Pick<DevicePlans, 'known' | 'present'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
+    private readonly choices: Choices,
   ) {}
 
   get state(): Value<Loadable<Debt>> {
@@ -46,23 +64,14 @@ export class Debts {
   readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#load.run(when)
 
   /**
-   * Charges all that is owed, to the default card unless one is given. When the answer gets lost it asks how things stand
-   * until the cloud tells, so that it ends only when that is clear.
+   * Charges everything that is owed, to the default card unless one is given, and resolves when it is clear how that has
+   * ended. A second tap waits for the first payment: it charges nothing when that was successful. Rejects only as
+   * `cancelled`, when the user has left.
    */
-  async pay(card?: CardModel): Promise<void> {
-    const unpaid = this.#unpaidDevices
-    try {
-      // The bank, or the user on another phone, may have settled it meanwhile.
-      if (unpaid.length === 0 && !isOwed(await this.cards.checkPaymentStatus())) return
-      await this.cards.payDebts(card)
-    } catch (error) {
-      if (AppFailure.from(error).kind !== 'unclear') throw error
-      if (!(await this.#isPaid(unpaid))) throw new AppFailure('refused', 'The bills are still unpaid')
-    } finally {
-      for (const device of unpaid) void this.plans.present(device).catch(() => {})
-      void this.load('after')
-      void this.cameras.refresh('after')
-    }
+  pay(card?: CardModel): Promise<RepaymentResult> {
+    const result = this.#latest.then(() => this.#pay(card))
+    this.#latest = result.catch(() => {})
+    return result
   }
 
   dispose(): void {
@@ -70,25 +79,58 @@ export class Debts {
     this.#load.dispose()
   }
 
+  async #pay(given: CardModel | undefined): Promise<RepaymentResult> {
+    const devices = this.#unpaidDevices
+    try {
+      // Sent before the app was closed, or by another window.
+      const open = this.choices.reload(openRepayment)
+      if (open && (await this.#settle(open)) === 'paid') return 'paid'
+      // The bank, or the user on another phone, may have settled it meanwhile.
+      if (!(await this.#isOwed(devices))) return 'paid'
+      const card = given ?? defaultCard(await this.cards.getCards())
+      if (!card) return 'refused'
+      const sent = { at: Date.now(), devices: [...devices] }
+      this.choices.set(openRepayment, sent)
+      return await this.#settle(sent, this.cards.repayArrears(card))
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'cancelled') throw error
+      AppLogger.d(`The bills weren't paid: ${error}`)
+      return 'notPaid'
+    } finally {
+      for (const device of devices) void this.plans.present(device).catch(() => {})
+      void this.load('after')
+      void this.cameras.refresh('after')
+    }
+  }
+
+  async #settle({ at, devices }: OpenRepayment, request?: Promise<unknown>): Promise<RepaymentResult> {
+    const look = async (isPending: boolean) => {
+      try {
+        if (!(await this.#isOwed(devices))) return 'paid'
+        return isPending ? undefined : 'notPaid'
+      } catch (error) {
+        AppLogger.d(`Nobody knows yet whether the bills are paid: ${error}`)
+        return undefined
+      }
+    }
+    const result = await resultOfCharge<RepaymentResult>({ sentAt: at, request, look, signal: this.#left.signal })
+    this.choices.set(openRepayment, null)
+    if (result.kind === 'found') return result.found
+    return result.kind === 'accepted' ? 'paid' : 'refused'
+  }
+
   get #unpaidDevices(): readonly string[] {
     const known = [...this.plans.known.value]
     return known.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
-  async #isPaid(devices: readonly string[]): Promise<boolean> {
-    for (let attempt = 0; !this.#left.signal.aborted; attempt++) {
-      try {
-        const [status, ...plans] = await Promise.all([
-          this.cards.checkPaymentStatus(),
-          ...devices.map(device => this.plans.present(device)),
-        ])
-        return !isOwed(status) && plans.every(plan => plan?.cameraPlan?.status !== 'activeNotPaid')
-      } catch (error) {
-        AppLogger.d(`Nobody knows yet whether the bills are paid: ${error}`)
-        await pause(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, this.#left.signal)
-      }
-    }
-    throw new AppFailure('cancelled', 'The user has left')
+  /** Of some bills only the device's own plan tells. */
+  async #isOwed(devices: readonly string[]): Promise<boolean> {
+    const [status, ...plans] = await Promise.all([
+      this.cards.checkPaymentStatus(),
+      ...devices.map(device => this.plans.present(device)),
+    ])
+    return isOwed(status) || plans.some(plan => plan?.cameraPlan?.status === 'activeNotPaid')
   }
 
   async #ask(signal: AbortSignal): Promise<'ready' | 'failed'> {

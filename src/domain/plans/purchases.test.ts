@@ -1,25 +1,37 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { operation } from '../../cloud/operation'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import { type Operation, operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { MemoryPreferences } from '../../platform/preferences'
 import { choicesInMemory } from '../../storage/choices_in_memory'
-import { type Order, outcomeOf, Purchases } from './purchases'
+import { pause } from '../../utils/pause'
+import { type OpenPurchase, type Order, outcomeOf, Purchases } from './purchases'
 
 const order: Order = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
   CameraPlanModel.parse({ cameraPlan: { id: 1, status: 'Active', basicSubscriptionId, duration: 1 }, ...more })
+const withLiveView = on(1, {
+  basicPlan: { id: 1, name: 'A', displayName: 'A', features: [{ featureId: 2, name: 'LiveView', price: 5 }] },
+  featureExtensionSubscription: [2],
+})
 const lost = new AppFailure('unreachable', 'the line broke')
 
 function setUp(store = new MemoryPreferences()) {
-  const send = vi.fn()
+  const send = vi.fn(async (_: Operation<unknown>): Promise<unknown> => undefined)
   const present = vi.fn(async () => on(1))
   const plans = { present, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
   const choices = choicesInMemory(store)
-  const purchases = new Purchases({ send }, plans, cameras, choices)
+  const purchases = new Purchases({ send: send as CloudProvider['send'] }, plans, cameras, choices)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', operation('PUT', '/plan'))
   return { send, present, purchases, pay, store }
+}
+
+function storeWith(open: OpenPurchase): MemoryPreferences {
+  const store = new MemoryPreferences()
+  store.set('lasting.open_purchases', JSON.stringify([open]))
+  return store
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -48,14 +60,14 @@ it.each([
   expect(send).toHaveBeenCalledOnce()
 })
 
-it('takes “not paid” for an answer after a minute only', async () => {
+it('takes “not paid” for an answer after two minutes only', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(lost)
   const ended = vi.fn()
   void pay().then(ended)
-  await vi.advanceTimersByTimeAsync(55_000)
+  await vi.advanceTimersByTimeAsync(110_000)
   expect([ended.mock.calls.length, purchases.openFor(['cam'])?.name]).toEqual([0, 'Unlimited + for Creek'])
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', loss: undefined })
 })
 
@@ -87,8 +99,9 @@ it('doesn’t guess what became of a purchase of days ago', async () => {
 
   // More may have been bought since, from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
-  next.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
-  expect(await next.purchases.settle(packages)).toMatchObject({ outcome: 'untraceable' })
+  const later = setUp(storeWith(packages))
+  later.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
+  expect(await later.purchases.settle(packages)).toMatchObject({ outcome: 'untraceable' })
 })
 
 it('doesn’t ask for ever about a device that is gone', async () => {
@@ -124,7 +137,7 @@ it.each([
     if (failure && path === '/plan') throw failure
   })
   const ended = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
-  await vi.advanceTimersByTimeAsync(70_000)
+  await vi.advanceTimersByTimeAsync(130_000)
   await expect(ended).resolves.toMatchObject({ outcome, loss: undefined })
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
 })
@@ -139,13 +152,62 @@ it('after a restart live view is taken back, too, and who loses something by a p
   const [open] = next.purchases.open.value
   next.send.mockRejectedValue(refusal('PromoCodeExpired'))
   const settled = open && next.purchases.settle(open)
-  await vi.advanceTimersByTimeAsync(70_000)
+  await vi.advanceTimersByTimeAsync(130_000)
   await expect(settled).resolves.toMatchObject({ outcome: 'notPaid', loss: { kind: 'liveView' } })
   expect(next.send.mock.calls).toEqual([[takeBack]])
 
-  next.present.mockResolvedValue(on(3))
-  const paid = next.purchases.settle({ order, name: '', at: Date.now(), laterCode: 'LATER10' })
+  const later = { order, name: '', at: Date.now(), laterCode: 'LATER10' }
+  const withCode = setUp(storeWith(later))
+  withCode.send.mockRejectedValue(refusal('PromoCodeExpired'))
+  withCode.present.mockResolvedValue(on(3))
+  const paid = withCode.purchases.settle(later)
   await expect(paid).resolves.toMatchObject({ outcome: 'paid', loss: { kind: 'code' } })
+})
+
+it.each([
+  ['the same window', (phone: ReturnType<typeof setUp>) => phone.purchases],
+  ['another window', (phone: ReturnType<typeof setUp>) => setUp(phone.store).purchases],
+])('restores live view once when %s waits for the purchase, too', async (_, windowOf) => {
+  const phone = setUp()
+  const { send, purchases } = phone
+  send.mockImplementation(async ({ path }) => {
+    if (path !== '/plan') return
+    await pause(10_000)
+    throw refusal('PaymentError')
+  })
+  const paying = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  await vi.advanceTimersByTimeAsync(100)
+  const [open] = purchases.open.value
+  const waiting = open && windowOf(phone).settle(open)
+  waiting?.catch(() => {})
+  await vi.advanceTimersByTimeAsync(200_000)
+  await expect(paying).resolves.toMatchObject({ outcome: 'refused' })
+  await Promise.allSettled([waiting])
+  expect(send.mock.calls.map(([each]) => each)).toEqual([giveUp, expect.anything(), takeBack])
+})
+
+it('doesn’t pay for a device that another window is paying for', async () => {
+  const first = setUp()
+  const second = setUp(first.store)
+  first.send.mockImplementation(() => new Promise(() => {}))
+  void first.pay()
+  await expect(second.pay()).rejects.toMatchObject({ kind: 'cancelled' })
+  expect(second.send).not.toHaveBeenCalled()
+})
+
+it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>([
+  ['the server refuses to end it', refusal('InvalidSubscriptionAction'), withLiveView, undefined],
+  ['the connection breaks, and the plan still has it', lost, withLiveView, undefined],
+  ['the connection breaks, and the plan doesn’t load', lost, lost, 'liveViewUnclear'],
+])('says nothing untrue about live view when %s', async (_, failure, plan, loss) => {
+  const { send, present, purchases } = setUp()
+  send.mockRejectedValueOnce(failure)
+  if (plan instanceof AppFailure) present.mockRejectedValue(plan)
+  else present.mockResolvedValue(plan)
+  const ended = await purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  expect(ended).toMatchObject({ outcome: 'refused', refusal: failure })
+  expect(ended.loss?.kind).toBe(loss)
+  expect(send.mock.calls).toEqual([[giveUp]])
 })
 
 it.each<[string, Partial<Order>, object, string]>([

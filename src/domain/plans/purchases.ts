@@ -11,8 +11,8 @@ import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { Choices, lastingChoice } from '../../storage/choices'
-import { pause } from '../../utils/pause'
 import { CamerasBloc } from '../devices/cameras_bloc'
+import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
 import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from './plan_refusals'
 
@@ -58,8 +58,12 @@ const openPurchases = lastingChoice('open_purchases', z.array(OpenPurchase), [])
 /** What has become of a purchase: paid as it was ordered, more than that, not at all, or too long ago to be told. */
 export type Outcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
-/** What the user was promised with a purchase and didn't get: their live view back, or the worth of their code. */
-export type Loss = { readonly kind: 'liveView' } | { readonly kind: 'code'; readonly error: unknown }
+/**
+ * What the user was promised with a purchase and didn't get: their live view back, or the worth of their code. With
+ * `liveViewUnclear` the plan couldn't be checked: it may still have live view.
+ */
+export type Loss =
+  { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
 
 export type PurchaseEnd = { readonly loss?: Loss | undefined } & (
   | { readonly outcome: Outcome }
@@ -67,15 +71,12 @@ export type PurchaseEnd = { readonly loss?: Loss | undefined } & (
   | { readonly outcome: 'refused'; readonly refusal: unknown }
 )
 
-/** A bank may take that long. "Not paid" before means "not yet". */
-const unsettledMs = 60_000
 /** Later the plan can have changed again, its minutes have begun anew, or more been bought: then it proves nothing any more. */
 const traceableMs = 24 * 60 * 60_000
-const pausesMs = [1000, 2000, 4000, 8000]
 
 /**
- * The one way to pay for something. Only one purchase goes on at a time, and one whose answer is lost isn't repeated: the
- * app looks at what the device has now, also after a restart, and until it knows nothing is paid for that device again.
+ * The only way to pay for something, one purchase at a time. If the response is late or lost, the app doesn't retry: it
+ * checks the device's plan until the result is clear, even after a restart, and blocks further purchases for the device.
  */
 export class Purchases {
   static readonly provided = inHome(
@@ -84,10 +85,9 @@ export class Purchases {
 
   readonly #open: Value<readonly OpenPurchase[]>
   #isPaying = false
-  readonly #settling = new Map<string, Promise<PurchaseEnd>>()
+  /** By the devices, for which only one purchase can be open: everyone who waits for it gets the same result. */
+  readonly #ends = new Map<string, Promise<PurchaseEnd>>()
   readonly #left = new AbortController()
-  /** The devices for which something is being ordered at this moment. */
-  #underWay: readonly string[] = []
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -121,74 +121,93 @@ export class Purchases {
     operation: Operation<unknown>,
     arrangement: Arrangement = {},
   ): Promise<PurchaseEnd> {
+    // Another window may be paying for the same device.
+    const open = this.choices.reload(openPurchases)
     // Packages are for all devices, whichever they are bought from.
     const isPackage = ({ transmissions }: Order) => transmissions !== undefined
-    const hasOpenPackage = isPackage(order) && this.#open.value.some(open => isPackage(open.order))
+    const hasOpenPackage = isPackage(order) && open.some(other => isPackage(other.order))
     if (this.#isPaying || this.openFor(order.devices) || hasOpenPackage) {
       throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
     }
     this.#isPaying = true
-    this.#underWay = order.devices
-    let purchase = this.#keepOpen({ ...arrangement, order, name })
+    const purchase = this.#keepOpen({ ...arrangement, order, name })
     try {
-      try {
-        await this.#giveUpLiveView(purchase)
-      } catch (refusal) {
-        stayOpenFor(refusal)
-        return await this.#end(purchase, { outcome: 'refused', refusal })
-      }
-      // That may have taken its time, and the bank has its own.
-      purchase = this.#keepOpen(purchase)
-      try {
-        await this.cloud.send(operation)
-      } catch (error) {
-        if (isClearNo(error)) return await this.#end(purchase, { outcome: 'refused', refusal: error })
-        AppLogger.w(`Nobody knows yet whether it was paid: ${error}`)
-        this.#underWay = []
-        return await this.settle(purchase)
-      }
-      const outcome = order.transmissions === undefined ? 'paid' : await this.#countPackages(order)
-      return await this.#end(purchase, { outcome })
+      return await this.#share(purchase, () => this.#pay(purchase, operation))
     } finally {
-      this.#underWay = []
       this.#isPaying = false
     }
   }
 
-  /** Asks until it is clear what has become of a purchase. Ends only then, or when the user leaves. */
+  /**
+   * Resolves when it is clear what has become of an open purchase. Fails only as `cancelled`: the user has left, or another
+   * window has found it out.
+   */
   settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
-    const key = `${purchase.at}`
-    const settling = this.#settling.get(key) ?? this.#settle(purchase).finally(() => this.#settling.delete(key))
-    this.#settling.set(key, settling)
-    return settling
+    return this.#share(purchase, () => this.#settle(purchase))
   }
 
   dispose(): void {
     this.#left.abort()
   }
 
-  async #settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
-    for (let attempt = 0; !this.#left.signal.aborted; attempt++) {
-      const outcome = await this.#look(purchase)
-      if (outcome) return this.#end(purchase, { outcome })
-      await pause(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, this.#left.signal)
+  /** What was arranged with a purchase must happen once, however many pages wait for its end. */
+  #share({ order }: OpenPurchase, begin: () => Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+    const key = order.devices.join()
+    const end = this.#ends.get(key) ?? begin().finally(() => this.#ends.delete(key))
+    this.#ends.set(key, end)
+    return end
+  }
+
+  async #pay(purchase: OpenPurchase, operation: Operation<unknown>): Promise<PurchaseEnd> {
+    try {
+      await this.#giveUpLiveView(purchase)
+    } catch (refusal) {
+      stayOpenFor(refusal)
+      return this.#end(purchase, { outcome: 'refused', refusal })
     }
-    throw new AppFailure('cancelled', 'The user has left')
+    // That may have taken its time, and the bank has its own.
+    const sent = this.#keepOpen(purchase)
+    const result = await resultOfCharge({
+      sentAt: sent.at,
+      request: this.cloud.send(operation),
+      look: isPending => this.#look(sent, isPending),
+      signal: this.#left.signal,
+    })
+    switch (result.kind) {
+      case 'accepted': {
+        const { order } = sent
+        const outcome = order.transmissions === undefined ? 'paid' : await this.#countPackages(order)
+        return this.#end(sent, { outcome })
+      }
+      case 'refused':
+        return this.#end(sent, { outcome: 'refused', refusal: result.refusal })
+      case 'found':
+        return this.#end(sent, { outcome: result.found })
+    }
+  }
+
+  async #settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
+    const look = async (isPending: boolean) => {
+      const isOpen = this.choices.reload(openPurchases).some(({ at }) => at === purchase.at)
+      return isOpen ? this.#look(purchase, isPending) : 'closed'
+    }
+    const result = await resultOfCharge({ sentAt: purchase.at, look, signal: this.#left.signal })
+    if (result.kind !== 'found' || result.found === 'closed') {
+      throw new AppFailure('cancelled', 'Another window has found out how the purchase ended')
+    }
+    return this.#end(purchase, { outcome: result.found })
   }
 
   /** Undefined while nobody can tell. */
-  async #look({ order, at }: OpenPurchase): Promise<Outcome | undefined> {
+  async #look({ order, at }: OpenPurchase, isPending: boolean): Promise<Outcome | undefined> {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.present(device)))
       const outcomes = plans.map(plan => outcomeOf(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
-      // Who comes back to a receipt while the order is still on its way can't hear that it's unpaid.
-      if (order.devices.some(device => this.#underWay.includes(device))) return undefined
       if (ageMs(at) > traceableMs) return 'untraceable'
       const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
       if (!unpaid) return 'paidMore'
-      // Not yet isn't no: the charge may still be on its way.
-      return ageMs(at) > unsettledMs ? unpaid : undefined
+      return isPending ? undefined : unpaid
     } catch (error) {
       AppLogger.d(`The plan can't be looked at: ${error}`)
       // Of a device that was removed meanwhile there is nothing left to look at.
@@ -207,7 +226,7 @@ export class Purchases {
   async #end(purchase: OpenPurchase, end: PurchaseEnd): Promise<PurchaseEnd> {
     const { outcome } = end
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
-    const loss = isPaid ? await this.#redeemCode(purchase) : await this.#takeLiveViewBack(purchase, outcome)
+    const loss = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
     this.#close(purchase)
     this.#refresh(purchase.order)
     return { ...end, loss }
@@ -219,15 +238,17 @@ export class Purchases {
     if (device && endsLiveView !== undefined) await this.cloud.send(removeFeatureSubscription(device, endsLiveView))
   }
 
-  async #takeLiveViewBack(
+  /** It may never have been given up: the server refused that, or the request got lost. */
+  async #restoreLiveView(
     { order: { devices }, endsLiveView }: OpenPurchase,
     outcome: PurchaseEnd['outcome'],
   ): Promise<Loss | undefined> {
     const [device] = devices
     if (!device || endsLiveView === undefined) return undefined
-    // By then it may have to be paid anew.
-    if (outcome === 'untraceable') return { kind: 'liveView' }
     try {
+      if (hasLiveViewFeature(await this.plans.present(device))) return undefined
+      // By then it may have to be paid anew.
+      if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
           ask(getCameraPlanById(device, true)).then(hasLiveViewFeature),
@@ -237,7 +258,7 @@ export class Purchases {
     } catch (error) {
       stayOpenFor(error)
       AppLogger.e('Live view was not taken back on', error)
-      return { kind: 'liveView' }
+      return { kind: isClearNo(error) ? 'liveView' : 'liveViewUnclear' }
     }
   }
 

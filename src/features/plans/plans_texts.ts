@@ -103,13 +103,13 @@ export const plansTexts = defineTexts({
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {
     title: 'Paying…',
-    long: 'We’re still asking your bank. Don’t pay again yet.',
+    long: 'No answer has come yet. Don’t pay again.',
     leave: 'You can leave this page. You’ll hear how it went.',
   },
   actionLeave: 'Leave',
   asking: {
     title: 'Checking your last payment…',
-    message: (what: string) => `${what} was ordered, but no answer came. Don’t pay again yet.`,
+    message: (what: string) => `${what} was ordered, but no answer has come yet. Don’t pay again.`,
   },
   notPaid: {
     title: 'Nothing was charged',
@@ -127,7 +127,7 @@ export const plansTexts = defineTexts({
   planNotChanged: 'The plan stays as it was. Try again in a moment.',
   codeNotRedeemed: 'The code wasn’t redeemed. Try again in a moment.',
   noAnswer: 'No answer came. Try again in a moment.',
-  notOrdered: 'No answer came, and nothing was charged. Try again in a moment.',
+  notOrdered: 'Nothing was ordered or charged. Try again in a moment.',
   otherPayment: 'Another payment is still on its way. Try again once you hear how it went.',
   paidMore: {
     title: 'You may have paid twice',
@@ -138,6 +138,10 @@ export const plansTexts = defineTexts({
     liveView: {
       title: 'Live view has ended',
       message: 'No new plan was paid. You can keep live view where you see the old one.',
+    },
+    liveViewUnclear: {
+      title: 'Live view may have ended',
+      message: 'No new plan was paid, and your plan didn’t load. Look at it when you have a signal.',
     },
   },
   paidLater: (what: string) => `${what} is paid.`,

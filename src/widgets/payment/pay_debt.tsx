@@ -1,4 +1,5 @@
-import { Debts } from '../../domain/plans/debts'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Debts, type RepaymentResult } from '../../domain/plans/debts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -20,11 +21,26 @@ export function useDebt() {
   return useValue(debts.state)
 }
 
-/** Pays what is owed and tells how that ended. Says whether it is paid. */
+/**
+ * Pays what is owed and tells how that ended, also a user who has stopped waiting for the bank. Resolves with whether it is
+ * paid; false when the user has stopped waiting.
+ */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useInstance(Debts)
   const feedback = useInstance(Feedback)
-  return card => feedback.change(debts.pay(card), { done: texts.billPaid, failed: texts.billNotPaid }, { isSaid: true })
+  const tell = (result: RepaymentResult) =>
+    feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
+  return async card => {
+    const payment = debts.pay(card)
+    try {
+      const result = await feedback.whileLoading(payment, texts.payingBill)
+      tell(result)
+      return result === 'paid'
+    } catch {
+      payment.then(tell, error => AppLogger.d(`The payment's result stays unknown: ${error}`))
+      return false
+    }
+  }
 }
 
 interface PayDebtProps {

@@ -14,6 +14,10 @@ export const paymentTexts = defineTexts({
   payAmount: (amount: string) => `Pay ${amount}`,
   useOtherCard: 'Use another card',
   addCardToPay: 'Add card to pay',
-  billPaid: 'Your bill is paid.',
-  billNotPaid: 'Your bill wasn’t paid. Try another card.',
+  payingBill: 'Paying your bill. Your bank may take a minute or two.',
+  repayment: {
+    paid: 'Your bill is paid.',
+    refused: 'Your bill wasn’t paid. Try another card.',
+    notPaid: 'Your bill wasn’t paid, and nothing was charged. Try again in a moment.',
+  },
 })

@@ -255,7 +255,7 @@ export class ReceiptFlow {
     }
     AppLogger.w(`The purchase was refused: ${error}`)
     // Whatever didn't answer, it was before anything was ordered.
-    if (!isClearNo(error)) return this.get(Feedback).showFailure(error, texts.notOrdered)
+    if (!isClearNo(error)) return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
     }
