@@ -65,9 +65,10 @@ export const camerasTexts = defineTexts({
   onboardSimDeactivated: { text: 'SIM isn’t active', detail: 'Nothing comes in until it’s active again.' },
   camerasOldDeviceTransferringText: (name: string) => `Its photos are moving to ${name}.`,
   replacedBy: (name: string) => `Replaced by ${name}`,
-  onboardSubscribeToPlanWarning: 'No plan: nothing comes in',
+  onboardSubscribeToPlanWarning: 'No active plan: nothing comes in',
+  planPaused: 'Plan is paused: nothing comes in',
   notPaid: 'Plan is unpaid',
-  planEnds: (date: string) => `Plan ends on ${date}`,
+  planPauses: (date: string) => `Plan pauses on ${date}`,
   camerasLimitReached: 'Plan limit reached',
 
   batteryEmpty: 'Battery empty',

@@ -5,7 +5,7 @@ export const planButtonTexts = defineTexts({
   planActions: {
     subscribe: 'Choose a plan',
     reactivateSuspended: 'Start again',
-    renew: 'Keep the plan',
+    renew: 'Cancel the pause',
     pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },

@@ -37,6 +37,13 @@ export const plansTexts = defineTexts({
   liveTimeFor: (device: string) => `More live time for ${device}`,
   packageOf: (count: number) => `The package of ${plural(count, 'video', 'videos')}`,
   renewed: (device: string) => `${device} keeps its plan.`,
+  cancelPauseQuestion: {
+    title: (device: string) => `Keep ${device} running?`,
+    message: (date: string, price: string | undefined) =>
+      `Its plan won’t pause on ${date}. It continues${price ? ` for ${price}` : ' as before'}.`,
+    action: 'Cancel the pause',
+    decline: 'Keep the pause',
+  },
 
   receiptTitle: 'Confirm',
   byMonth: 'Billed every month',
@@ -313,7 +320,7 @@ export const plansTexts = defineTexts({
   movePlan: 'Move the old plan',
   changePlan: 'Change plan',
   getMore: { photos: 'Get more photos', videos: 'Get more videos' },
-  keepPlan: 'Keep the plan',
+  cancelPause: 'Cancel the pause',
   keepNamed: (plan: string) => `Keep ${plan}`,
   startAgain: 'Start again',
   soon: 'soon',
@@ -415,7 +422,11 @@ export const plansTexts = defineTexts({
   removeLosesTitle: (device: string) => `Without ${device}, you’ll lose`,
   removeIsFinal: 'You can’t get any of this back.',
   removeInsteadTitle: 'Too expensive?',
-  removeInstead: 'A smaller plan keeps everything, and so does a pause.',
+  /** Only cameras have several plans. */
+  removeInstead: {
+    camera: 'A smaller plan keeps everything, and so does a pause.',
+    other: 'A pause keeps everything, and nothing is charged while it lasts.',
+  },
   remove: {
     camera: {
       keep: 'Keep the camera',

@@ -18,7 +18,7 @@ export const AppCameraSubscriptionModel = z.object({
   subscriptionStatus: SubscriptionStatus.optional,
   /** In months. */
   duration: optional(whole),
-  /** When it ends, unless it goes on by itself or after a pause. Only the day counts. */
+  /** When it pauses, for a while or until its owner starts it again. Only the day counts. */
   endDate: optional(whole),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
@@ -43,7 +43,8 @@ export function subscriptionFromPlan(plan: ListedPlanModel, category: string | u
 }
 
 function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
-  return plan?.status === 'expiringActive' && plan.resumeOnDate === undefined ? plan.expirationDate : undefined
+  const willPause = plan?.status === 'expiringActive' || plan?.status === 'suspendingActive'
+  return willPause ? plan.expirationDate : undefined
 }
 
 export const liveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>

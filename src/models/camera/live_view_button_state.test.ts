@@ -31,7 +31,6 @@ it.each<[LiveViewButtonState, object, object?]>([
   ['lowBattery', { battery: 'level15' }],
   ['active', { battery: 'level15', externalBatteryLevel: 'bar2' }],
   ['outOfMinutes', withPlan({ liveViewDuration: 30, liveViewDurationUsed: 45 })],
-  ['active', withPlan({ liveViewDuration: 30, liveViewDurationUsed: 45 }), { hasSubscriptionRenewed: true }],
   ['cameraNotReady', {}, { isCameraNotReady: true }],
   ['left10minutes', {}, tenMinutes],
   ['inactive', { onDemandState: 'photoRequested' }, tenMinutes],

@@ -47,14 +47,13 @@ const byOnDemandState = {
 interface Circumstances {
   readonly isFirmwarePending?: boolean
   readonly isCameraNotReady?: boolean
-  readonly hasSubscriptionRenewed?: boolean
   readonly lowMinutesPopupType?: LowMinutesPopupType | undefined
 }
 
 /** What the live-view button says. The first hindrance counts: what the user can do about it comes before the rest. */
 export function liveViewButtonState(camera: AppCameraModel, circumstances: Circumstances = {}): LiveViewButtonState {
   const { subscription } = camera
-  const { isFirmwarePending, isCameraNotReady, hasSubscriptionRenewed, lowMinutesPopupType } = circumstances
+  const { isFirmwarePending, isCameraNotReady, lowMinutesPopupType } = circumstances
   const base = byOnDemandState[camera.onDemandState ?? 'off']
 
   if (subscription?.subscriptionStatus === 'activeNotPaid') return 'subscriptionNotPaid'
@@ -62,7 +61,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
   if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
   if (!hasBatteryForLiveView(camera)) return 'lowBattery'
-  if (subscription && liveViewSecondsLeft(subscription) === 0 && !hasSubscriptionRenewed) return 'outOfMinutes'
+  if (subscription && liveViewSecondsLeft(subscription) === 0) return 'outOfMinutes'
   if (isCameraNotReady) return 'cameraNotReady'
   if (camera.isForeign || base !== 'active') return base
   if (lowMinutesPopupType === 'tenMinutes') return 'left10minutes'

@@ -36,6 +36,8 @@ import { QuickConnectFlow } from './quick_connect_flow'
 const restMs = 10_000
 
 const passing: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
+/** Minutes or live view may have been bought since the card was loaded. */
+const purchasable: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const placeNames = { homePage: 'Homepage', liveView: 'Live View' } as const
 const openingSourceOf = (when: WarnedWhen) => (when === 'before' ? 'homePage' : 'liveView')
@@ -84,6 +86,10 @@ export class LiveViewFlow {
     try {
       await this.feedback.runIfConnected(async () => {
         const known = await this.#stateOf(camera)
+        if (purchasable.includes(known)) {
+          const reloaded = await this.feedback.whileLoading(this.#reload(camera))
+          return this.#start(reloaded, await this.#stateOf(reloaded))
+        }
         if (!passing.includes(known)) return this.#start(camera, known)
         // The card may still show what the camera did a minute ago.
         const present = await this.feedback.whileLoading(this.#withPresentState(camera))
@@ -106,6 +112,11 @@ export class LiveViewFlow {
       isCameraNotReady: isResting,
       lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
+  }
+
+  async #reload(camera: AppCameraModel): Promise<AppCameraModel> {
+    await this.cameras.refreshItem(camera.id)
+    return this.cameras.container.value.data?.cameras.find(({ id }) => id === camera.id) ?? camera
   }
 
   async #withPresentState(camera: AppCameraModel): Promise<AppCameraModel> {

@@ -38,7 +38,9 @@ it.each([
 it('names the first thing about a plan that keeps a device from sending', () => {
   const notice = (more: object) => noticeOf(device(more))?.text
   expect(notice({})).toBeUndefined()
-  expect(notice({ hasSubscription: false })).toBe('No plan: nothing comes in')
+  expect(notice({ hasSubscription: false })).toBe('No active plan: nothing comes in')
+  const paused = { hasSubscription: false, subscription: { subscriptionStatus: 'reactivation' } }
+  expect(notice(paused)).toBe('Plan is paused: nothing comes in')
   expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
   const ending = { subscription: { endDate: 1_799_539_200 } }
   expect(notice(ending)).toMatch(/^Plan ends on/)

@@ -104,7 +104,9 @@ export function noticeOf(
   // Who doesn't see the plan of a shared device can't tell that it has none.
   const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
   if (isPlanVisible && !hasSubscription) {
-    return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
+    const isPaused = subscription?.subscriptionStatus === 'reactivation'
+    const missing = isPaused ? texts.planPaused : texts.onboardSubscribeToPlanWarning
+    return { text: successor ? texts.replacedBy(successor) : missing, tone: 'calm' }
   }
   if (isPlanVisible && subscription?.subscriptionStatus === 'activeNotPaid') {
     return { text: texts.notPaid, tone: 'problem' }
@@ -114,7 +116,7 @@ export function noticeOf(
   const trouble = troubleText(camera, now)
   if (trouble) return { text: trouble, tone: 'problem' }
   return isPlanVisible && subscription?.endDate
-    ? { text: texts.planEnds(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
+    ? { text: texts.planPauses(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
     : undefined
 }
 

@@ -119,8 +119,10 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
         : button('update', texts.changePlan, 'Change Plan')
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
-    case 'pauses':
-      return button(keepingAction(plan.basicPlan?.name), texts.keepPlan, 'Plan_Reactivate')
+    case 'pauses': {
+      const action = keepingAction(plan.basicPlan?.name)
+      return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
+    }
     case 'paused':
       // Its SIM may have been switched off meanwhile. A plan is of use to it only when that works again.
       return resumeModeOf(camera) ? (

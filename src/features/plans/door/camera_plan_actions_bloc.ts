@@ -3,6 +3,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { planPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -10,6 +12,8 @@ import type { Get } from '../../../kernel/scope'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import type { CardModel } from '../../../models/plans/card_model'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { withCard } from '../cards/ask_for_card'
 import {
@@ -55,10 +59,14 @@ export class CameraPlanActionsBloc {
   }
 
   async #act(): Promise<PurchaseResult | 'goesOn' | undefined> {
-    const { camera, action, planCard, source } = this.args
+    const { camera, planCard, source } = this.args
+    let { action } = this.args
+    if (action === 'renew' && !(await this.#agreesToGoOn())) return undefined
     const found = await withCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
     if (!found || this.#isClosed) return undefined
     const router = this.get(Router)
+    // The pause has begun meanwhile.
+    if (action === 'renew' && found.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
     switch (action) {
       case 'checkCard':
         return 'done'
@@ -86,6 +94,24 @@ export class CameraPlanActionsBloc {
         return 'goesOn'
       }
     }
+  }
+
+  /** A plan that was about to pause is charged again: nobody should agree to that with a stray tap. */
+  async #agreesToGoOn(): Promise<boolean> {
+    const { id, name, modelName = '' } = this.args.camera
+    const plan = await this.#waitFor(this.get(DevicePlans).present(id))
+    if (this.#isClosed) return false
+    const { kind, day } = plan ? courseOf(plan) : {}
+    if (!plan || kind !== 'pauses') return true
+    const { title, message, action, decline } = texts.cancelPauseQuestion
+    const price = periodPrice(plan, modelName)
+    const answer = await this.get(Feedback).dialog(QuestionDialog, {
+      title: title(name),
+      message: message(day ? formatBillingDay(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
+      action,
+      decline,
+    })
+    return answer === true && !this.#isClosed
   }
 
   /** What the phone knows of the plan is enough to begin with: a purchase asks for its price anew. */

@@ -39,6 +39,8 @@ export default function RemoveCameraPage({
   const [isRemoving, setIsRemoving] = useState(false)
   const kind = deviceTypeOf(camera.model)
   const words = texts.remove[kind]
+  const hasSmallerPlans = kind === 'camera'
+  const canPause = ways.isRunning && !ways.isOnTrial
 
   const pause = async () => {
     if (await ways.pause()) close()
@@ -99,18 +101,20 @@ export default function RemoveCameraPage({
         </p>
         {isTiered(plan, camera.modelName ?? '') && <p className={text.bodyMedium}>{texts.recalculation.message}</p>}
       </section>
-      {camera.hasSubscription && (
+      {camera.hasSubscription && (hasSmallerPlans || canPause) && (
         <section className={styles.part}>
           <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
-          <p className={text.bodyLarge}>{texts.removeInstead}</p>
+          <p className={text.bodyLarge}>{texts.removeInstead[hasSmallerPlans ? 'camera' : 'other']}</p>
           <div className={styles.ways}>
-            <Button
-              look="outlined"
-              onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
-            >
-              {texts.changePlan}
-            </Button>
-            {ways.isRunning && !ways.isOnTrial && (
+            {hasSmallerPlans && (
+              <Button
+                look="outlined"
+                onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
+              >
+                {texts.changePlan}
+              </Button>
+            )}
+            {canPause && (
               <Button look="outlined" onClick={() => void pause()}>
                 {texts.pausePlan}
               </Button>
