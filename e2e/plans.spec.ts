@@ -211,6 +211,28 @@ test('an unpaid bill comes before all else', async ({ page }) => {
   expect(await amounts()).toEqual([8])
 })
 
+test('a slow bank is asked once for a bill, however often the user taps', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'], 8)
+  await cloud.setBankPace(17_000)
+  await signIn(page, user)
+  await page.getByRole('button', { name: 'Pay $8' }).tap()
+  await expect(page.getByText('Your bank may take a minute')).toBeVisible()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await page.getByRole('button', { name: 'Pay $8' }).tap()
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
+  expect(await amounts()).toEqual([8])
+})
+
+test('a slow bank that declines a card is heard', async ({ page }) => {
+  await chooseUnlimited(page, '0003')
+  await cloud.setBankPace(17_000)
+  await pay(page)
+  await expect(page.getByText('No answer has come yet')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
+  expect(await amounts()).toEqual([])
+})
+
 test('a bill that fails later is paid as soon as the card is replaced', async ({ page }) => {
   await cloud.setWallet(user, ['0003'])
   await signIn(page, user)
@@ -269,7 +291,20 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('starts again on')
-  await page.getByRole('button', { name: 'Keep the plan' }).tap()
+  // The card says the same, and a stray tap there ends nothing.
+  await page.goBack()
+  await page.goBack()
+  await page.getByTestId('home_tab').tap()
+  const card = page.getByTestId('deviceList_device_card|Pine Hollow')
+  await expect(card).toContainText('Plan pauses on')
+  await card.getByTestId('deviceList_plan|Pine Hollow').tap()
+  const question = page.getByRole('dialog', { name: 'Keep Pine Hollow running?' })
+  await expect(question).toContainText(/for \$\d+ a month/)
+  await question.getByRole('button', { name: 'Keep the pause' }).tap()
+  await openPlan(page, 'Pine Hollow')
+  await expect(page.getByTestId('plan_head')).toContainText('starts again on')
+  await page.getByRole('button', { name: 'Cancel the pause' }).tap()
+  await question.getByRole('button', { name: 'Cancel the pause' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('The next charge is on')
 
   await page.getByTestId('removeCamera').tap()

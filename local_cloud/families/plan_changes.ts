@@ -99,7 +99,12 @@ export default forUsers({
     const body = call.body as { paymentCardId: string; additionalTransmissions: number }
     const market = marketFor(call, call.user)
     const net = (body.additionalTransmissions / 30) * (packagePrice + market.markUp)
-    await charge(call, body.paymentCardId, vatOf(net, market)?.grossAmount ?? net, `${body.additionalTransmissions} videos`)
+    await charge(
+      call,
+      body.paymentCardId,
+      vatOf(net, market)?.grossAmount ?? net,
+      `${body.additionalTransmissions} videos`,
+    )
     for (const { plan } of devicesNamed(call)) if (plan) plan.additionalVideos += body.additionalTransmissions
     return ok()
   },

@@ -67,6 +67,12 @@ export function operation<T = void>(
 }
 
 /**
+ * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
+ * retried, since the first one may still be at the bank: `resultOfCharge` finds out how it has ended.
+ */
+export const charging = { timeoutMs: 90_000 } as const
+
+/**
  * Writes a path with values in it. They come from QR codes, links and typed text too, so each is encoded: whatever it
  * holds, it stays one segment and can't lead to another endpoint.
  */

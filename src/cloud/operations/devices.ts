@@ -8,7 +8,7 @@ import { CameraStateModel, isVideoRequest, type OnDemandState, OnDemandType } fr
 import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { answeredList, optional } from '../../models/json'
-import { operation, path } from '../operation'
+import { charging, operation, path } from '../operation'
 
 // A device's id is its physical identifier, unless it is called a cloud id.
 
@@ -79,8 +79,10 @@ const soonestAnswerMs = 10_000
 /** Only videos can be forced. `former` is what the camera was at before. */
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
   const askedAt = Date.now()
+  const isForced = force && isVideoRequest(type)
   return operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
-    body: { type: OnDemandType.toWire(type), force: force && isVideoRequest(type) },
+    body: { type: OnDemandType.toWire(type), force: isForced },
+    ...(isForced && charging),
     outlivesPage: true,
     ifUnclear: async ask => {
       const [state] = await ask(getCameraStates([id]))

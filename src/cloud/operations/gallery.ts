@@ -3,7 +3,7 @@ import type { FilterRequestModel } from '../../models/gallery/filter_request_mod
 import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { answeredList, listOf, optional } from '../../models/json'
-import { operation, path } from '../operation'
+import { charging, operation, path } from '../operation'
 
 /** Which version of the file manager to talk to. What is not said is off. */
 export interface FileManagerVersion {
@@ -124,12 +124,16 @@ export const deleteUserImages = (request: FilterRequestModel) =>
     ifUnclear: 'repeat',
   })
 
+/** With `force` a video is bought if the plan has none left. */
 export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
   operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },
+    ...(force && charging),
     ifUnclear: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
-      return status === 'pending' || status === 'completed'
+      const isRequested = status === 'pending' || status === 'completed'
+      // The bank may still be charging for it: a second request would be charged, too.
+      return isRequested || (force ? 'unclear' : false)
     },
   })
 

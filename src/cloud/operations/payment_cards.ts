@@ -1,8 +1,7 @@
 import { answeredList } from '../../models/json'
 import { CardModel } from '../../models/plans/card_model'
 import { BillingHistoryModel, PaymentStatusModel } from '../../models/plans/payment_models'
-import { operation } from '../operation'
-import { charging } from './plan_changes'
+import { charging, operation } from '../operation'
 
 const user = '/api/v1/user-management'
 

@@ -1,16 +1,10 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { optional } from '../../models/json'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { type Inquiry, operation, path } from '../operation'
+import { charging, type Inquiry, operation, path } from '../operation'
 
 // What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
 // subscription.
-
-/**
- * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
- * retried, since the first one may still be at the bank: `resultOfCharge` finds out how it has ended.
- */
-export const charging = { timeoutMs: 90_000 } as const
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 

@@ -24,7 +24,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     details: [],
   }))
   const charge = async () => {
-    await pause(bankS * 1000)
+    if (bankS > 0) await pause(bankS * 1000)
     bill.isOwed = false
   }
   const repayArrears = vi.fn(charge)

@@ -98,8 +98,9 @@ export class Debts {
       return 'notPaid'
     } finally {
       for (const device of devices) void this.plans.present(device).catch(() => {})
-      void this.load('after')
       void this.cameras.refresh('after')
+      // A page that opens only while something is owed closes first: what the user is told would go with it.
+      await this.load('after')
     }
   }
 

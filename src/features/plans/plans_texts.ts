@@ -20,7 +20,7 @@ export const plansTexts = defineTexts({
   savingCard: 'Saving your card…',
   paymentAddCard: {
     title: 'Add a payment card?',
-    message: 'Plans are paid by card. You’ll see the price before anything is charged.',
+    message: 'You’ll see the price before anything is charged.',
     action: 'Add card',
   },
   paymentUpdateCard: {

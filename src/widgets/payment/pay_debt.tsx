@@ -28,8 +28,11 @@ export function useDebt() {
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useInstance(Debts)
   const feedback = useInstance(Feedback)
-  const tell = (result: RepaymentResult) =>
+  const tell = (result: RepaymentResult) => {
+    // Somebody who stopped waiting and tapped again may have heard the same just now, on a page that has closed since.
+    feedback.forgetMessage()
     feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
+  }
   return async card => {
     const payment = debts.pay(card)
     try {

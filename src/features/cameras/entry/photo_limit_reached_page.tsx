@@ -1,14 +1,17 @@
 import { ImageDown, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { LowRemainingPhotoModel } from '../../../cloud/operations/low_photos'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { NextPlanUseCase } from '../../../domain/plans/next_plan_use_case'
 import { Purchases } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useBackHandler, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { BarAction } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -43,10 +46,12 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
 
   const camera = local.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
-  const upgrade = async () => {
+  const nextPlan = useNextPlan(canUpgrade ? camera : undefined)
+  const upgrade = async (planCard?: PlanCardModel) => {
     if (!camera) return
     // Also when their bank has yet to answer: what may be paid by now isn't offered again.
-    if ((await changePlan(router, { camera, action: 'upgrade' })) || purchases.isPlanOrdered(camera.id)) await goOn()
+    if ((await changePlan(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
+      await goOn()
   }
 
   const model = camera?.model
@@ -60,9 +65,14 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={() => void goOn()} />}
       bottom={
         <>
+          {nextPlan && (
+            <Button look="filled" disabled={isAsking} onClick={() => void upgrade(nextPlan)}>
+              {texts.photoLimitUpgradeTo(nextPlan.displayName)}
+            </Button>
+          )}
           {canUpgrade && (
-            <Button look="filled" disabled={isAsking} onClick={() => void upgrade()}>
-              {texts.actionUpgrade}
+            <Button look={nextPlan ? 'outlined' : 'filled'} disabled={isAsking} onClick={() => void upgrade()}>
+              {nextPlan ? texts.actionSeePlans : texts.actionUpgrade}
             </Button>
           )}
           <Button look={canUpgrade ? 'text' : 'filled'} isWorking={isAsking} onClick={() => void goOn()}>
@@ -79,4 +89,20 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       />
     </PageFrame>
   )
+}
+
+/** The next larger plan of a device, once it is known. */
+function useNextPlan(camera: AppCameraModel | undefined): PlanCardModel | undefined {
+  const nextPlans = useInstance(NextPlanUseCase)
+  const [found, setFound] = useState<{ readonly id: string; readonly plan: PlanCardModel | undefined }>()
+  const id = camera?.id
+  const find = useEffectEvent(() => (camera ? nextPlans.find(camera) : undefined))
+  useEffect(() => {
+    let isWanted = true
+    if (id !== undefined) void find()?.then(plan => isWanted && setFound({ id, plan }))
+    return () => {
+      isWanted = false
+    }
+  }, [id])
+  return found?.id === id ? found?.plan : undefined
 }

@@ -8,6 +8,8 @@ export const photoLimitTexts = defineTexts({
     sdCard: 'Until then, new photos stay on its memory card.',
     internal: 'Until then, new photos stay in its storage.',
   },
+  photoLimitUpgradeTo: (plan: string) => `Get ${plan}`,
   actionUpgrade: 'Get more photos',
+  actionSeePlans: 'See plans',
   actionAcknowledge: 'Got it',
 })

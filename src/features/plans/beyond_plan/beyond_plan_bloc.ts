@@ -1,15 +1,13 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { buysWithoutAsking } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { nextPlan, plansFor } from '../../../domain/plans/plan_choice'
+import { NextPlanUseCase } from '../../../domain/plans/next_plan_use_case'
 import { itemReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
-import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { Choices } from '../../../storage/choices'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -77,7 +75,7 @@ export class BeyondPlanBloc {
   async #offerPlan(): Promise<BeyondPlanResult | undefined> {
     const { camera } = this.args
     const feedback = this.get(Feedback)
-    const next = await feedback.whileLoading(this.#findNextPlan()).catch(() => undefined)
+    const next = await feedback.whileLoading(this.get(NextPlanUseCase).find(camera)).catch(() => undefined)
     if (this.#isClosed) return undefined
     const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
     if (!choice) return undefined
@@ -95,11 +93,12 @@ export class BeyondPlanBloc {
     track(events.asked)
     const plans = this.get(DevicePlans)
     // It knows what a video costs.
-    const plansKnown = plans.of(camera.id).data ? undefined : plans.load(camera.id)
-    const asked = Promise.all([this.#findPackagePrice(), plansKnown])
-    const [packagePrice] = await this.get(Feedback)
-      .whileLoading(asked)
-      .catch(() => [undefined])
+    const packagePrice = this.#findPackagePrice()
+    if (!plans.of(camera.id).data) {
+      await this.get(Feedback)
+        .whileLoading(plans.load(camera.id))
+        .catch(() => {})
+    }
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
     const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
@@ -107,7 +106,7 @@ export class BeyondPlanBloc {
       PurchaseDialog,
       {
         price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
-        packagePrice: packagePrice ? formatMoney(packagePrice, plan?.currencyCode) : undefined,
+        packagePrice: packagePrice.then(packageOf30 => packageOf30 && formatMoney(packageOf30, plan?.currencyCode)),
         onToggle: () => track(events.dontAskAgain),
       },
       { closesOnTapBeside: false },
@@ -133,22 +132,6 @@ export class BeyondPlanBloc {
       return (await asked).immediatelyPaymentAmount
     } catch (error) {
       AppLogger.d(`The price of a package is unknown: ${error}`)
-      return undefined
-    }
-  }
-
-  /** This one, too. */
-  async #findNextPlan(): Promise<PlanCardModel | undefined> {
-    const { id, modelName: category = '' } = this.args.camera
-    try {
-      const [catalogue, present] = await Promise.all([
-        this.get(SubscriptionsUseCase).getBasicCameraPlans(),
-        this.get(DevicePlans).present(id),
-      ])
-      const all: readonly CameraPlanModel[] = present ? [present] : []
-      return nextPlan(plansFor({ catalogue, category, present, all }), present)
-    } catch (error) {
-      AppLogger.d(`The next plan is unknown: ${error}`)
       return undefined
     }
   }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
@@ -9,7 +9,8 @@ import { beyondPlanTexts as texts } from './beyond_plan_texts'
 interface Argument {
   /** Of one video. */
   readonly price: string | undefined
-  readonly packagePrice: string | undefined
+  /** Takes longer to load: it is added when it arrives. Never rejects. */
+  readonly packagePrice: Promise<string | 0 | undefined>
   readonly onToggle: () => void
 }
 
@@ -20,6 +21,8 @@ interface Answer {
 
 /** Offers videos beyond the plan: this one, or a package. */
 export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
+  const [shownPackagePrice, setShownPackagePrice] = useState<string>()
+  useEffect(() => void packagePrice.then(known => setShownPackagePrice(known || undefined)), [packagePrice])
   const [dontAskAgain, setDontAskAgain] = useState(false)
   return (
     <PlainDialog
@@ -48,7 +51,7 @@ export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, cl
         />
       }
     >
-      {texts.purchaseMessage(price, packagePrice)}
+      {texts.purchaseMessage(price, shownPackagePrice)}
     </PlainDialog>
   )
 }

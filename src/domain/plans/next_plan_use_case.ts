@@ -1,0 +1,28 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inHome } from '../../kernel/scope'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { PlanCardModel } from '../../models/plans/plan_card'
+import { DevicePlans } from './device_plans'
+import { nextPlan, plansFor } from './plan_choice'
+import { SubscriptionsUseCase } from './subscriptions_use_case'
+
+/** Finds the next larger plan, to offer it by name where a device's own is used up. */
+export class NextPlanUseCase {
+  static readonly provided = inHome(get => new NextPlanUseCase(get(SubscriptionsUseCase), get(DevicePlans)))
+
+  constructor(
+    private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,
+    private readonly plans: Pick<DevicePlans, 'present'>,
+  ) {}
+
+  /** Undefined if there is none, or if it can't be found out: a larger plan can be offered without its name. */
+  async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
+    try {
+      const [catalogue, present] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.plans.present(id)])
+      return nextPlan(plansFor({ catalogue, category, present, all: present ? [present] : [] }), present)
+    } catch (error) {
+      AppLogger.d(`The next plan is unknown: ${error}`)
+      return undefined
+    }
+  }
+}
