@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../src/cloud/cloud_provider'
 import type { Operation } from '../src/cloud/operation'
@@ -13,7 +14,7 @@ import * as gallery from '../src/cloud/operations/gallery'
 import * as objects from '../src/cloud/operations/map_objects'
 import * as notifications from '../src/cloud/operations/notifications'
 import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/operations/onboarding'
-import { checkPaymentStatus, getCards, repayArrears } from '../src/cloud/operations/payment_cards'
+import { checkPaymentStatus } from '../src/cloud/operations/payment_cards'
 import * as plans from '../src/cloud/operations/plan_changes'
 import { getCameraPlanById, getCamerasPlan } from '../src/cloud/operations/plans'
 import { applyPromoCodes } from '../src/cloud/operations/promo_codes'
@@ -26,6 +27,8 @@ import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
 import { LocalCamerasUseCase } from '../src/domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
+import { CardsUseCase } from '../src/domain/plans/cards_use_case'
+import { Debts } from '../src/domain/plans/debts'
 import { DeerProfileUseCase, ProfileDraft } from '../src/features/deer_profiles/deer_profile_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
@@ -285,7 +288,10 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   ],
   'a redeemed code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), planOf],
   'a paid bill': [
-    async ({ cloud }) => cloud.send(repayArrears((await cloud.send(getCards()))[0]?.cardId ?? '')),
+    async ({ debts }) => {
+      const result = await debts.pay()
+      if (result !== 'paid') throw new Error(result)
+    },
     checkPaymentStatus,
   ],
   'another card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), planOf],
@@ -390,6 +396,12 @@ async function startPhone(local: Cloud) {
     groups: new CamerasGroupUseCase(cloud, shown),
     files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, shown),
     feeders: new FeederProgramUseCase(cloud, choices),
+    debts: new Debts(
+      new CardsUseCase(cloud),
+      { known: new BehaviorSubject(new Map()), present: async () => undefined },
+      { refresh: async () => {} },
+      choices,
+    ),
     herd: new DeerProfileUseCase(cloud, pictures, pictures),
     camera: deviceCalled('Scrape Line'),
     feeder: deviceCalled('Oak Flat Feeder'),
