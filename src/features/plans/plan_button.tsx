@@ -36,6 +36,8 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   const isNewWay = useFlag('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null
+  const isReplaced = camera.canBeReactivated && action === 'upgrade'
+  const label = isReplaced ? texts.changePlan : texts.planActions[action]
   const open = () => {
     if (action === 'pay') {
       void router.push(cameraPlanInfoRoute, { camera })
@@ -56,9 +58,9 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
       }
       onClick={open}
       {...marked('deviceList_plan', { value: camera.name })}
-      aria-label={texts.planActionOf(texts.planActions[action], camera.name)}
+      aria-label={texts.planActionOf(label, camera.name)}
     >
-      {texts.planActions[action]}
+      {label}
     </Button>
   )
 }

@@ -9,5 +9,7 @@ export const planButtonTexts = defineTexts({
     pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },
+  /** Of a plan that pauses and isn’t sold anymore. */
+  changePlan: 'Change the plan',
   planActionOf: (action: string, device: string) => `${action} for ${device}`,
 })
