@@ -12,6 +12,7 @@ const flags = ownState(
         'deer_profile',
         'support_chatbot',
         'settings_transfer',
+        'new_subscription_onboarding_flow',
       ].map(name => [name, true]),
     ),
 )

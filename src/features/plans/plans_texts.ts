@@ -388,6 +388,11 @@ export const plansTexts = defineTexts({
   pauseUntil: (date: string) => `Until ${date}`,
   pauseUntilWanted: 'Until you start it again',
   removeDevice: 'Remove this device',
+  removeDeviceHint: {
+    camera: 'Ends its plan. Photos and settings will be deleted.',
+    feeder: 'Ends its plan. Its history and settings will be deleted.',
+    weatherStation: 'Ends its plan. Readings and settings will be deleted.',
+  },
   redeemQuestion: (device: string) => `Redeem it for ${device}?`,
   actionRedeem: 'Redeem',
   redeemedTitle: 'Code redeemed',

@@ -144,11 +144,23 @@ function OtherOptionsSheet({
   close,
 }: DialogProps<OtherOptionsArgs, 'pause' | 'remove'>) {
   useDialogName(texts.otherOptions)
-  const hint = texts.pausePlanHint[deviceTypeOf(camera.model)]
+  const kind = deviceTypeOf(camera.model)
   return (
     <div className={styles.sheet}>
-      {canPause && <LinkRow icon={PauseCircle} name={texts.pausePlan} hint={hint} onOpen={() => close('pause')} />}
-      <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => close('remove')} />
+      {canPause && (
+        <LinkRow
+          icon={PauseCircle}
+          name={texts.pausePlan}
+          hint={texts.pausePlanHint[kind]}
+          onOpen={() => close('pause')}
+        />
+      )}
+      <LinkRow
+        icon={Trash2}
+        name={texts.removeDevice}
+        hint={texts.removeDeviceHint[kind]}
+        onOpen={() => close('remove')}
+      />
     </div>
   )
 }

@@ -128,29 +128,26 @@ interface DatesProps {
   readonly canChange: boolean
 }
 
-/** When it is charged, pauses, ends or goes on. A pause can be changed where its day stands. */
+/** When the plan is charged, pauses or starts again. A pause can be changed beside its end, also when it has none. */
 function Dates({ plan, ways, canChange }: DatesProps) {
   const { kind, day, resumesOn } = courseOf(plan)
-  const edit = canChange && ways.canPause && !ways.isRunning && (
-    <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void ways.pause()} />
-  )
+  const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
   return (
     <dl className={styles.dates}>
       {day && (
         <div>
           <dt>{kind === 'pauses' ? texts.pausesFrom : texts.nextChargeLabel}</dt>
-          <dd>
-            {formatBillingDay(day)}
-            {!resumesOn && edit}
-          </dd>
+          <dd>{formatBillingDay(day)}</dd>
         </div>
       )}
-      {resumesOn && (
+      {hasPause && (
         <div>
           <dt>{texts.goesOn}</dt>
           <dd>
-            {formatBillingDay(resumesOn)}
-            {edit}
+            {resumesOn ? formatBillingDay(resumesOn) : texts.whenYouWant}
+            {canChange && ways.canPause && !ways.isRunning && (
+              <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void ways.pause()} />
+            )}
           </dd>
         </div>
       )}

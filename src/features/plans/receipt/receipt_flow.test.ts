@@ -5,7 +5,9 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import type { AddCardPageArgs, CardNeed } from '../plans_routes'
 import { ReceiptFlow } from './receipt_flow'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { PurchaseNotices } from './tell_of_purchase'
@@ -42,4 +44,24 @@ it.each<[Confirmation, string | undefined]>([
   flow.leave()
   await confirmed
   expect(told).toEqual(words === undefined ? [] : [words])
+})
+
+it.each([
+  [undefined, ['asked subscribe', 'agreed subscribe']],
+  ['card-1', []],
+])('the card %s: only a first one is reported as a step of the purchase', async (cardId, expected) => {
+  const steps: string[] = []
+  const needs: unknown[] = []
+  const trackCard = ({ action }: CardNeed, _: unknown, step: string) => void steps.push(`${step} ${action}`)
+  const instances = new Map<unknown, unknown>([
+    [Feedback, { whileLoading: (work: unknown) => work }],
+    [Router, { push: async (_: unknown, { need }: AddCardPageArgs) => void needs.push(need?.action) }],
+    [PlanAnalytics, { trackCard }],
+  ])
+  const state = { value: { card: cardId && { cardId } } }
+  const bloc = { state, isChoosing: true, reloadCards: async () => true } as unknown as SubscriptionReceiptBloc
+  const plan = { id: 1 } as PlanCardModel
+  const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'subscribe' } as const
+  await new ReceiptFlow((key => instances.get(key)) as Get, args, bloc).changeCard()
+  expect([steps, needs]).toEqual([expected, [cardId ? 'checkCard' : 'subscribe']])
 })

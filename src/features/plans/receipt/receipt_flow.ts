@@ -123,8 +123,12 @@ export class ReceiptFlow {
   async changeCard(): Promise<void> {
     if (!this.bloc.isChoosing) return
     const cardId = this.bloc.state.value.card?.cardId
+    const need = this.#cardNeed(cardId)
+    // The button asks for the first card and is the answer, too.
+    if (cardId === undefined)
+      for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(need, cardId, step)
     // Also after going back: the card may have been taken all the same.
-    await this.get(Router).push(addCardRoute, { cardId, need: this.#cardNeed })
+    await this.get(Router).push(addCardRoute, { cardId, need })
     await this.#reloadCards()
   }
 
@@ -173,10 +177,13 @@ export class ReceiptFlow {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
-  /** Whatever is bought: only what leads here is told apart. */
-  get #cardNeed(): CardNeed {
+  /** The user's first card is reported as a step of this purchase. A replacement is the same whatever is bought. */
+  #cardNeed(cardId: string | undefined): CardNeed {
     const { args } = this
-    return { action: 'checkCard', camera: args.kind === 'plan' ? args.cameras[0] : args.camera }
+    const isFirst = cardId === undefined
+    if (args.kind === 'plan') return { action: isFirst ? args.cameraPlanAction : 'checkCard', camera: args.cameras[0] }
+    const source = isFirst && 'purchaseSource' in args ? args.purchaseSource : undefined
+    return { action: 'checkCard', camera: args.camera, source }
   }
 
   /** As the user is told of it when they are elsewhere. */
@@ -225,7 +232,7 @@ export class ReceiptFlow {
 
   /** With the card in its place the purchase goes on as it was confirmed. */
   async #withNewCard(cardId: string | undefined): Promise<void> {
-    if (await askForCard(this.get, this.#cardNeed, cardId)) await this.#payWith(cardId)
+    if (await askForCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWith(cardId)
   }
 
   /** The newest card, which has taken the place of the given one. */
@@ -244,7 +251,7 @@ export class ReceiptFlow {
     if (choice) this.#analytics.trackRefusedCard(this.args, choice)
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
-    const args = { cardId: card?.cardId, need: this.#cardNeed }
+    const args = { cardId: card?.cardId, need: this.#cardNeed(card?.cardId) }
     if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWith(card?.cardId)
   }
 
