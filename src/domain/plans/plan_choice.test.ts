@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
-import { cameraTierFor, firstChoice, isUpgrade, plansFor } from './plan_choice'
+import { buildPlanCardModel } from '../../models/plans/plan_card'
+import { cameraTierFor, discountedPlace, firstChoice, isUpgrade, plansFor, priceTiers } from './plan_choice'
 
 const price = (duration: number, amount: number, more = {}) => ({
   duration,
@@ -50,4 +51,31 @@ it('counts the devices on a plan that is sold under two numbers', () => {
   const own = on(tiered, 12, { subscriptionUnixDatetime: 3 })
   expect(cameraTierFor(tiered, 12, 'SCOUT', [...all, own], own)).toBe(3)
   expect(cameraTierFor(other, 12, 'SCOUT', all)).toBeUndefined()
+})
+
+it.each([
+  ['a first camera', { price: 20, cameraTier: 1 }, '1st', undefined],
+  ['a third camera', { price: 15, cameraTier: 3 }, '2nd to 3rd', 3],
+  ['a sixth camera', { price: 11, cameraTier: 6 }, '4th and up', 6],
+  ['the present plan, which has a price of its own', { price: 11, currentPrice: 15, cameraTier: 2 }, '2nd to 3rd', 2],
+  ['a price that contradicts the count', { price: 11, cameraTier: 1 }, '4th and up', 4],
+  ['a price beside the list', { price: 9, cameraTier: 2 }, undefined, undefined],
+  ['a free plan', { price: 0, cameraTier: 4 }, undefined, undefined],
+])('marks the price that applies to %s', (_, { price: amount, ...options }, marked, place) => {
+  const names = ['1st', '2nd to 3rd', '4th and up']
+  const tiers = [11, 20, 15, 15].map((each, at) => ({ cameraTier: [4, 1, 2, 3][at], price: each }))
+  for (const months of [1, 12]) {
+    const ownPrice = 'currentPrice' in options ? { currentPrice: options.currentPrice * months } : {}
+    const plan = basic(1, [price(months, amount, { tiers })])
+    const card = buildPlanCardModel(plan, 'SCOUT', months, { ...options, ...ownPrice })
+    if (!card) throw new Error('The plan has no card')
+    const ranges = priceTiers(card)
+    expect(ranges.map(({ first, last }) => [first, last])).toEqual([
+      [1, 1],
+      [2, 3],
+      [4, undefined],
+    ])
+    expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
+    expect(discountedPlace(card)).toBe(place)
+  }
 })

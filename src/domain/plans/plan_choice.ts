@@ -10,6 +10,8 @@ import {
   type PlanCardModel,
 } from '../../models/plans/plan_card'
 
+import { isSameMoney } from '../../utils/money'
+
 // Which plans a device can be put on, and how they compare with the one that it has.
 
 interface PlanOffer {
@@ -80,6 +82,52 @@ export function cameraTierFor(
   const since = present?.basicPlan?.id === plan.id ? present.cameraPlan?.subscriptionUnixDatetime : undefined
   if (since === undefined) return others.length + 1
   return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
+}
+
+/** A plan's price by the number of cameras on it, as a list of ranges. */
+export interface PriceTier {
+  readonly first: number
+  /** Undefined in the last tier: it has no end. */
+  readonly last: number | undefined
+  /** A month's, without VAT. */
+  readonly price: number
+  /** Whether this is what the device pays, or would pay. */
+  readonly applies: boolean
+}
+
+/** Merges neighbouring tiers that cost the same. */
+export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
+  const place = tierPlace(card)
+  const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
+  return starts.map(({ cameraTier: first, price }, at) => {
+    const next = starts[at + 1]?.cameraTier
+    const applies = place !== undefined && place >= first && (next === undefined || place < next)
+    return { first, last: next && next - 1, price, applies }
+  })
+}
+
+/** The device's place among the user's cameras on this plan if it costs less than the first one, else undefined. */
+export function discountedPlace(card: PlanCardModel): number | undefined {
+  const price = monthlyPrice(card)
+  const full = sortedTiers(card)[0]?.price ?? price
+  return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
+}
+
+const sortedTiers = ({ entry }: PlanCardModel) =>
+  (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
+
+const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
+  (currentPrice ?? price) / monthsOf[duration]
+
+/** The price decides: the counted place can be outdated when devices have changed their plans meanwhile. */
+function tierPlace(card: PlanCardModel): number | undefined {
+  const tiers = sortedTiers(card)
+  const price = monthlyPrice(card)
+  const { cameraTier: counted = 0 } = card
+  if (price <= 0) return undefined
+  const expected = tiers.findLast(({ cameraTier }) => cameraTier <= counted)
+  if (expected && isSameMoney(expected.price, price)) return counted
+  return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
 }
 
 /** The card of the plan that the device is on. */

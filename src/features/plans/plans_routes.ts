@@ -154,6 +154,7 @@ export const unlimitedPlanPromoRoute = route<UnlimitedPlanPromoPageArgs, Purchas
 
 export interface PlanInfoArgs {
   readonly card: PlanCardModel
+  readonly camera: AppCameraModel
 }
 
 /** All that one plan includes. */

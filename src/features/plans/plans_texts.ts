@@ -6,7 +6,8 @@ export const plansTexts = defineTexts({
   coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days shown here.' },
   coachmarkPlan: {
     videos: { title: 'Videos', text: 'How many short videos you get each month.' },
-    hdVideos: { title: 'In full quality', text: 'Get any video in HD or 4K, if the camera records it.' },
+    hdVideos: { title: 'In full quality', text: 'Get any video in HD.' },
+    videos4K: { title: 'In full quality', text: 'Get any video in 4K.' },
     onDemand: { title: 'On demand', text: 'Ask a camera for a photo or a video right now.' },
   },
   coachmarkPaymentScheduled: { title: 'What comes next', text: 'Every upcoming charge, with its date.' },
@@ -255,10 +256,13 @@ export const plansTexts = defineTexts({
     videos: 'Videos a month',
     hdPhotos: 'HD photos',
     hdVideos: 'HD videos',
+    videos4K: '4K videos',
     photosOnDemand: 'Photos on demand',
     videosOnDemand: 'Videos on demand',
   },
   tiersTitle: 'With more cameras',
+  yourPrice: 'Your price',
+  discountedCamera: (place: number) => `Your ${ordinal(place)} camera on this plan costs less.`,
   tier: (first: number, last: number | undefined) => {
     if (last === undefined) return `${ordinal(first)} camera and up`
     return first === last ? `${ordinal(first)} camera` : `${ordinal(first)} to ${ordinal(last)} camera`

@@ -4,6 +4,7 @@ import {
   cameraSeriesOf,
   deviceKindName,
   deviceTypeOf,
+  has4KVideo,
   hasInternalStorage,
   supportsHqRequest,
   supportsLiveView,
@@ -35,6 +36,11 @@ it('knows models by their code alone', () => {
     'other',
     'other',
   ])
+})
+
+it('knows which models record in 4K', () => {
+  const codes = [9, 306, 309, 500, 502, 503, 528, 535, 603, 703, 708, 709, 711]
+  expect(modelCodes.filter(has4KVideo)).toEqual(codes)
 })
 
 it('knows the series of every model but these', () => {

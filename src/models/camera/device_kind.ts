@@ -19,6 +19,9 @@ export function is360Camera(model: Model): boolean {
 
 export const supportsLiveView = (model: Model): boolean => deviceModelOf(model).hasLiveView ?? false
 
+/** Records videos in 4K, not only in HD. */
+export const has4KVideo = (model: Model): boolean => deviceModelOf(model).has4KVideo ?? false
+
 /** Keeps its media inside, not on a card that one can take out. */
 export const hasInternalStorage = (model: Model): boolean => deviceModelOf(model).storage === 'internal'
 

@@ -185,7 +185,7 @@ function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
     const endOf = { update: 'Close', profileCameraSubscription: 'Cancel' } as const
     const end = action === 'update' || action === 'profileCameraSubscription' ? endOf[action] : undefined
     if (end) analytics.trackStep({ camera, action }, `${period}_Information`, { card })
-    await router.push(planInfoRoute, { card })
+    await router.push(planInfoRoute, { card, camera })
     if (end) analytics.trackStep({ camera, action }, `${period}_Information_${end}`, { card })
   }
   return (

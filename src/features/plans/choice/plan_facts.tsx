@@ -1,5 +1,8 @@
 import { Fragment, type RefObject, useRef } from 'react'
-import type { PlanTierModel, VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
+import { priceTiers } from '../../../domain/plans/plan_choice'
+import type { Model } from '../../../models/camera/camera_type'
+import { has4KVideo } from '../../../models/camera/device_kind'
+import type { VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
 import { type PlanCardModel, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -7,19 +10,26 @@ import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plan_info.module.css'
 
+interface PlanFactsProps {
+  readonly card: PlanCardModel
+  /** The camera that the plan is for. */
+  readonly model: Model
+}
+
 /** What a plan sends, what goes beyond it, and what further devices cost. */
-export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
+export function PlanFacts({ card, model }: PlanFactsProps) {
   const { plan, entry, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const aMonth = (price: number) => texts.aMonth(money(withVat(price, 1, entry)))
   const bundle = plan.bundleInfo?.bundlePrice
-  const tiers = tierRanges(entry.tiers ?? [])
-  const rows = allowances(card, money)
+  const tiers = priceTiers(card)
+  const hqVideos = has4KVideo(model) ? 'videos4K' : 'hdVideos'
+  const rows = allowances(card, hqVideos, money)
   const [videos, hdVideos, onDemand] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null), useRef<HTMLElement>(null)]
   const { allowance, coachmarkPlan } = texts
   const explained = [
     { label: allowance.videos, control: videos, ...coachmarkPlan.videos },
-    { label: allowance.hdVideos, control: hdVideos, ...coachmarkPlan.hdVideos },
+    { label: allowance[hqVideos], control: hdVideos, ...coachmarkPlan[hqVideos] },
     { label: allowance.videosOnDemand, control: onDemand, ...coachmarkPlan.onDemand },
   ]
   const marks = explained.filter(({ label }) => rows.some(([shown]) => shown === label))
@@ -31,10 +41,8 @@ export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
       {tiers.length > 1 && (
         <Facts
           title={texts.tiersTitle}
-          rows={tiers.map(([first, last, price], at) => [
-            texts.tier(first, at === tiers.length - 1 ? undefined : last),
-            aMonth(price),
-          ])}
+          rows={tiers.map(({ first, last, price }) => [texts.tier(first, last), aMonth(price)])}
+          marked={tiers.findIndex(({ applies }) => applies)}
         />
       )}
       {bundle && card.addCameraToBundlePrice !== undefined && (
@@ -57,19 +65,24 @@ interface FactsProps {
   readonly rows: readonly Row[]
   /** Where the rows stand that are explained, by their labels. */
   readonly places?: ReadonlyMap<string, RefObject<HTMLElement | null>>
+  /** The row with the price that the device pays. */
+  readonly marked?: number
 }
 
-function Facts({ title, rows, places }: FactsProps) {
+function Facts({ title, rows, places, marked }: FactsProps) {
   return (
     <>
       {title && <h2 className={`${styles.title} ${text.titleMedium}`}>{title}</h2>}
       <dl className={styles.facts}>
-        {rows.map(([label, value]) => (
+        {rows.map(([label, value], at) => (
           <Fragment key={label}>
             <dt ref={places?.get(label)} className={text.bodyLarge}>
               {label}
+              {at === marked && <span className={`${styles.mark} ${text.labelMedium}`}>{texts.yourPrice}</span>}
             </dt>
-            <dd className={text.bodyLarge}>{value}</dd>
+            <dd className={text.bodyLarge} data-marked={at === marked}>
+              {value}
+            </dd>
           </Fragment>
         ))}
       </dl>
@@ -80,7 +93,11 @@ function Facts({ title, rows, places }: FactsProps) {
 const notOffered = -1
 
 /** What a plan sends, and at which price it sends more. */
-function allowances({ plan, entry }: PlanCardModel, money: (amount: number) => string): readonly Row[] {
+function allowances(
+  { plan, entry }: PlanCardModel,
+  hqVideos: 'hdVideos' | 'videos4K',
+  money: (amount: number) => string,
+): readonly Row[] {
   const count = (limit: number | undefined) => (limit === undefined ? texts.unlimited : texts.number(limit))
   const extra = (
     base: number | undefined,
@@ -105,7 +122,7 @@ function allowances({ plan, entry }: PlanCardModel, money: (amount: number) => s
       extra(photos, plan.basicHDPhotoLimit, entry.hdPhotoPrice, entry.hdPhotoVatPriceInfo, 'photo'),
     ],
     [
-      texts.allowance.hdVideos,
+      texts.allowance[hqVideos],
       extra(videos, plan.basicHDVideoLimit, entry.hdVideoPrice, entry.hdVideoVatPriceInfo, 'video'),
     ],
     [
@@ -118,15 +135,4 @@ function allowances({ plan, entry }: PlanCardModel, money: (amount: number) => s
     ],
   ] as const
   return rows.flatMap(([label, value]) => (value === undefined ? [] : [[label, value] as const]))
-}
-
-/** Neighbours that cost the same are one line. */
-function tierRanges(tiers: readonly PlanTierModel[]): (readonly [first: number, last: number, price: number])[] {
-  const ranges: [number, number, number][] = []
-  for (const { cameraTier, price } of tiers.toSorted((a, b) => a.cameraTier - b.cameraTier)) {
-    const last = ranges.at(-1)
-    if (last?.[2] === price) last[1] = cameraTier
-    else ranges.push([cameraTier, cameraTier, price])
-  }
-  return ranges
 }

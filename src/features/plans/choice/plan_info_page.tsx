@@ -4,10 +4,10 @@ import type { PlanInfoArgs } from '../plans_routes'
 import { PlanFacts } from './plan_facts'
 
 /** All that one plan includes. */
-export default function PlanInfoPage({ argument: { card } }: PageProps<PlanInfoArgs>) {
+export default function PlanInfoPage({ argument: { card, camera } }: PageProps<PlanInfoArgs>) {
   return (
     <PageFrame title={card.displayName} isName content="reads">
-      <PlanFacts card={card} />
+      <PlanFacts card={card} model={camera.model} />
     </PageFrame>
   )
 }

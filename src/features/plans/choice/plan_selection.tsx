@@ -48,7 +48,7 @@ export function PlanInFull({ card, camera, present }: PlanInFullProps) {
         )}
       </header>
       {kind === 'camera' ? (
-        <PlanFacts card={card} />
+        <PlanFacts card={card} model={camera.model} />
       ) : (
         <ul className={styles.features}>
           {Object.values(texts.features[kind]).map(feature => (

@@ -1,6 +1,7 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { has4KVideo } from '../../../models/camera/device_kind'
 import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -50,7 +51,7 @@ export default function UnlimitedPlanPromoPage({
       <p className={`${styles.about} ${text.bodyLarge}`}>{texts.unlimitedPromo.about}</p>
       <ul className={styles.benefits}>
         <Benefit icon={Images} {...photos} />
-        <Benefit icon={Zap} {...(plans.camera.is4K ? onDemand4K : onDemand)} />
+        <Benefit icon={Zap} {...(has4KVideo(plans.camera.model) ? onDemand4K : onDemand)} />
         {lowest && <Benefit icon={Camera} title={rates.title} about={rates.about(lowest)} />}
         <Benefit icon={PiggyBank} {...saving} />
       </ul>

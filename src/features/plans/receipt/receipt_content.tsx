@@ -1,5 +1,6 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
+import { discountedPlace, isPresentPlan } from '../../../domain/plans/plan_choice'
 import { comingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useValue } from '../../../kernel/state'
 import { type CardModel, cardName } from '../../../models/plans/card_model'
@@ -190,10 +191,12 @@ interface NotesProps {
   readonly receipt: ReceiptData
 }
 
-/** What a change means besides money. */
+/** Why the price is lower than for the first camera, and what a change means besides money. */
 export function Notes({ args, receipt }: NotesProps) {
   const startsOn = startsLaterOn(args, receipt)
+  const place = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
   const notes = [
+    place !== undefined && texts.discountedCamera(place),
     startsOn && texts.startsLater(formatBillingDay(startsOn)),
     args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
   ].filter(note => note !== undefined && note !== false)
