@@ -286,6 +286,7 @@ export const plansTexts = defineTexts({
   selectAll: 'All',
   selectedCount: (count: number) => `${count} selected`,
   unpaid: 'The last bill is unpaid',
+  reactivatedInBundle: 'Its plan ends soon. The bundle keeps it running.',
 
   plansTitle: 'Plans',
   filterByDeviceId: 'Filter by device ID',
@@ -430,6 +431,7 @@ export const plansTexts = defineTexts({
   cannotPause: 'This plan can’t be paused now.',
   removeLosesTitle: (device: string) => `Without ${device}, you’ll lose`,
   removeIsFinal: 'You can’t get any of this back.',
+  savePhotosFirst: 'Save the photos you want to keep to your phone first.',
   removeInsteadTitle: 'Too expensive?',
   /** Only cameras have several plans. */
   removeInstead: {

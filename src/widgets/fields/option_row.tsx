@@ -5,7 +5,7 @@ import styles from './option_row.module.css'
 
 interface OptionRowProps {
   readonly label: string
-  readonly second?: string | undefined
+  readonly second?: ReactNode
   /** A small drawing before the words. */
   readonly lead?: ReactNode
   readonly isOn: boolean

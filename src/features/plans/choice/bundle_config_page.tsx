@@ -2,6 +2,7 @@ import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { courseOf } from '../../../domain/plans/plan_summary'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -100,7 +101,7 @@ export default function BundleConfigPage({
                 formatMoney(withVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
               )}
             </p>
-            {isOwnOffered && <CheckRow label={own.name} isOn isDisabled onChange={() => {}} />}
+            {isOwnOffered && <CheckRow label={own.name} second={numberOf(own)} isOn isDisabled onChange={() => {}} />}
             {selectable.length > 1 && (
               <CheckRow
                 label={texts.selectAll}
@@ -115,7 +116,7 @@ export default function BundleConfigPage({
               <CheckRow
                 key={candidate.camera.id}
                 label={candidate.camera.name}
-                second={canJoin(candidate) ? candidate.plan?.basicPlan?.displayName : texts.unpaid}
+                second={<About {...candidate} />}
                 isOn={members.includes(candidate)}
                 isDisabled={!canJoin(candidate)}
                 onChange={isOn => toggle(candidate.camera.id, isOn)}
@@ -126,6 +127,23 @@ export default function BundleConfigPage({
       </LoadableView>
     </PageFrame>
   )
+}
+
+const numberOf = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
+
+/** What becomes of the device's plan in the bundle, and the number that tells it from others of the same name. */
+function About({ camera, plan }: Candidate) {
+  const isEnding = plan !== undefined && courseOf(plan).kind === 'pauses'
+  const ofPlan = !canJoin({ camera, plan })
+    ? texts.unpaid
+    : isEnding
+      ? texts.reactivatedInBundle
+      : plan?.basicPlan?.displayName
+  return [ofPlan, numberOf(camera)].filter(Boolean).map(line => (
+    <span key={line} className={styles.line}>
+      {line}
+    </span>
+  ))
 }
 
 /** Devices of the plan's kind that have none, or one that is paid by the month. */

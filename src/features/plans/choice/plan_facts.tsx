@@ -1,4 +1,4 @@
-import { Fragment, type RefObject, useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 import { priceTiers } from '../../../domain/plans/plan_choice'
 import type { Model } from '../../../models/camera/camera_type'
 import { has4KVideo } from '../../../models/camera/device_kind'
@@ -75,15 +75,13 @@ function Facts({ title, rows, places, marked }: FactsProps) {
       {title && <h2 className={`${styles.title} ${text.titleMedium}`}>{title}</h2>}
       <dl className={styles.facts}>
         {rows.map(([label, value], at) => (
-          <Fragment key={label}>
+          <div key={label} className={styles.row} data-marked={at === marked}>
             <dt ref={places?.get(label)} className={text.bodyLarge}>
               {label}
               {at === marked && <span className={`${styles.mark} ${text.labelMedium}`}>{texts.yourPrice}</span>}
             </dt>
-            <dd className={text.bodyLarge} data-marked={at === marked}>
-              {value}
-            </dd>
-          </Fragment>
+            <dd className={text.bodyLarge}>{value}</dd>
+          </div>
         ))}
       </dl>
     </>

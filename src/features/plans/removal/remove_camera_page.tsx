@@ -2,6 +2,7 @@ import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { syncDevice } from '../../../cloud/operations/devices'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -18,6 +19,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { useVisit } from '../analytics/use_visit'
 import { usePlanWays } from '../device_plan/use_plan_ways'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -32,6 +34,7 @@ export default function RemoveCameraPage({
 }: PageProps<CameraPlanInfoPageArgs, 'removed'>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
+  const plainAnalytics = useInstance(AnalyticsUseCase)
   const plan = useInstance(DevicePlans).of(camera.id).data?.plan
   const ways = usePlanWays(camera, plan)
   const removeDevice = useRemoval()
@@ -41,6 +44,7 @@ export default function RemoveCameraPage({
   const words = texts.remove[kind]
   const hasSmallerPlans = kind === 'camera'
   const canPause = ways.isRunning && !ways.isOnTrial
+  const visit = useVisit(() => plainAnalytics.track('Device_Remove_Confirm_Cancel'))
 
   const pause = async () => {
     if (await ways.pause()) close()
@@ -65,6 +69,7 @@ export default function RemoveCameraPage({
       camera_imei: camera.id,
       camera_serial_number: '',
     })
+    visit.isDone = true
     close('removed')
   }
   return (
@@ -99,6 +104,7 @@ export default function RemoveCameraPage({
           <Icon of={TriangleAlert} />
           {texts.removeIsFinal}
         </p>
+        {kind === 'camera' && <p className={text.bodyLarge}>{texts.savePhotosFirst}</p>}
         {isTiered(plan, camera.modelName ?? '') && <p className={text.bodyMedium}>{texts.recalculation.message}</p>}
       </section>
       {camera.hasSubscription && (hasSmallerPlans || canPause) && (
