@@ -4,8 +4,8 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 /** What a user does on the way to a plan. */
 export type PlanStep =
   | 'Back'
-  | 'Monthly'
-  | 'Yearly'
+  /** A plan chosen among those by the month or by the year; and their tab opened. */
+  | `${'Monthly' | 'Yearly'}${'' | ' Tab'}`
   | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
   | 'Next'
   /** Live view taken or left. */
@@ -16,7 +16,7 @@ export type PlanStep =
   | `Load Receipt Error_${'Cancel' | 'Try Again'}`
   | 'Cancel'
   | 'Confirm'
-  | `Promocode${'' | '_Apply' | '_Cancel' | '_Success' | '_Failed'}`
+  | `Promocode${'' | '_Apply' | '_Cancel' | '_Success' | '_Failed' | '_Remove'}`
   | 'Success'
   | 'Failed'
   /** What the user does about a card that was refused. */
@@ -34,6 +34,8 @@ export interface PlanChoice {
   readonly hasLiveView?: boolean
   /** A paused plan is started again. */
   readonly isResumed?: boolean
+  /** Whether the promo code that was applied counts. */
+  readonly isCodeAccepted?: boolean | undefined
 }
 
 /** Reports steps in words of its own. Each answer says whether that was all there is to report. */

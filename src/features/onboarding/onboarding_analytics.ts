@@ -116,13 +116,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   reportStep(step: PlanStep, choice: PlanChoice): boolean {
     const names = purchaseNames(step, choice)
     if (!names) return false
-    const plan = choice.card && planNameOf(choice.card)
-    const isPick = step === 'Monthly' || step === 'Yearly'
-    const isChosen = /^(Next|Success|Completed|Keep This Plan|Continue to Switch)$/.test(step)
-    this.track(names, {
-      ...(plan && (isPick || isChosen) && { [isPick ? 'Plan Name' : 'Plan Selected']: plan }),
-      ...(step === 'Completed' && { 'Device Model': this.#device?.category ?? '' }),
-    })
+    // For a device added from its card the opened tab is reported, in the other resumed setups the chosen plan.
+    const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
+    if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
+    this.track(names, this.#stepProperties(step, choice))
     const withLiveView = this.#device?.activationMode === 'onboard' && liveViewNames(step, choice)
     if (withLiveView) this.track(withLiveView, this.#shape)
     return this.#isNewWay || !plainSteps.test(step)
@@ -148,6 +145,21 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   #trackReactivation(name: string): void {
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
+  }
+
+  #stepProperties(step: PlanStep, { card, isCodeAccepted }: PlanChoice): Properties {
+    if (step.startsWith('Promocode_') && !this.#isNewWay) {
+      const isResumed = (this.#device?.activationMode ?? '') in resumeNames
+      const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
+      return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
+    }
+    if (step === 'Completed') {
+      return { ...(card && { 'Plan Selected': planNameOf(card) }), 'Device Model': this.#device?.category ?? '' }
+    }
+    if (!card) return {}
+    if (step === 'Monthly' || step === 'Yearly') return { 'Plan Name': planNameOf(card) }
+    const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
+    return isChosen ? { 'Plan Selected': planNameOf(card) } : {}
   }
 
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {

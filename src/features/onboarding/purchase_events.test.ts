@@ -32,6 +32,8 @@ describe('a plan bought while a device is set up', () => {
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
     ['Failed', without, 'Subscription without Live View_Failed'],
     ['Promocode_Apply', plain, 'Subscription_Promocode Apply'],
+    ['Promocode_Remove', plain, 'Subscription_Promocode_Remove'],
+    ['Promocode_Remove', included, 'Subscription with Live View_Promocode_Removed'],
     ['Offer', included, 'Subscription with Live View'],
   ])('%s: the newer way has words of its own', (step, choice, name) => {
     const { analytics, names } = setUp('onboard', true)
@@ -135,6 +137,38 @@ describe('a plan bought while a device is set up', () => {
     expect(analytics.reportStep('Completed', { ...plain, isResumed: true })).toBe(true)
     expect(analytics.reportStep('Completed', plain)).toBe(false)
     expect(names).toEqual(['Onboarding_Completed'])
+  })
+
+  it.each<[ResumeMode | 'onboard', boolean, string | undefined]>([
+    ['onboard', true, 'Promocode success'],
+    ['onboard', false, 'Promocode failed'],
+    ['onboardResumeActivation', true, undefined],
+  ])('%s, a code accepted: %s: the older way reports the result with the code', (mode, isCodeAccepted, action) => {
+    const { analytics, events } = setUp(mode, false)
+    analytics.reportStep('Promocode_Apply', { card, isCodeAccepted })
+    const properties = { Source: 'Device Card', ...(action && { Action: action }) }
+    expect(events).toEqual([[expect.any(String), properties]])
+  })
+
+  it.each<[ResumeMode | 'onboard', boolean, string[]]>([
+    ['onboardResumeAddToQuarrowCam', true, ['Subscription_Yearly']],
+    ['onboardResumeAddToQuarrowCam', false, ['Add to Quarrow Cam_Subscription_Yearly']],
+    ['onboardResumeActivation', false, ['Resume Activation_Subscription_Yearly']],
+    ['onboard', true, []],
+  ])('%s, newer way %s: the tab or the chosen plan is reported, never both', (mode, isNewWay, expected) => {
+    const { analytics, names } = setUp(mode, isNewWay)
+    analytics.reportStep('Yearly Tab', {})
+    analytics.reportStep('Yearly', plain)
+    expect(names).toEqual(expected)
+  })
+
+  it('the first card belongs to it, and is called as the device’s card says', () => {
+    const { analytics, names } = setUp('onboardResumeAddToQuarrowCam', false)
+    expect(analytics.reportCard('Success', true)).toBe(true)
+    expect(names).toEqual([
+      'Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Save',
+      'Add to Quarrow Cam_Subscription_Add Method of Payment_Success',
+    ])
   })
 })
 

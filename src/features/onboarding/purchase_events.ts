@@ -14,6 +14,8 @@ const irregular: Readonly<Record<string, string>> = {
   Subscription_Failed: 'Subscription Failed',
   'Subscription_Failed_Try Again': 'Subscription Failed_Try Again',
   Subscription_Promocode_Apply: 'Subscription_Promocode Apply',
+  'Subscription without Live View_Promocode_Remove': 'Subscription without Live View_Promocode_Removed',
+  'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
 export const liveViewIn = ({ card, hasLiveView }: PlanChoice): keyof typeof starts =>
@@ -40,6 +42,7 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
     case 'Cancel':
     case 'Confirm':
     case 'Promocode':
+    case 'Promocode_Remove':
     case 'Load Receipt Error_Cancel':
     case 'Load Receipt Error_Try Again':
       return newer
@@ -82,6 +85,11 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
       return choice.isResumed ? completedNames[liveViewIn(choice)] : undefined
+    case 'Monthly Tab':
+    case 'Yearly Tab': {
+      const name = `Subscription_${step.replace(' Tab', '')}`
+      return { now: name, resumed: `*_${name}` }
+    }
     case 'Monthly':
     case 'Yearly':
     case 'Back':

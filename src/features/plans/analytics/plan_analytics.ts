@@ -82,7 +82,7 @@ export class PlanAnalytics {
   /** A step from the choice of a plan to "paid". */
   trackStep({ camera, action }: Wish, step: PlanStep, choice: PlanChoice = {}): void {
     const isResumed = action === 'reactivateSuspended'
-    if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed })) return
+    if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
     const way = wayOf(action)
     // A code typed on any other way is counted like one for a plan that the device has.
     if (!way && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
@@ -111,6 +111,12 @@ export class PlanAnalytics {
         this.trackOnPlan(name, camera, isPick ? { 'Plan Name': plan } : step === 'Back' ? {} : recurring)
       }
     }
+  }
+
+  /** The plans by the month or by the year have been opened. */
+  trackTab({ camera, action }: Wish, period: 'Monthly' | 'Yearly'): void {
+    if (action === 'upgrade') this.trackStep({ camera, action }, period)
+    else this.purchases.reporter?.reportStep(`${period} Tab`, {})
   }
 
   /** What becomes of the question for a card, and of its form. */
@@ -150,9 +156,9 @@ export class PlanAnalytics {
   }
 
   /** A step on the receipt of a plan, or after it. */
-  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanStep): void {
+  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanStep, isCodeAccepted?: boolean): void {
     const { plan: card, cameras, cameraPlanAction: action } = args
-    this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args) })
+    this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args), isCodeAccepted })
   }
 
   /** What follows a price that didn't come, or that nobody may pay at present. */

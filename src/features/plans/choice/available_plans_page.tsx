@@ -60,8 +60,7 @@ export default function AvailablePlansPage({
     if (each.duration !== shown) bloc.show(each.duration)
   }
   const show = (duration: PlanDuration) => {
-    const step = duration === 'annual' ? 'Yearly' : 'Monthly'
-    if (action === 'upgrade') analytics.trackStep({ camera, action }, step)
+    analytics.trackTab({ camera, action }, duration === 'annual' ? 'Yearly' : 'Monthly')
     bloc.show(duration)
   }
   const toggleLiveView = (isOn: boolean) => {

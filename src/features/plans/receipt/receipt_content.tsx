@@ -69,7 +69,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
       <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
       {args.kind === 'plan' && <Notes args={args} receipt={receipt} />}
       {args.kind === 'plan' && hasCodes(args) && (
-        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={bloc.removeCodes} />
+        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
     </>
   )

@@ -142,13 +142,18 @@ export class ReceiptFlow {
     const devices = cameras.map(({ id }) => id)
     const question = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
     const analytics = this.#analytics
-    const validate = (code: string) => {
-      analytics.trackPlanReceipt(args, 'Promocode_Apply')
-      return this.get(CloudProvider).send(
-        plan.plan.bundleInfo
-          ? validateBundlePromoCode(question(code), devices)
-          : validatePromoCode(question(code), devices[0] ?? ''),
-      )
+    const validate = async (code: string) => {
+      const validation = plan.plan.bundleInfo
+        ? validateBundlePromoCode(question(code), devices)
+        : validatePromoCode(question(code), devices[0] ?? '')
+      try {
+        const accepted = await this.get(CloudProvider).send(validation)
+        analytics.trackPlanReceipt(args, 'Promocode_Apply', true)
+        return accepted
+      } catch (error) {
+        analytics.trackPlanReceipt(args, 'Promocode_Apply', promoCodeErrorOf(error) === 'delayedApplying')
+        throw error
+      }
     }
     const onRefused = () => analytics.trackPlanReceipt(args, 'Promocode_Failed')
     analytics.trackPlanReceipt(args, 'Promocode')
@@ -162,6 +167,14 @@ export class ReceiptFlow {
     if ('code' in answer) return this.bloc.setCode(answer.code)
     this.bloc.setLaterCode(answer.later)
     await this.get(Feedback).dialog(NoticeDialog, texts.promoCodeLater)
+  }
+
+  readonly removeCodes = (): void => {
+    const { args } = this
+    if (!this.bloc.isChoosing) return
+    const isReported = args.kind === 'plan' && this.get(Gatekeeper).isOn('newOnboardingFlow')
+    if (isReported) this.#analytics.trackPlanReceipt(args, 'Promocode_Remove')
+    this.bloc.removeCodes()
   }
 
   dispose(): void {

@@ -79,7 +79,7 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
       </dl>
       <Notes args={args} receipt={receipt} />
       {hasCodes(args) && (
-        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={bloc.removeCodes} />
+        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
       <dl className={styles.block}>
         <CardRow card={card} onChange={() => void flow.changeCard()} />
