@@ -91,7 +91,6 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   page,
 }) => {
   await cloud.setPace(200)
-  await cloud.setFlag('new_subscription_onboarding_flow', true)
   await cloud.setWallet(accounts.cabin, ['4471'])
   await refuseCamera(page, 'NotAllowedError')
   await signIn(page, accounts.cabin)

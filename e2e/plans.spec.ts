@@ -15,6 +15,9 @@ async function openPlan(page: Page, device: string): Promise<void> {
   await page.getByTestId('plan_head').waitFor()
 }
 
+/** The design in which a card is asked for before the plans are shown. */
+const showCardFirst = () => cloud.setFlag('new_subscription_onboarding_flow', false)
+
 async function fillCard(page: Page, number: string): Promise<void> {
   const form = page.frameLocator('iframe')
   await form.getByLabel('Card number').fill(number)
@@ -44,6 +47,7 @@ async function pay(page: Page): Promise<number> {
 test('the first card and a larger plan: what was confirmed is what is charged', async ({ page }) => {
   const log: string[] = []
   page.on('console', entry => log.push(entry.text()))
+  await showCardFirst()
   await signIn(page, user)
   await openPlan(page, 'Beaver Pond')
   await page.getByRole('button', { name: 'Change plan' }).tap()
@@ -72,6 +76,21 @@ test('the first card and a larger plan: what was confirmed is what is charged', 
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
   expect(kept).not.toMatch(/accessToken|4000 ?0000 ?0000/)
   expect(log.join()).not.toMatch(/4000 ?0000 ?0000/)
+})
+
+test('prices are shown before a card is asked for, also why a second camera costs less', async ({ page }) => {
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByTestId('plan_3_monthly').tap()
+  await expect(page.getByText('2nd camera')).toContainText('Your price')
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(page.getByText('Your 2nd camera on this plan costs less')).toBeVisible()
+  await page.getByRole('button', { name: 'Add a card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  const price = await pay(page)
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await amounts()).toEqual([price])
 })
 
 for (const [line, outcome] of [
@@ -148,6 +167,7 @@ test('a card that the bank refuses, or that is about to expire, gives way to ano
 test('live view goes only with a plan that is paid, and a code for later isn’t lost on a slow bank', async ({
   page,
 }) => {
+  await showCardFirst()
   await cloud.setWallet(accounts.ranch, ['0003'])
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Creek Crossing')
@@ -282,7 +302,24 @@ test('packages that were booked twice are told of', async ({ page }) => {
   await expect(card).toContainText('Waiting for the camera')
 })
 
+test('a pause without an end is shown, and can be given one', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Duck Pond')
+  await page.getByRole('button', { name: 'Pause the plan' }).tap()
+  await page.getByTestId('suspend_0').tap()
+  await page.getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('button', { name: 'Skip' }).tap()
+  const plan = page.getByTestId('plan_head')
+  await expect(plan).toContainText('Starts again onWhen you want')
+  await plan.getByRole('button', { name: 'Change the pause' }).tap()
+  await page.getByTestId('suspend_3').tap()
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect(plan).not.toContainText('When you want')
+})
+
 test('a plan pauses for the winter, can be kept after all, and its device be removed', async ({ page }) => {
+  await showCardFirst()
   await cloud.setWallet(user, ['4471'])
   await signIn(page, user)
   await openPlan(page, 'Pine Hollow')
@@ -317,9 +354,8 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   expect(await amounts()).toEqual([])
 })
 
-test('with the other designs a change ends on the device’s plan', async ({ page }) => {
+test('with the other receipt a change ends on the device’s plan', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
-  await cloud.setFlag('new_subscription_onboarding_flow', true)
   await cloud.setFlag('new_onboarding_flow', true)
   await signIn(page, user)
   await page.getByTestId('profile_tab').tap()
@@ -382,7 +418,7 @@ test('a new card pays what a device owes, and a code is redeemed for its plan', 
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   expect(await amounts()).toEqual([8])
 
-  await page.getByTestId('plan_redeem').tap()
+  await page.getByRole('button', { name: 'Redeem a promo code' }).tap()
   await page.getByRole('textbox', { name: 'Promo code' }).fill('freemonth')
   await page.getByRole('button', { name: 'Apply' }).tap()
   // After a failure the code needn't be typed again.

@@ -45,7 +45,7 @@ export function PlanCards(props: DevicePlanProps) {
       {plan && <PlanUsage camera={camera} plan={plan} />}
       {plan && <LiveViewPlan camera={camera} plan={plan} />}
       {plan && course ? (
-        <Card title={texts.plan}>
+        <Card title={texts.plan} testId="plan_head">
           <PlanLine {...props} plan={plan} />
           {course.kind === 'unpaid' && (
             <p className={text.bodyLarge} data-problem="true">
@@ -92,12 +92,13 @@ export function PlanCards(props: DevicePlanProps) {
 interface CardProps {
   readonly title: string
   readonly badge?: string
+  readonly testId?: string
   readonly children: ReactNode
 }
 
-function Card({ title, badge, children }: CardProps) {
+function Card({ title, badge, testId, children }: CardProps) {
   return (
-    <section className={styles.head}>
+    <section className={styles.head} data-testid={testId}>
       <div className={styles.name}>
         <h2 className={text.titleSmall}>{title}</h2>
         {badge && <span className={`${styles.badge} ${text.labelMedium}`}>{badge}</span>}
