@@ -33,7 +33,8 @@ export function PlanInFull({ card, camera, present }: PlanInFullProps) {
   const vat = vatAmountOf(card)
   const price = displayPrice(card)
   return (
-    <div className={styles.full}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: lets keyboard users scroll it
+    <section className={styles.full} aria-label={card.displayName} tabIndex={0}>
       <header>
         <span className={`${styles.highlight} ${text.labelMedium}`} data-empty={highlight === undefined}>
           {typeof highlight === 'number' ? texts.saves(highlight) : highlight && texts.mostChosen}
@@ -59,7 +60,7 @@ export function PlanInFull({ card, camera, present }: PlanInFullProps) {
           ))}
         </ul>
       )}
-    </div>
+    </section>
   )
 }
 
