@@ -71,7 +71,7 @@ export const accountTexts = defineTexts({
   },
 
   notificationSettingTitle: 'Notifications',
-  pushNotifications: 'Notifications on this account',
+  pushNotifications: 'Notifications for this account',
   notificationSettingByDevice: 'By device',
   notificationSettingByGroup: 'By group',
   notificationSettingsSelectAll: 'All on',

@@ -57,7 +57,7 @@ export const camerasTexts = defineTexts({
   updateAvailable: 'New firmware is ready',
   aiFeatures: { ai: 'AI', on: 'AI is on', off: 'AI is off' },
 
-  onboardActivation: { text: 'Being set up', detail: 'You’ll see here when it’s ready.' },
+  onboardActivation: { text: 'Being set up', detail: 'You’ll see it here when it’s ready.' },
   onboardActivated: { text: 'Not in use yet', detail: 'Its SIM is active, but its setup isn’t finished.' },
   onboardTimeout: { text: 'Setup didn’t finish', detail: 'Nothing comes in until it’s set up.' },
   onboardSimFailed: { text: 'SIM didn’t activate', detail: 'Nothing comes in until it does.' },

@@ -20,7 +20,7 @@ export const feedersTexts = defineTexts({
       title: 'Low on feed',
       message: (name: string) => `${name} is running low. Refill it soon.`,
     },
-    doNotShowAgain: 'Don’t tell me again',
+    doNotShowAgain: 'Don’t show this again',
   },
 
   usage: {

@@ -225,12 +225,16 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           <HourlyForecast key={`${camera.id} ${days[0]?.date}`} days={days} today={today} />
         ))}
       </Tabs.Root>
-      <Button className={styles.provider} onClick={openProvider}>
-        {texts.poweredBy}{' '}
-        <span className={styles.brand}>
-          <b>DEER</b>CAST
-        </span>
-      </Button>
+      <div className={styles.foot}>
+        <Button className={styles.provider} onClick={openProvider}>
+          <span>
+            {texts.poweredBy}{' '}
+            <span className={styles.brand}>
+              <b>VOVA</b>RIRI
+            </span>
+          </span>
+        </Button>
+      </div>
     </>
   )
 }

@@ -66,6 +66,6 @@ export const forecastTexts = defineTexts({
   noDate: 'Not set yet',
   edit: 'Edit',
   save: 'Save',
-  dateSaved: 'Peak date saved',
+  dateSaved: 'Peak date saved.',
   dateNotSaved: 'The peak date wasn’t saved. The forecast still uses the old one.',
 })

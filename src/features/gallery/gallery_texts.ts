@@ -26,13 +26,13 @@ export const galleryTexts = defineTexts({
   taggingNotAllowed: (cameras: readonly string[]) =>
     `Photos from ${cameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
-    count === 1 ? '1 photo has new tags' : `${groupThousands(count)} photos have new tags`,
+    count === 1 ? '1 photo has new tags.' : `${groupThousands(count)} photos have new tags.`,
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
   nothingFoundTitle: 'No photos match',
-  nothingFoundHint: 'Change the filter, or clear it.',
-  clearFilter: 'Clear filter',
+  nothingFoundHint: 'Change the filter, or reset it.',
+  clearFilter: 'Reset',
 
   photo: 'Photo',
   video: 'Video',

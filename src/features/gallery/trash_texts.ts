@@ -15,14 +15,14 @@ export const trashTexts = defineTexts({
   deletedMediaRestoreMessage: (count: number) =>
     count === 1 ? 'It goes back to its place in your gallery.' : 'They go back to their place in your gallery.',
   restoring: 'Restoring',
-  restored: (chosen: MediaCount) => `${media(chosen)} restored`,
+  restored: (chosen: MediaCount) => `${media(chosen)} restored.`,
   notRestored,
 
   actionRemove: 'Delete for good',
   deletedMediaRemoveTitle: (chosen: MediaCount) => `Delete ${media(chosen)} for good?`,
   deletedMediaRemoveMessage: (count: number) => `Nobody can bring ${count === 1 ? 'it' : 'them'} back after that.`,
   removing: 'Deleting',
-  removed: (chosen: MediaCount) => `${media(chosen)} deleted for good`,
+  removed: (chosen: MediaCount) => `${media(chosen)} deleted for good.`,
   notRemoved: notDeleted,
 
   stillHere: (count: number, isOffline: boolean) =>

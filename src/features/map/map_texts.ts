@@ -64,7 +64,7 @@ export const mapTexts = defineTexts({
 
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
   mapPrivateLandsConnectionError: 'This land didn’t load',
-  mapNothingFoundAtThatLocation: 'There’s no record of this land',
+  mapNothingFoundAtThatLocation: 'There’s no record of this land.',
   acres: (acres: string) => `${acres} acres`,
   backToLands: 'All lands here',
 
@@ -101,7 +101,7 @@ export const mapTexts = defineTexts({
   next: 'Next',
   mapConfirmWithoutAngle: 'Save without direction',
   heading: (degrees: number) => `${degrees}°`,
-  placeSaved: 'New location saved',
+  placeSaved: 'New location saved.',
   placeWaiting: 'The new location isn’t sent yet. The app keeps trying.',
   placeWaitingOnFullPhone: 'The new location isn’t sent yet. Keep the app open.',
   placeNotSaved: 'The new location wasn’t saved. Try again.',

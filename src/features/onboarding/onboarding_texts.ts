@@ -24,7 +24,7 @@ export const onboardingTexts = defineTexts({
     missing: 'The phone’s camera isn’t available. Type the number.',
   },
   codeProblems: {
-    notADevice: 'This isn’t a device’s code. It’s inside the device or on its box.',
+    notADevice: 'This isn’t a device’s code. You’ll find that inside the device or on its box.',
     invalidImei: 'No device has this number. Check it, or ask Support.',
     deviceBelongsToUSRegion: 'This device is made for the US. It can’t be added to a European account.',
     deviceBelongsToEURegion: 'This device is made for Europe. It can’t be added to a US account.',

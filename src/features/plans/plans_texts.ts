@@ -352,7 +352,7 @@ export const plansTexts = defineTexts({
   packageVideosLeft: 'Extra videos left',
   outOf: (part: number, all: number) => `${part.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
   liveMinutesLeft: 'Live minutes left',
-  liveMinutesFor: (price: string) => `Live minutes left, for ${price} a month`,
+  liveMinutesFor: (price: string) => `Live minutes left · ${price} a month`,
   noLiveView: 'No live view',
   liveViewGivenUp: 'Live view ends after this month',
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },

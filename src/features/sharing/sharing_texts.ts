@@ -9,7 +9,7 @@ export const sharingTexts = defineTexts({
   camerasEmptyHint: 'You can share your own devices once they have a plan.',
   shareCameraNoMySharedCameras: 'Only you can see it',
   shareCameraNoForeignCameras: 'Nothing is shared with you',
-  shareCameraNoForeignCamerasHint: 'When somebody shares a device with you, it shows up here.',
+  shareCameraNoForeignCamerasHint: 'When someone shares a device with you, it shows up here.',
   notAnswered: (email: string) => `${email} (not answered yet)`,
   pending: 'Hasn’t answered yet',
   actionSendLink: 'Send link',

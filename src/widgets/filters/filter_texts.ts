@@ -15,7 +15,7 @@ export const filterTexts = defineTexts({
 
   filters: 'Filters',
   remove: (part: string) => `Remove the filter ${part}`,
-  clearAll: 'Clear all',
+  clearAll: 'Reset',
   bookmark: 'Save this filter',
 
   nameYourFilter: 'Name your filter',

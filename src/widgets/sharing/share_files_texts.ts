@@ -3,7 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const sharingTexts = defineTexts({
   invites: 'Offers to share',
   cameraSharingShareNotificationBodyMessage: (owner: string, device: string) =>
-    owner ? `${owner} wants to share “${device}” with you.` : `Somebody wants to share “${device}” with you.`,
+    owner ? `${owner} wants to share “${device}” with you.` : `Someone wants to share “${device}” with you.`,
   place: (at: number, count: number) => `${at} / ${count}`,
   accepted: (name: string) => `“${name}” is now one of your devices.`,
   actionAccept: 'Accept',

@@ -24,7 +24,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
   liveViewUpdateFailed: 'The camera didn’t get your request to update. Try again.',
   liveViewAlreadyActive: {
-    title: 'Somebody is watching',
+    title: 'Someone is watching',
     message: 'Only one person at a time can watch a camera live. Try again in a few minutes.',
   },
   liveViewBatteryTooLow: {

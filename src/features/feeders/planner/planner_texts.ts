@@ -23,7 +23,7 @@ export const plannerTexts = defineTexts({
   deletion: {
     title: 'Delete program?',
     message: (name: string) => `“${name}” will be deleted with its feeding times, on all feeders.`,
-    dontAskAgain: 'Don’t ask again',
+    dontAskAgain: 'Don’t show this again',
   },
 
   limit: {

@@ -37,7 +37,7 @@ import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
+import { dateLabel, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useLeaving } from './use_leaving'
 import { useTellUnsaved } from './use_tell_unsaved'
@@ -152,7 +152,7 @@ function NameField({ form }: FormProps) {
   const { name, subtype } = useValue(form.state, ({ draft }) => draft)
   return (
     <TextField
-      label={subtype === '' ? texts.name : texts.nameUnless(subtypeName(subtype))}
+      label={subtype === '' ? texts.name : texts.nameOptional}
       value={name}
       hasHelp={false}
       autoComplete="off"

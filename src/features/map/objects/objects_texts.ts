@@ -25,7 +25,7 @@ export const objectsTexts = defineTexts({
   newMarker: 'New marker',
   editMarker: 'Edit marker',
   name: 'Name',
-  nameUnless: (kind: string) => `Name, if not “${kind}”`,
+  nameOptional: 'Name (optional)',
   chooseKind: 'What is it?',
   more: 'More',
   allKinds: 'All kinds',
@@ -37,7 +37,7 @@ export const objectsTexts = defineTexts({
   latitudeError: 'Between -90 and 90, and not 0',
   longitudeError: 'Between -180 and 180, and not 0',
   copyCoordinates: 'Copy the coordinates',
-  coordinatesCopied: 'Coordinates copied',
+  coordinatesCopied: 'Coordinates copied.',
   notCopied: 'The phone didn’t let the app copy. Try again.',
   move: 'Move it on the map',
   moreDetails: 'More details',
@@ -120,7 +120,7 @@ export const objectsTexts = defineTexts({
 
   shareMessage: (user: string, object: string, link: string) =>
     user ? `${user} shared “${object}” with you: ${link}` : `“${object}” for you: ${link}`,
-  linkCopied: 'Link copied',
+  linkCopied: 'Link copied.',
   notShared: 'It wasn’t shared. Try again.',
   readyToShare: 'Ready to share',
   readyToShareText: 'Choose where to send the link.',

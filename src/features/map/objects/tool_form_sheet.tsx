@@ -139,7 +139,7 @@ export default function ToolFormSheet({ form }: FormProps) {
             )}
           </SheetTitle>
           <TextField
-            label={isWalk ? texts.name : objectsTexts.nameUnless(texts.defaultName[kind])}
+            label={isWalk ? texts.name : objectsTexts.nameOptional}
             value={draft.name}
             autoComplete="off"
             enterKeyHint="done"

@@ -12,7 +12,7 @@ export const toolTexts = defineTexts({
     distance: 'How far it is',
     measuredArea: 'How large it is',
   },
-  tip: 'Move the map under the cross, or tap it. Plus adds a point.',
+  tip: 'Move the map or tap it to place the cross. Tap + to add the point.',
   addPoint: 'Add a point',
   undo: 'Undo',
   done: 'Done',
@@ -86,7 +86,7 @@ export const toolTexts = defineTexts({
   saveSoil: 'Save as an area',
   backToSoils: 'All soils here',
   backToArea: 'Back to the area',
-  soilSaved: 'Saved as an area',
+  soilSaved: 'Saved as an area.',
   soil: {
     soilDescription: 'Soil',
     drainageClassDom: 'Drainage',

@@ -11,7 +11,7 @@ export const mapWeatherTexts = defineTexts({
   windAnalysis: 'Wind',
   windError: 'The wind didn’t load',
   windLoading: 'The wind is loading',
-  placeClock: 'local time there',
+  placeClock: '· local time',
   windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
   calm: 'Calm',
   hours: 'Hours',
