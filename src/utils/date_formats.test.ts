@@ -80,9 +80,9 @@ it('follows a sign-in to the other region', () => {
     formatRegionalDate(moment, '-', 'name'),
     formatEpochMilliseconds(moment),
   ]
-  expect(all()).toEqual(['03/04/2024', 'Mar 4, 2024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
+  expect(all()).toEqual(['03/04/2024', 'Mar\u00a04,\u00a02024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
   AppConfig.userRegion = 'eu'
-  expect(all()).toEqual(['04/03/2024', '4 Mar 2024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
+  expect(all()).toEqual(['04/03/2024', '4\u00a0Mar\u00a02024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
 })
 
 it.each([

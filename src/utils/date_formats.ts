@@ -7,6 +7,7 @@ import {
   type WallClock,
 } from './camera_time'
 import { formatTexts, monthNames, weekdayNames } from './format_texts'
+import { unbroken } from './text'
 
 // Dates are written by hand, not by `Intl`: that takes ten times as long, and lists write them while they scroll. The
 // region is read at each call, since a sign-in can change it.
@@ -39,7 +40,8 @@ export function formatEpochMilliseconds(epochMs: number): string {
 /** A day as people write it, wherever no other form is asked for: "May 31, 2024" in the US region, else "31 May 2024". */
 export function plainDate(date: CalendarDay): string {
   const month = shortMonthName(date)
-  return AppConfig.userRegion === 'us' ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`
+  const isUs = AppConfig.userRegion === 'us'
+  return unbroken(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
 }
 
 /** "06 May 2024" in every region: for what people note on the map, and to name a period. */

@@ -27,6 +27,11 @@ export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
+/** Keeps short words on one line: "Dec 31, 2026", "5 min ago". */
+export function unbroken(text: string): string {
+  return text.replaceAll(' ', '\u00a0')
+}
+
 export function decapitalize(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1)
 }

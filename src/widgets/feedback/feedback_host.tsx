@@ -106,6 +106,7 @@ function returnFocus(former: Element | null): void {
 function Messages() {
   const feedback = useInstance(Feedback)
   const message = useValue(feedback.message)
+  const overlays = useValue(feedback.overlays)
   // What is said while the app is in the background waits for its user.
   const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
   useEffect(() => {
@@ -115,14 +116,19 @@ function Messages() {
     return () => clearTimeout(timer)
   }, [feedback, message, isSeen])
   const place = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog that opens or closes has other buttons
   useLayoutEffect(() => {
     if (!message) return
-    const rise = () => place.current?.style.setProperty('--page-foot', `${pageFootPx()}px`)
+    const rise = () => {
+      const { current } = place
+      current?.style.removeProperty('--foot')
+      current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
+    }
     rise()
     // The page that it leads to may only just be coming.
     const timer = setTimeout(rise, pageComesMs)
     return () => clearTimeout(timer)
-  }, [message])
+  }, [message, overlays])
   return createPortal(
     <div ref={place} className={styles.messages} role="status" aria-live="polite">
       {message && (
@@ -149,12 +155,18 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: M
   )
 }
 
-/** How high the buttons stand at the foot of the page, sheet or map in sight: the user may want them next. */
-function pageFootPx(): number {
-  const feet = document.querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
+/**
+ * Returns how far above the screen's lower edge a message has to stand so that it doesn't cover the buttons of the dialog,
+ * sheet, map or page in sight: the user may want them next.
+ */
+function footPx(message: DOMRect): number {
+  const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
+  const feet = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
   const inSight = [...feet].map(foot => foot.getBoundingClientRect())
   // On a phone on its side they may stand beside the content.
   const below = inSight.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
-  const highest = Math.max(0, ...below.map(({ top }) => innerHeight - top))
+  // Below a dialog in the middle of the screen there may be room for the message.
+  const inTheWay = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
+  const highest = Math.max(0, ...inTheWay.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx
 }

@@ -26,7 +26,9 @@ export function PlainDialog({ title, actions, place = 'middle', check, children 
         {children && <div className={styles.content}>{Children.map(children, explained)}</div>}
         {check && <div className={styles.check}>{check}</div>}
       </div>
-      <div className={styles.actions}>{actions}</div>
+      <div className={styles.actions} data-foot>
+        {actions}
+      </div>
     </div>
   )
 }
@@ -68,7 +70,11 @@ export function GlassDialog({ title, picture, children, actions }: GlassDialogPr
         <Dialog.Title className={`${styles.glassTitle} ${text.headlineSmall}`}>{title}</Dialog.Title>
         {Children.map(children, explained)}
       </div>
-      {actions && <div className={styles.glassActions}>{actions}</div>}
+      {actions && (
+        <div className={styles.glassActions} data-foot>
+          {actions}
+        </div>
+      )}
     </div>
   )
 }

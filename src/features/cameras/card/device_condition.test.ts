@@ -71,12 +71,12 @@ it('tells when a device was last heard of, whether the cloud counts in seconds o
   const text = (lastSyncTimestamp?: number, statusToldAt?: number) =>
     lastSyncText({ lastSyncTimestamp, statusToldAt }, now)
   expect(text(now - 59_000)).toBe('Synced just now')
-  expect(text((now - hourMs) / 1000)).toBe('Synced 1 hour ago')
-  expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18 days ago')
+  expect(text((now - hourMs) / 1000)).toBe('Synced 1\u00a0hour\u00a0ago')
+  expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18\u00a0days\u00a0ago')
   expect(text(undefined)).toBe('Not synced yet')
   // The first moment of the year 1, by which some clouds mean "never".
   expect(text(-62_135_596_800_000)).toBe('Not synced yet')
   // It may have called since.
-  expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4 days')
-  expect(text(now - hourMs, now - 60_000)).toBe('Synced 1 hour ago')
+  expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4\u00a0days')
+  expect(text(now - hourMs, now - 60_000)).toBe('Synced 1\u00a0hour\u00a0ago')
 })

@@ -115,7 +115,6 @@ export default function MarkerFormSheet({ form }: FormProps) {
       onClose={leave}
       footer={
         <>
-          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
           <Button
             look="filled"
             disabled={!canSave}
@@ -126,6 +125,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
           >
             {isCounting ? texts.photoOf(sending.photo, sending.of) : texts.save}
           </Button>
+          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
         </>
       }
     >

@@ -73,6 +73,9 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
       onClose={() => work.close()}
       footer={
         <>
+          <Button look="filled" disabled={!isKnown} onClick={edit}>
+            {shared ? texts.save : texts.edit}
+          </Button>
           <Button
             onClick={() => {
               track('Map Marker_View_Directions')
@@ -80,9 +83,6 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             }}
           >
             {texts.directions}
-          </Button>
-          <Button look="filled" disabled={!isKnown} onClick={edit}>
-            {shared ? texts.save : texts.edit}
           </Button>
         </>
       }

@@ -116,7 +116,6 @@ export default function ToolFormSheet({ form }: FormProps) {
       onClose={leave}
       footer={
         <>
-          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
           <Button
             look="filled"
             disabled={!form.hasChanges}
@@ -126,6 +125,7 @@ export default function ToolFormSheet({ form }: FormProps) {
           >
             {texts.save}
           </Button>
+          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
         </>
       }
     >

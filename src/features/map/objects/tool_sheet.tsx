@@ -54,10 +54,10 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
           <SoilsFooter bloc={soils} />
         ) : (
           <>
-            {isLine && first && <Button onClick={showWay}>{objectsTexts.directions}</Button>}
             <Button look="filled" disabled={details.data === undefined} onClick={edit} {...marked('map_tool_edit')}>
               {shared ? objectsTexts.save : objectsTexts.edit}
             </Button>
+            {isLine && first && <Button onClick={showWay}>{objectsTexts.directions}</Button>}
           </>
         )
       }
