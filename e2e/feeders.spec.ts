@@ -172,8 +172,8 @@ test('who leaves while a program is being made stays where they are, and no name
   const programs = (await ask('GET', '/api/v1/feeder/programs')) as { id: number; name: string }[]
   await ask('DELETE', `/api/v1/feeder/program/${programs.find(({ name }) => name === 'Before sunrise')?.id}`)
   await press(page, 'Save')
-  await expect(page.getByText('This program is gone. Someone deleted it.')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'This program is gone' })).toBeVisible()
+  await expect(page.getByText('Someone deleted it')).toHaveCount(1)
 })
 
 test('a line that hangs keeps nobody on the page of a program, and its card shows what is under way', async ({

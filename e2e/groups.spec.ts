@@ -98,9 +98,15 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
   await cloud.break({ match: 'POST /api/v1/device-management/group/', status: 400 })
-  await page.getByRole('button', { name: 'Save' }).tap()
+  // With large text the dialog reaches down to where messages usually stand.
+  const largeText = await page.addStyleTag({ content: 'html { font-size: 190% }' })
+  const save = page.getByRole('button', { name: 'Save' })
+  await save.tap()
   // What was chosen is still there, for another try.
-  await expect(page.getByText('Try again')).toBeVisible()
+  const message = await page.getByText('Try again').boundingBox()
+  const button = await save.boundingBox()
+  expect((message?.y ?? 0) + (message?.height ?? 0)).toBeLessThanOrEqual(button?.y ?? 0)
+  await largeText.evaluate(style => (style as Element).remove())
   await cloud.mend()
   await expect(page.getByLabel('Beaver Pond')).toBeChecked()
   await page.getByRole('button', { name: 'Save' }).tap()

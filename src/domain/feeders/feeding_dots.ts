@@ -9,13 +9,16 @@ export interface FeederTimeSlotDot {
   readonly isEnabled: boolean
 }
 
-export const defaultColor = '#eb3843'
-const nothingFeeds: FeederTimeSlotDot = { color: '#f44336', isCompleted: false, isEnabled: false }
+/** Of the usual program. The server has red for it, which the app keeps for what needs attention. */
+export const defaultColor = '#eeeeee'
+const serversDefaultColor = '#eb3843'
+const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
-/** "0x80EB3843" without its transparency. Black where the cloud writes something else. */
+/** "0x8048CAE4" without its transparency. Black where the server writes something else. */
 export function dotColor(text: string): string {
-  const [, color = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
-  return `#${color.toLowerCase()}`
+  const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
+  const color = `#${digits.toLowerCase()}`
+  return color === serversDefaultColor ? defaultColor : color
 }
 
 /** The day of the feeder that a status tells of, as "2024-05-31". */

@@ -45,14 +45,14 @@ it.each<[string, FeederProgramModel[], FeederProgramStatus[], string]>([
   ['nothing told of the day', [program(1, blue)], [], ''],
   ['no longer on this weekday', [program(1, blue, true, [slot({ isEnabled: false })])], [status(1, false)], ''],
   ['fed before its times were changed', [program(1, blue, true, [])], [status(1, true)], '#0000ff done'],
-  ['a deleted program', [program(2, blue, true, [])], [status(undefined, true, red)], '#eb3843 done'],
+  ['a deleted program', [program(2, blue, true, [])], [status(undefined, true, red)], '#eeeeee done'],
   [
     'the usual colour first',
     [program(1, blue), program(2, red)],
     [status(1, true), status(2, false)],
-    '#eb3843 open, #0000ff done',
+    '#eeeeee open, #0000ff done',
   ],
-  ['no program at all', [], [], '#f44336 bar'],
+  ['no program at all', [], [], '#7b7c81 bar'],
 ])('a day shows what its programs do: %s', (_, programs, statuses, shown) => {
   const dots = dotsOn(wednesday, 9, wednesday, programs, statuses)
   const look = dots.map(

@@ -22,7 +22,9 @@ export function ChatMessages() {
   useEndInSight(scroller, messages.length)
   const state = useValue(bloc.chat.handoverState)
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
-  const isPast = ({ systemKey }: ChatMessageModel) => systemKey === 'connectingToAgent' && !isLooking
+  // Only the current search for a person is shown, not the earlier ones.
+  const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
+  const isPast = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
 
   return (

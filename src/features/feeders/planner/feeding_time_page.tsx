@@ -166,18 +166,14 @@ function useGone(
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
   const present = data?.find(({ id }) => id === program?.id)
   const isKnown = program !== undefined && data !== undefined && status === 'ready'
-  const gone = !isKnown
-    ? undefined
-    : !present
-      ? texts.programGone
-      : slot && !present.timeSlots.some(({ id }) => id === slot.id)
-        ? texts.timeGone
-        : undefined
+  const isProgramGone = isKnown && !present
+  const isTimeGone = isKnown && slot !== undefined && present?.timeSlots.some(({ id }) => id === slot.id) === false
   useEffect(() => {
-    if (!gone) return
+    if (!isProgramGone && !isTimeGone) return
     close()
-    feedback.showMessage(`${gone}. ${texts.goneHint}`, { type: 'error' })
-  }, [gone, close, feedback])
+    // The program's own page, which shows again, says by itself that the program is gone.
+    if (isTimeGone) feedback.showMessage(`${texts.timeGone}. ${texts.goneHint}`, { type: 'error' })
+  }, [isProgramGone, isTimeGone, close, feedback])
 }
 
 function Part({ title, children }: { readonly title: string; readonly children: ReactNode }) {
