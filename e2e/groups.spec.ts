@@ -103,9 +103,11 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   const save = page.getByRole('button', { name: 'Save' })
   await save.tap()
   // What was chosen is still there, for another try.
-  const message = await page.getByText('Try again').boundingBox()
-  const button = await save.boundingBox()
-  expect((message?.y ?? 0) + (message?.height ?? 0)).toBeLessThanOrEqual(button?.y ?? 0)
+  await expect(async () => {
+    const message = await page.getByText('Try again').boundingBox()
+    const button = await save.boundingBox()
+    expect((message?.y ?? 0) + (message?.height ?? 0)).toBeLessThanOrEqual(button?.y ?? 0)
+  }).toPass()
   await largeText.evaluate(style => (style as Element).remove())
   await cloud.mend()
   await expect(page.getByLabel('Beaver Pond')).toBeChecked()

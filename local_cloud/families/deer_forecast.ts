@@ -1,13 +1,7 @@
-import { getMoonIllumination, getMoonTimes, getTimes } from 'suncalc'
+import { getMoonIllumination, getMoonTimes } from 'suncalc'
 import { type Call, type Family, ok, Refusal } from '../family'
 import { dayMs, hourMs, instantAt, isoIn, wallClock } from '../world/clock'
-import { compassPoint, skyAt } from '../world/sky'
-
-interface Place {
-  readonly lat: number
-  readonly lon: number
-  readonly zone: string
-}
+import { compassPoint, type Place, skyAt, sunTimesAt } from '../world/sky'
 
 const usualZone = 'US/Central'
 const ratings = ['bad', 'poor', 'ok', 'good', 'great'] as const
@@ -37,8 +31,8 @@ const english = (value: number) => ({ english: value })
 function hourAt(at: number, place: Place, daysToPeak: number) {
   const sky = skyAt(at, place.zone)
   const normalized = Math.round(movementAt(at, place, daysToPeak) * 100) / 100
-  const { sunrise, sunset } = getTimes(new Date(at), place.lat, place.lon)
-  const isNight = sunrise && sunset ? at < sunrise.getTime() || at > sunset.getTime() : false
+  const { sunrise, sunset } = sunTimesAt(at, place)
+  const isNight = sunrise && sunset ? at < sunrise || at > sunset : false
   return {
     fctTime: isoIn(place.zone, at),
     temp: english(sky.temperature),
@@ -75,7 +69,7 @@ function moonOf(start: number, end: number, { lat, lon, zone }: Place) {
 }
 
 function dayFrom(start: number, end: number, place: Place, peak: string) {
-  const { zone, lat, lon } = place
+  const { zone } = place
   const noon = start + dayMs / 2
   const date = isoIn(zone, start).slice(0, 10)
   const daysToPeak = daysToNearest(peak, date)
@@ -89,7 +83,7 @@ function dayFrom(start: number, end: number, place: Place, peak: string) {
   const [morning, evening] = [best(3, 12), best(12, 22)]
   const isMorning = morning.prediction.normalized > evening.prediction.normalized
   const sky = skyAt(noon, zone)
-  const sun = getTimes(new Date(noon), lat, lon)
+  const sun = sunTimesAt(noon, place)
   const phase = Math.round(getMoonIllumination(new Date(noon)).phase * 8) % 8
   return {
     date: `${date}T00:00:00Z`,
@@ -106,8 +100,8 @@ function dayFrom(start: number, end: number, place: Place, peak: string) {
     pop: sky.chance,
     avgMslp: sky.pressure,
     qpf24hr: english(Math.round(hours.reduce((sum, { qpf }) => sum + qpf.english, 0) * 100) / 100),
-    sunrise: sun.sunrise && isoIn(zone, sun.sunrise.getTime()),
-    sunset: sun.sunset && isoIn(zone, sun.sunset.getTime()),
+    sunrise: sun.sunrise && isoIn(zone, sun.sunrise),
+    sunset: sun.sunset && isoIn(zone, sun.sunset),
     ...moonOf(start, end, place),
     moonPhase: { phaseCode: moonCodes[phase], ageOfMoon: Math.round(phase * 3.7) },
     medians: {

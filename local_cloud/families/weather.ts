@@ -61,7 +61,7 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
         location,
         ...momentOf(at, location.timezone, 'MI', 'IN'),
         precipitationIN: skyAt(at, location.timezone).rainIn,
-        sunmoon: sunAndMoonAt(at, location.timezone),
+        sunmoon: sunAndMoonAt(at, { ...location, zone: location.timezone }),
       },
     }
   },
@@ -90,7 +90,7 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
         precipIN: noon.rainIn,
         summary: noon.summary,
         icon: noon.icon,
-        sunmoon: sunAndMoonAt(at, zone),
+        sunmoon: sunAndMoonAt(at, { ...location, zone }),
       }
     })
     return { dailyForecast: { __typename: 'DailyForecastResponse', location, periods } }

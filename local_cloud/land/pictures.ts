@@ -24,11 +24,14 @@ export async function paint(tile: Tile, size: number, colourAt: Paint): Promise<
 
 export type Sampled = (column: number, row: number) => number
 
+/** How far beyond a tile's lower and right edge its drawing looks: `sunlight` compares the heights of two places. */
+const beyondM = 24
+
 /** Gentle shapes are worked out every so many metres and drawn smoothly in between, which is many times faster. */
 export function sampled(tile: Tile, size: number, field: (x: number, y: number) => number, gapM = 24): Sampled {
   const { left: west, top: north, step } = gridOf(tile, size)
   const gap = Math.max(2, Math.min(16, Math.floor(gapM / step)))
-  const width = Math.ceil(size / gap) + 3
+  const width = Math.ceil((size + beyondM / step) / gap) + 3
   const values = Float64Array.from({ length: width * width }, (_, index) =>
     field(west + (index % width) * gap * step, north + Math.floor(index / width) * gap * step),
   )

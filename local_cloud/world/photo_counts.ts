@@ -1,7 +1,8 @@
 import { dayMs, hourMs, instantAt, isoIn, minuteMs, wallClock } from './clock'
+import type { Device } from './device'
 import type { Media } from './media'
 import { directionAt, moonPhases, weatherAt } from './media_json'
-import { sunAndMoonAt } from './sky'
+import { sunTimesAt } from './sky'
 
 // How the cloud sorts what the cameras have seen before it counts it.
 
@@ -14,20 +15,20 @@ function directionOf({ device, takenAt, type }: Media): string {
 const sunHours = new Map<string, readonly [rise: number, set: number]>()
 
 /** By the camera's clock, in milliseconds since its midnight. */
-function sunOf(wall: number, at: number, zone: string): readonly [rise: number, set: number] {
-  const key = `${zone}${Math.floor(wall / dayMs)}`
+function sunOf(wall: number, at: number, device: Device): readonly [rise: number, set: number] {
+  const { id, latitude: lat, longitude: lon, timezone: zone } = device
+  const key = `${id} ${Math.floor(wall / dayMs)}`
   const known = sunHours.get(key)
   if (known) return known
-  const { sunrise, sunset } = sunAndMoonAt(at, zone)
-  const [rise, set] = [sunrise, sunset].map(time => wallClock(Date.parse(time), zone) % dayMs)
-  const hours = [rise ?? 0, set ?? 0] as const
+  const { sunrise = 0, sunset = 0 } = sunTimesAt(at, { lat, lon, zone })
+  const hours = [wallClock(sunrise, zone) % dayMs, wallClock(sunset, zone) % dayMs] as const
   sunHours.set(key, hours)
   return hours
 }
 
-function sunPhaseOf({ takenAt, device: { timezone } }: Media): string {
-  const wall = wallClock(takenAt, timezone)
-  const [rise, set] = sunOf(wall, takenAt, timezone)
+function sunPhaseOf({ takenAt, device }: Media): string {
+  const wall = wallClock(takenAt, device.timezone)
+  const [rise, set] = sunOf(wall, takenAt, device)
   const clock = wall % dayMs
   if (Math.abs(clock - rise) < hourMs) return 'Dawn'
   if (Math.abs(clock - set) < hourMs) return 'Dusk'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { dayMs, hourMs } from './clock'
-import { skyAt } from './sky'
+import { skyAt, sunAndMoonAt } from './sky'
 
 it('has no moment that is warmer or colder than its day', () => {
   const firstMidnight = Date.UTC(2026, 11, 28, 6)
@@ -12,5 +12,14 @@ it('has no moment that is warmer or colder than its day', () => {
       expect(sky.temperature).toBeLessThanOrEqual(highest)
       expect(sky.temperature).toBeGreaterThanOrEqual(lowest)
     }
+  }
+})
+
+it('tells the real sunrise and sunset of the place, at any hour of its day', () => {
+  const austin = { lat: 30.27, lon: -97.74, zone: 'America/Chicago' }
+  for (const hour of ['00:30', '12:00', '23:30']) {
+    const { sunrise, sunset } = sunAndMoonAt(Date.parse(`2026-12-30T${hour}-06:00`), austin)
+    expect(sunrise).toMatch(/^2026-12-30T07:2/)
+    expect(sunset).toMatch(/^2026-12-30T17:4/)
   }
 })

@@ -1,3 +1,4 @@
+import { getTimes } from 'suncalc'
 import { dayMs, hourMs, instantAt, isoIn, moonPhaseAt, wallClock } from './clock'
 import { moonPhases, weatherAt } from './media_json'
 
@@ -63,19 +64,33 @@ export function skyAt(at: number, zone: string) {
 const points = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ')
 export const compassPoint = (degrees: number) => points[Math.round(degrees / 22.5) % 16]
 
+export interface Place {
+  readonly lat: number
+  readonly lon: number
+  readonly zone: string
+}
+
+/** Sunrise and sunset of the day that a moment lies in. Undefined where the sun doesn't rise or set. */
+export function sunTimesAt(at: number, { lat, lon, zone }: Place) {
+  const wall = wallClock(at, zone)
+  const noon = instantAt(wall - (wall % dayMs) + dayMs / 2, zone)
+  const { sunrise, sunset } = getTimes(new Date(noon), lat, lon)
+  return { sunrise: sunrise?.getTime(), sunset: sunset?.getTime() }
+}
+
 /** Sun and moon of the day that a moment lies in, by the clock of the place. */
-export function sunAndMoonAt(at: number, zone: string) {
+export function sunAndMoonAt(at: number, place: Place) {
+  const { zone } = place
   const wall = wallClock(at, zone)
   const midnight = wall - (wall % dayMs)
-  const season = Math.cos((((at / dayMs + 10) % 365.25) / 365.25) * 2 * Math.PI)
-  const halfDay = 6 - 1.2 * season
+  const { sunrise, sunset } = sunTimesAt(at, place)
   const time = (hour: number) => isoIn(zone, instantAt(midnight + (((hour % 24) + 24) % 24) * hourMs, zone))
   const phase = moonPhaseAt(at)
   const overhead = 12 + phase * 3
   const words = (moonPhases[phase] ?? '').replace(/(?<=[a-z])(?=[A-Z])/, ' ')
   return {
-    sunrise: time(12.4 - halfDay),
-    sunset: time(12.4 + halfDay),
+    sunrise: sunrise && isoIn(zone, sunrise),
+    sunset: sunset && isoIn(zone, sunset),
     moonrise: time(overhead - 6.2),
     moonset: time(overhead + 6.2),
     moonOverhead: time(overhead),
