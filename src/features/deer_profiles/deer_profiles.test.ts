@@ -13,7 +13,7 @@ const read = (json: object) =>
 
 it('shows a day as it is written, and sends it back so', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
-  expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar 5, 2024')
+  expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
   expect(modificationToJson({ ...modificationOf(crow, now), name: 'Old Crow' })).toEqual({
     name: 'Old Crow',
     dateFirstSeen: '2023-11-02T21:15:00.000',

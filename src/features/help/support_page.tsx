@@ -101,11 +101,17 @@ interface FactProps {
 }
 
 function Words({ icon, name, value }: FactProps) {
+  const [start, host] = value.split('@')
   return (
     <>
       <Icon of={icon} />
       <span className={styles.words}>
-        <span className={text.bodyLarge}>{value}</span>
+        <span className={text.bodyLarge}>
+          {start}
+          {/* A long email address breaks here, and not in the middle of a word. */}
+          {host !== undefined && <wbr />}
+          {host !== undefined && `@${host}`}
+        </span>
         <span className={`${styles.second} ${text.bodyMedium}`}>{name}</span>
       </span>
     </>

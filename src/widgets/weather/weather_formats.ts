@@ -5,6 +5,7 @@ import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../.
 import { shortMonthName, spokenTimeOfDay, twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
+import { unbroken } from '../../utils/text'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
 import { weatherTexts as texts } from './weather_texts'
 
@@ -52,7 +53,7 @@ export const dateText = (date: Temporal.PlainDate): string =>
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
   const month = shortMonthName(date)
-  return AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`
+  return unbroken(AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`)
 }
 
 /** In hundredths of an inch of mercury, the finest that anybody measures. */
