@@ -20,6 +20,7 @@ import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { breakableText } from '../../widgets/frames/with_breaks'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
@@ -101,17 +102,11 @@ interface FactProps {
 }
 
 function Words({ icon, name, value }: FactProps) {
-  const [start, host] = value.split('@')
   return (
     <>
       <Icon of={icon} />
       <span className={styles.words}>
-        <span className={text.bodyLarge}>
-          {start}
-          {/* A long email address breaks here, and not in the middle of a word. */}
-          {host !== undefined && <wbr />}
-          {host !== undefined && `@${host}`}
-        </span>
+        <span className={text.bodyLarge}>{breakableText(value)}</span>
         <span className={`${styles.second} ${text.bodyMedium}`}>{name}</span>
       </span>
     </>

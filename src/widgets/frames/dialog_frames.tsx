@@ -3,6 +3,7 @@ import { Children, type ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import styles from './dialog_frames.module.css'
+import { breakableText } from './with_breaks'
 
 interface PlainDialogProps {
   readonly title: ReactNode
@@ -34,7 +35,7 @@ export function PlainDialog({ title, actions, place = 'middle', check, children 
 }
 
 const explained = (child: ReactNode) =>
-  typeof child === 'string' ? <Dialog.Description render={<span />}>{child}</Dialog.Description> : child
+  typeof child === 'string' ? <Dialog.Description render={<span />}>{breakableText(child)}</Dialog.Description> : child
 
 interface DialogTextButtonProps {
   readonly label: string

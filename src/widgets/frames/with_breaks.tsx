@@ -1,0 +1,18 @@
+import { Fragment, type ReactNode } from 'react'
+
+/** Lets a line end between the parts. Unlike a space, that isn't copied with the text. */
+function withBreaks(parts: readonly string[]): ReactNode {
+  return parts.map((part, at) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+    <Fragment key={at}>
+      {at > 0 && <wbr />}
+      {part}
+    </Fragment>
+  ))
+}
+
+/** A text whose email addresses may break before the "@". */
+export const breakableText = (text: string): ReactNode => (text.includes('@') ? withBreaks(text.split(/(?=@)/)) : text)
+
+/** A long number that may break after every fourth digit. */
+export const breakableNumber = (digits: string): ReactNode => withBreaks(digits.match(/.{1,4}/g) ?? [])
