@@ -8,6 +8,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { monthName, spokenTimeOfDay } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
+import { unbroken } from '../../utils/text'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
@@ -60,7 +61,7 @@ function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
       ? texts.tomorrow
       : weekdayNames[date.dayOfWeek - 1]
   const month = monthName(date)
-  return `${name} (${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`
+  return `${name} ${unbroken(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
 }
 
 /** The names of the forecast on those of the drawings. */

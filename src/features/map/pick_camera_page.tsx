@@ -70,12 +70,12 @@ export default function PickCameraPage({
         </Button>
       }
     >
+      <p className={`${styles.hint} ${text.bodyMedium}`} role="status">
+        {picked?.name ?? texts.hint}
+      </p>
       <div className={styles.area}>
         {map && <ThingsOnMap label={texts.cameras} things={cameras.map(toThing)} onChoose={setPickedId} />}
         <MapWidget configuration={configuration} onMapReady={open} />
-        <p className={`${styles.hint} ${text.bodyMedium}`} role="status">
-          {picked?.name ?? texts.hint}
-        </p>
       </div>
     </PageFrame>
   )
