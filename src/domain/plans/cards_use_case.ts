@@ -1,7 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/operations/payment_cards'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
