@@ -43,7 +43,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useAttention } from './use_attention'
+import { useMapPlace } from './use_map_place'
 import { useUserPlace } from './use_user_place'
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
@@ -251,11 +251,11 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onLeft }: LocateButtonProps) {
   const findUser = useUserPlace(onLeft)
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   const locate = async () => {
-    const isAttentive = attend()
+    const isStillHere = rememberPlace()
     const point = await findUser()
-    if (point && isAttentive()) map.view.moveCamera({ point, zoom: closeZoom })
+    if (point && isStillHere()) map.view.moveCamera({ point, zoom: closeZoom })
   }
   const tap = () => {
     onTap()
@@ -297,11 +297,11 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   const toggle = async () => {
-    const isAttentive = attend()
+    const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasCompass())
-    if (!isAttentive()) return
+    if (!isStillHere()) return
     if (!canTurn) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
       return

@@ -34,7 +34,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
-import { useAttention } from './use_attention'
+import { useMapPlace } from './use_map_place'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
@@ -130,10 +130,10 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const heatMap = useInstance(HeatMapBloc)
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   const locate = async (): Promise<void> => {
-    const isAttentive = attend()
-    if ((await bloc.locate()) || !isAttentive()) return
+    const isStillHere = rememberPlace()
+    if ((await bloc.locate()) || !isStillHere()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
       // Where it tells what was seen, the map stays.
@@ -150,8 +150,8 @@ function useLocationButton(): () => Promise<void> {
     } else if (compass === 'currentLocation') {
       const looking = hasCompass()
       bloc.turnWithPhone()
-      const isAttentive = attend()
-      if (!(await looking) && isAttentive())
+      const isStillHere = rememberPlace()
+      if (!(await looking) && isStillHere())
         feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
     } else await locate()
   }

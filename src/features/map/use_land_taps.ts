@@ -9,7 +9,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
 import { askLand, type LandSummary } from './land_summary'
 import { mapTexts as texts } from './map_texts'
-import { useAttention } from './use_attention'
+import { useMapPlace } from './use_map_place'
 
 const soonMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, soonMs)
@@ -20,7 +20,7 @@ const LandSheet = loadLater(() => import('./land_sheet'))
 export function useLandTaps(): (map: MapController) => void {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(CameraMapBloc)
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   return useCallback(
     map => {
       let taps = 0
@@ -29,13 +29,13 @@ export function useLandTaps(): (map: MapController) => void {
         bloc.select(undefined)
         // What was said of the place before would stand over this one.
         feedback.forgetMessage()
-        const isAttentive = attend()
+        const isStillHere = rememberPlace()
         const tap = ++taps
         const first = ask()
         // One sentence is no reason for a sheet.
         const soon = await Promise.race([first.catch(() => undefined), new Promise<undefined>(wait)])
         if (tap !== taps) return false
-        if (!isAttentive()) return true
+        if (!isStillHere()) return true
         if (soon?.length === 0) {
           feedback.showMessage(texts.mapNothingFoundAtThatLocation, { staticText: true })
           return true
@@ -62,6 +62,6 @@ export function useLandTaps(): (map: MapController) => void {
         }
       }
     },
-    [feedback, bloc, attend],
+    [feedback, bloc, rememberPlace],
   )
 }

@@ -5,7 +5,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationDialog } from './location_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useAttention } from './use_attention'
+import { useMapPlace } from './use_map_place'
 
 /**
  * Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. `onLeft` hears of who leaves it
@@ -14,13 +14,13 @@ import { useAttention } from './use_attention'
 export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   return useCallback(async () => {
     for (;;) {
-      const isAttentive = attend()
+      const isStillHere = rememberPlace()
       const point = await location.getCurrentLocation()
       if (point) return point
-      if (!isAttentive()) return undefined
+      if (!isStillHere()) return undefined
       const status = location.status.value
       if (status !== 'permissionDenied' && status !== 'locationDisable') {
         feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
@@ -31,5 +31,5 @@ export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordin
         return undefined
       }
     }
-  }, [location, feedback, attend, onLeft])
+  }, [location, feedback, rememberPlace, onLeft])
 }

@@ -12,7 +12,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useAttention } from '../use_attention'
+import { useMapPlace } from '../use_map_place'
 import { Line } from './object_sheet'
 import styles from './object_sheet.module.css'
 import type { SoilsBloc } from './soils_bloc'
@@ -84,15 +84,15 @@ export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const attend = useAttention()
+  const rememberPlace = useMapPlace()
   if (!chosen) return null
   const save = async () => {
     feedback.forgetMessage()
-    const isAttentive = attend()
+    const isStillHere = rememberPlace()
     setSaving(true)
     try {
       await bloc.save(chosen)
-      if (bloc.state.value.chosen !== chosen || !isAttentive()) return
+      if (bloc.state.value.chosen !== chosen || !isStillHere()) return
       feedback.showMessage(texts.soilSaved, { type: 'successful' })
       bloc.choose(undefined)
     } catch (error) {
