@@ -16,7 +16,8 @@ export function installPackages() {
   const isCurrent = existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs
   if (isCurrent) return
   console.log('Installing packages…')
-  run('npm', ['ci', '--no-audit', '--no-fund'])
+  // Only errors: the packages that ask for a newer Node work with all versions named in the README.
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 
 function findOnPath(names) {
@@ -35,10 +36,12 @@ export function installChromium() {
   console.log('Installing Chromium…')
   if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    const aptGet = (...args) => spawnSync('apt-get', args, { stdio: ['ignore', 'inherit', 'inherit'], env })
-    aptGet('update')
-    aptGet('install', '-y', '--no-install-recommends', 'chromium')
+    const aptGet = (...args) =>
+      spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8', env })
+    const { stderr: updateErrors } = aptGet('update')
+    const { stderr: installErrors } = aptGet('install', '-y', '--no-install-recommends', 'chromium')
     if (knownChromium()) return
+    console.error(`${updateErrors}${installErrors}`)
   }
   run('npx', ['playwright', 'install', 'chromium'])
 }
