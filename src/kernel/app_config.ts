@@ -7,20 +7,20 @@ type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
 const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE', prod: 'QC-PROD' } as const
 const unknownVersion = '6.0.0.1'
 
-/** The word that marks our own names at outside services: headers, tags, events. */
+/** Prefix of our own headers, tags and events at third-party services. */
 export const namespace = 'varnel'
 
 /** The environment that this build was made for. */
 export const buildEnvironmentTag = environmentTags.prod
 
 /**
- * What the whole app reads without asking the container: whose cloud it talks to and how the user writes money.
- * Sign-in and start-up write it; what lies below them must read it at each use, since a sign-in can change it.
+ * Global state that is read without dependency injection: region, server, currency. Start-up and sign-in write it. Read it
+ * at each use instead of storing a copy, since a sign-in can change it.
  */
 export const AppConfig = {
   userRegion: 'us' as UserRegion,
   chosenHost: undefined as ChosenHost | undefined,
-  /** Base address of the user's own cloud. */
+  /** Base URL of the server for the user's region. Undefined for a user who isn't signed in. */
   hostUrl: undefined as string | undefined,
   appVersion: undefined as string | undefined,
   appVersionWithBuild: undefined as string | undefined,
@@ -32,18 +32,18 @@ export const AppConfig = {
     this.appVersionWithBuild ??= `${version} (${buildNumber})`
   },
 
-  /** Where the phone is, as far as its clock tells. Nobody is asked for their position. */
+  /** Region according to the phone's time zone, which needs no location permission. */
   get phoneRegion(): UserRegion {
     return phoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
   },
-  /** Whose terms and support are meant. Who isn't signed in has no region of their own yet. */
+  /** Region that decides on terms and support: the user's, or the phone's before sign-in. */
   get region(): UserRegion {
     return this.hostUrl === undefined ? this.phoneRegion : this.userRegion
   },
   get version(): string {
     return this.appVersion ?? unknownVersion
   },
-  /** For people: tells the build, and the environment unless it is the real one. */
+  /** Version as shown to users: with the build number, and with the environment unless it is production. */
   get versionLabel(): string {
     const version = this.appVersionWithBuild ?? this.version
     return this.environment === 'prod' ? version : `${version} [${environmentTags[this.environment]}]`

@@ -1,14 +1,14 @@
 type Handler = () => void
 
-/** What opens within this time takes over the entries of what has closed. */
-const restMs = 1000
+/** Something that opens within this time reuses the history entries of what has just closed. */
+const reuseMs = 1000
 
-/** What the phone's back button does: the newest handler decides (an open dialog, then the top page). */
+/** Handlers of the phone's back button. The newest one is called: an open dialog's, then the top page's. */
 export class BackButton {
   readonly #handlers: Handler[] = []
   #changed: Handler = () => {}
 
-  /** Answers how to take the handler away again. */
+  /** Returns a function that removes the handler. */
   add(handler: Handler): () => void {
     this.#handlers.push(handler)
     this.#changed()
@@ -24,52 +24,52 @@ export class BackButton {
   }
 
   /**
-   * Ties it to the browser's back. A page can't cancel a step back, so one extra entry stands in the history for each
-   * handler: the browser consumes these instead of leaving the app. They are made when the handlers come, after a tap.
-   * Entries that a page adds between two steps back, without a tap, are skipped by the browser.
+   * Connects the handlers to the browser's back navigation, which a page can't cancel. So the history has one extra entry
+   * for each handler, which the browser consumes instead of leaving the app. Entries are added together with their handler,
+   * after a tap: browsers skip entries that a page adds between two steps back without user interaction.
    *
-   * What the app closes by itself leaves its entries to what opens next. When nothing does, one step takes them back.
-   * However long the browser takes for that, it isn't asked again, which would lead out of the app. The user may press
-   * back meanwhile, and nothing tells their step from ours: what goes beyond ours is theirs.
+   * When the app itself closes something, what opens next reuses its entry. If nothing opens, one `history.go()` removes
+   * the surplus. It is never repeated, however slow the browser is: a second one would leave the app. The user may press
+   * back in the meantime, and `popstate` doesn't say who caused it, so steps beyond the requested number are the user's.
    */
   connect(window: Window): void {
     const { history } = window
-    // Each extra entry holds its number, which also outlasts a reload.
+    // The state of each extra entry is its number, which survives a reload.
     let entries = numberOf(history.state)
-    /** How many entries we have asked to go back over and haven't yet. */
-    let underWay = 0
-    let rest: ReturnType<typeof setTimeout> | undefined
+    /** Steps back that `history.go()` was asked for and that haven't happened yet. */
+    let pendingSteps = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
     const frames = new FrameSteps(window)
-    const takeBack = () => {
-      const wanted = this.#handlers.length
-      if (underWay > 0 || entries <= wanted) return
-      underWay = entries - wanted
-      history.go(frames.stepsBack(entries, wanted))
+    const removeSurplus = () => {
+      const needed = this.#handlers.length
+      if (pendingSteps > 0 || entries <= needed) return
+      pendingSteps = entries - needed
+      history.go(frames.stepsBack(entries, needed))
     }
     const sync = () => {
-      if (underWay > 0) return
+      if (pendingSteps > 0) return
       while (entries < this.#handlers.length) {
         history.pushState(++entries, '')
         frames.noteEntry(entries)
       }
-      clearTimeout(rest)
-      // The user's own step would get lost among those of a frame.
-      rest = setTimeout(takeBack, frames.areThere ? 0 : restMs)
+      clearTimeout(timer)
+      // With frame entries in the history, the user's next step back could go unnoticed: don't wait for it.
+      timer = setTimeout(removeSurplus, frames.areThere ? 0 : reuseMs)
     }
     window.addEventListener('popstate', ({ state }) => {
       const steps = Math.max(0, entries - numberOf(state))
-      const wasPressed = steps > underWay
-      underWay = Math.max(0, underWay - steps)
+      const wasPressed = steps > pendingSteps
+      pendingSteps = Math.max(0, pendingSteps - steps)
       entries = numberOf(state)
       if (wasPressed) this.press()
-      // Some handlers go when the view has changed, which takes a moment.
+      // Some handlers are removed only after the next render.
       setTimeout(sync)
     })
-    // A step that falls on a reload would call that off.
-    window.addEventListener('beforeunload', () => clearTimeout(rest))
+    // A `history.go()` during a reload would cancel the reload.
+    window.addEventListener('beforeunload', () => clearTimeout(timer))
     this.#changed = () => queueMicrotask(sync)
-    // From before a reload.
-    takeBack()
+    // Entries from before a reload.
+    removeSurplus()
     sync()
   }
 }
@@ -79,25 +79,25 @@ function numberOf(state: unknown): number {
 }
 
 /**
- * Pages that follow one another within a frame, as a bank's do, leave entries of their own among the app's. A step over
- * those happens without a word, so nobody could tell it from a slow one: they have to be counted before.
+ * Counts history entries of iframes. Navigation within an iframe, such as a bank's pages, adds entries between the app's
+ * own. Going back over these fires no `popstate` in the app, so the number of steps has to be known beforehand.
  */
 class FrameSteps {
-  readonly #loaded = new WeakSet<EventTarget>()
+  readonly #loadedFrames = new WeakSet<EventTarget>()
   areThere = false
-  /** How long the history was when each entry of the app was new. */
+  /** `history.length` just after each of the app's entries was added. */
   readonly #lengths = new Map<number, number>()
 
   constructor(private readonly window: Window) {
-    const note = (event: Event) => {
+    const onLoad = (event: Event) => {
       const target = event.target as Element
       if (target.tagName !== 'IFRAME') return
-      // A frame's first page has no entry.
-      this.areThere ||= this.#loaded.has(target)
-      this.#loaded.add(target)
+      // The first page of a frame adds no entry.
+      this.areThere ||= this.#loadedFrames.has(target)
+      this.#loadedFrames.add(target)
     }
-    // These events don't rise to the window.
-    window.document.addEventListener('load', note, true)
+    // `load` events of frames don't bubble.
+    window.document.addEventListener('load', onLoad, true)
   }
 
   noteEntry(entry: number): void {
@@ -107,7 +107,8 @@ class FrameSteps {
   stepsBack(from: number, to: number): number {
     const length = this.#lengths.get(to + 1)
     if (!this.areThere || length === undefined) return to - from
-    // The history ends with a new entry: only so its length tells where one stands. A very long one tells nothing.
+    // A new entry drops everything after it, so that `history.length` is the current position. Browsers cap the length;
+    // beyond the cap it says nothing, hence the minimum below.
     this.window.history.pushState(from, '')
     return Math.min(to - from - 1, length - 1 - this.window.history.length)
   }

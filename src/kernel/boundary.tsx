@@ -2,13 +2,13 @@ import { Component, type ReactNode } from 'react'
 import { reportFault } from './faults'
 
 interface BoundaryProps {
-  /** Names the view in the log. */
+  /** Name of the view in the log. */
   readonly where: string
   readonly failed: (tryAgain: () => void) => ReactNode
   readonly children: ReactNode
 }
 
-/** Keeps one broken view from taking the app down. */
+/** Error boundary: a view that throws while rendering is replaced by `failed`, and the rest of the app stays. */
 export class Boundary extends Component<BoundaryProps> {
   override state = { isBroken: false }
 

@@ -1,11 +1,11 @@
 /**
- * How long ago a moment of `Date.now()` was. The page's own clock stands still while the phone sleeps, this one doesn't;
- * when somebody has set it back nobody knows, and the moment counts as long gone.
+ * Milliseconds since a `Date.now()` timestamp. Unlike `performance.now()` this includes the time that the phone was asleep.
+ * Infinity if the clock was set back since, so that anything cached counts as outdated.
  */
 export function ageMs(moment: number): number {
   const age = Date.now() - moment
   return age < 0 ? Number.POSITIVE_INFINITY : age
 }
 
-/** For what is told to the minute. */
+/** Minutes since 1970. Changes once a minute, for values that are shown to the minute. */
 export const thisMinute = (): number => Math.floor(Date.now() / 60_000)

@@ -1,6 +1,6 @@
 import { defineTexts } from './texts'
 
-/** What many screens say in the same words. */
+/** Texts shared by many pages. */
 export const commonTexts = defineTexts({
   appName: 'Quarrow Cam',
   noInternetConnectionTitle: 'You’re offline',

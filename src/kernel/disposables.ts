@@ -7,10 +7,10 @@ interface Watcher {
   closed(owner: object): void
 }
 
-/** Tests watch for owners that are never disposed; in the app nobody does. */
+/** Hook for tests that look for owners that are never disposed. Unset in the app. */
 export const ownersWatched: { by?: Watcher } = {}
 
-/** Everything a class has opened, closed as a whole. What is added after that is closed at once. */
+/** The resources of an owner, disposed together in reverse order. Anything added after that is disposed at once. */
 export class Disposables {
   #opened: Closable[] | undefined = []
 

@@ -1,13 +1,14 @@
 /**
- * Why something that the user waits for didn't work, in the few kinds that a screen tells apart:
- * - `refused`: the cloud said no; `code` is its own word for why, `status` the HTTP status
- * - `outage`: an error came from the cloud that isn't its word, or from a gateway before it; `status` is that answer's
- * - `unreachable`: no connection came about
- * - `timedOut`: no answer within the limit
- * - `cancelled`: the caller gave up waiting
- * - `unclear`: a change may have been done or not, and the cloud couldn't be asked; with a `status` it had an outage
- * - `unreadable`: an answer came, but it makes no sense
- * - `unexpected`: a fault of our own
+ * Why an action of the user failed, in the kinds that pages distinguish:
+ * - `refused`: rejected by the server; `code` is its error code, `status` the HTTP status
+ * - `outage`: an error response without our server's error format, such as a gateway's; `status` is the HTTP status
+ * - `unreachable`: no connection
+ * - `timedOut`: no response within the limit
+ * - `cancelled`: the caller stopped waiting
+ * - `unclear`: outcome unknown: a change may have been applied, and the server couldn't be asked; with a `status` if the
+ *   server had an outage
+ * - `unreadable`: the response can't be parsed
+ * - `unexpected`: an exception in the app itself
  */
 export type FailureKind =
   'refused' | 'outage' | 'unreachable' | 'timedOut' | 'cancelled' | 'unclear' | 'unreadable' | 'unexpected'
@@ -24,7 +25,7 @@ export class AppFailure extends Error {
   readonly kind: FailureKind
   readonly status: number | undefined
   readonly code: string | undefined
-  /** The cloud's whole error answer, for the few callers that need more than its code. */
+  /** The complete error response, for the few callers that need more than its code. */
   readonly body: unknown
 
   constructor(kind: FailureKind, about: string, more: FailureDetails = {}) {
@@ -35,7 +36,7 @@ export class AppFailure extends Error {
     this.body = more.body
   }
 
-  /** Nobody has said no: the line was too bad. A change may have been done all the same. */
+  /** Whether the connection failed rather than the server refusing. A change may have been applied all the same. */
   get isLineLost(): boolean {
     return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'
   }

@@ -3,11 +3,11 @@ import { Subject } from 'rxjs'
 export interface Fault {
   readonly where: string
   readonly error: unknown
-  /** Something odd that the app can live with is only noted. */
+  /** An oddity is logged as a warning: the app can go on. */
   readonly kind: 'failure' | 'oddity'
 }
 
-/** What goes wrong inside the mechanisms. They stand below the log, so the log listens here. */
+/** Errors inside the lower layers. These can't import the logger, so the logger subscribes here. */
 export const faults = new Subject<Fault>()
 
 export function reportFault(where: string, error: unknown): void {
@@ -18,7 +18,7 @@ export function noteOddity(what: string): void {
   faults.next({ where: what, error: undefined, kind: 'oddity' })
 }
 
-/** Runs a step whose failure must not keep the next one from running. */
+/** Runs a step and reports its exception instead of throwing, so that the next step runs as well. */
 export function guarded(where: string, step: () => void): void {
   try {
     step()

@@ -1,6 +1,6 @@
 import { ageMs } from './clock'
 
-/** Several ask when a page opens. */
+/** Several components request the same data when a page opens: within this time a failed request isn't repeated. */
 const sameVisitMs = 3000
 
 interface Run {
@@ -10,24 +10,24 @@ interface Run {
   state: 'running' | 'ready' | 'failed'
 }
 
-/** One load for all who want the same thing, which knows how old its answer is. Never fails: it says how it went. */
+/** One request shared by all callers, with the age of its result. Never rejects: `load` reports how it went. */
 export class FreshLoad {
   #latest: Run | undefined
 
   constructor(
     private readonly load: (signal: AbortSignal) => Promise<'ready' | 'failed'>,
-    /** Who asks for a load that takes longer than that gets a new one. */
+    /** A request that has been running for longer isn't joined any more: the next call starts a new one. */
     private readonly patienceMs = Number.POSITIVE_INFINITY,
   ) {}
 
   /**
-   * Joins a load that is under way. One that has to begin `after` what the caller has just changed goes in its place,
-   * also for those who wait for it already.
+   * Joins a request in flight. With `after`, call this when you have just changed the data: it replaces the request in
+   * flight, also for the callers that already wait for it.
    */
   run(when: 'joining' | 'after' = 'joining'): Promise<void> {
-    const former = this.#latest
-    const isInTime = former?.state === 'running' && ageMs(former.startedAt) < this.patienceMs
-    if (former && isInTime && when === 'joining') return former.ended
+    const previous = this.#latest
+    const canJoin = previous?.state === 'running' && ageMs(previous.startedAt) < this.patienceMs
+    if (previous && canJoin && when === 'joining') return previous.ended
     const abort = new AbortController()
     const ended = this.load(abort.signal).then(state => {
       run.state = state
@@ -35,11 +35,11 @@ export class FreshLoad {
     })
     const run: Run = { startedAt: Date.now(), abort, ended, state: 'running' }
     this.#latest = run
-    former?.abort.abort()
+    previous?.abort.abort()
     return ended
   }
 
-  /** Whether the last answer is that young, or on its way. After a failure the next visit is a reason to ask again. */
+  /** Whether the last request started less than `forMs` ago. A failed one only counts for a moment. */
   isFresh(forMs: number): boolean {
     if (!this.#latest) return false
     const { state, startedAt } = this.#latest

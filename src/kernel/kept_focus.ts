@@ -1,66 +1,67 @@
 import { inHome } from './scope'
 
-/** In which pages and dialogs give the focus a new place themselves. */
+/** Time in which pages and dialogs place the focus themselves. */
 const settleMs = 100
 
-/** Fields are left to themselves: the focus would bring up the keyboard. */
-const reachable = 'button:not(:disabled), a[href], [tabindex="0"]'
+/** Excludes text fields: focusing one would open the keyboard. */
+const focusable = 'button:not(:disabled), a[href], [tabindex="0"]'
 const fields = 'input, textarea'
 
+/** Where a removed element was. */
 interface Gap {
   readonly list: Node | null
   readonly next: Node | null
   readonly previous: Node | null
 }
 
-type Doing =
-  /** The finger or the button is down. */
+type Interaction =
+  /** The finger or the mouse button is down. */
   | 'pressing'
-  /** Something was tapped or chosen, and what comes of it is still on its way. */
+  /** Something was tapped or chosen, and its effect may still follow. */
   | 'waiting'
-  /** Whoever has gone on to something else isn't fetched back. */
+  /** The user does something else by now: leave the focus alone. */
   | 'other'
 
 /**
- * What a user has just tapped may move, go or be switched off by that: an entry that is sorted or deleted, a button that
- * tries again. Who sees the page doesn't mind; who hears it, or has only keys, would begin anew at its top. So the focus
- * goes along with what has moved, and on to what follows where something has gone, also when a dialog had it meanwhile.
+ * Restores the focus when the tapped control is moved, removed or disabled by its own action: a list entry that is sorted
+ * or deleted, a "Try again" button. Otherwise users of a screen reader or a keyboard would start again at the top of the
+ * page. The focus follows a moved control, and goes to the next one if the control is gone, also after a dialog had it.
  */
 export class KeptFocus {
   static readonly provided = inHome(() => new KeptFocus(document))
 
   readonly #closing = new AbortController()
-  readonly #changes = new MutationObserver(changes => this.#follow(changes))
-  /** Where in a page it was last. */
+  readonly #changes = new MutationObserver(changes => this.#onChange(changes))
+  /** The last focused element on a page. */
   #place: HTMLElement | undefined
   #main: HTMLElement | null = null
   #gap: Gap | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
-  #doing: Doing = 'other'
+  #interaction: Interaction = 'other'
 
   constructor(private readonly page: Document) {
     const options = { capture: true, passive: true, signal: this.#closing.signal }
     page.addEventListener('focusin', ({ target }) => target instanceof HTMLElement && this.#watch(target), options)
-    // Some browsers give no focus to a button that is tapped: then nobody needs it.
-    const forget = ({ relatedTarget }: FocusEvent) => {
-      if (this.#doing === 'pressing' && !relatedTarget) this.#place = undefined
+    // Some browsers don't focus a tapped button: there is nothing to restore then.
+    const onFocusOut = ({ relatedTarget }: FocusEvent) => {
+      if (this.#interaction === 'pressing' && !relatedTarget) this.#place = undefined
     }
-    page.addEventListener('focusout', forget, options)
-    const note = (doing: Doing) => () => {
-      this.#doing = doing
+    page.addEventListener('focusout', onFocusOut, options)
+    const set = (interaction: Interaction) => () => {
+      this.#interaction = interaction
     }
-    page.addEventListener('pointerdown', note('pressing'), options)
-    page.addEventListener('keydown', note('other'), options)
-    // A list that has become shorter moves by itself.
-    const leave = ({ target }: Event) => {
-      if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#doing = 'other'
+    page.addEventListener('pointerdown', set('pressing'), options)
+    page.addEventListener('keydown', set('other'), options)
+    // With a gap, the list has become shorter and scrolls by itself: the user hasn't.
+    const onScroll = ({ target }: Event) => {
+      if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#interaction = 'other'
     }
-    page.addEventListener('scroll', leave, options)
-    const wait = () => {
-      this.#doing = 'waiting'
-      this.#lookSoon()
+    page.addEventListener('scroll', onScroll, options)
+    const onClick = () => {
+      this.#interaction = 'waiting'
+      this.#checkSoon()
     }
-    page.addEventListener('click', wait, options)
+    page.addEventListener('click', onClick, options)
   }
 
   dispose(): void {
@@ -70,7 +71,7 @@ export class KeptFocus {
   }
 
   #watch(focused: HTMLElement): void {
-    // Dialogs and menus stand beside the app's pages, and give the focus back.
+    // Dialogs and menus are outside `#app`, and return the focus themselves.
     if (!focused.closest('#app')) return
     clearTimeout(this.#timer)
     this.#changes.disconnect()
@@ -82,21 +83,21 @@ export class KeptFocus {
     }
   }
 
-  #follow(changes: readonly MutationRecord[]): void {
+  #onChange(changes: readonly MutationRecord[]): void {
     const place = this.#place
-    if (!place || this.#doing !== 'waiting') return
-    const gone = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(place)))
-    if (gone) this.#gap ??= { list: gone.target, next: gone.nextSibling, previous: gone.previousSibling }
-    this.#lookSoon()
+    if (!place || this.#interaction !== 'waiting') return
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(place)))
+    if (removal) this.#gap ??= { list: removal.target, next: removal.nextSibling, previous: removal.previousSibling }
+    this.#checkSoon()
   }
 
-  #lookSoon(): void {
+  #checkSoon(): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => {
       const place = this.#place
-      if (!place || this.#doing !== 'waiting' || !this.#isLost()) return
+      if (!place || this.#interaction !== 'waiting' || !this.#isLost()) return
       place.focus()
-      if (this.#isLost()) this.#goOn(place)
+      if (this.#isLost()) this.#focusNeighbor(place)
     }, settleMs)
   }
 
@@ -104,16 +105,16 @@ export class KeptFocus {
     return this.page.activeElement === null || this.page.activeElement === this.page.body
   }
 
-  /** To the next entry, the one before when it was the last, or the heading. */
-  #goOn(place: HTMLElement): void {
+  /** Focuses the next control, else the previous one, else the heading. */
+  #focusNeighbor(place: HTMLElement): void {
     const { parentElement: list, nextSibling: next, previousSibling: previous } = place
     const gap = this.#gap ?? { list, next, previous }
-    const controls = gap.list instanceof Element ? [...gap.list.querySelectorAll<HTMLElement>(reachable)] : []
-    const inSight = controls.filter(control => control.getClientRects().length > 0)
+    const controls = gap.list instanceof Element ? [...gap.list.querySelectorAll<HTMLElement>(focusable)] : []
+    const visible = controls.filter(control => control.getClientRects().length > 0)
     const heading = this.#main?.querySelector<HTMLElement>('h1') ?? this.#main
     const nearest =
-      inSight.find(control => gap.next?.contains(control)) ??
-      inSight.findLast(control => gap.previous?.contains(control)) ??
+      visible.find(control => gap.next?.contains(control)) ??
+      visible.findLast(control => gap.previous?.contains(control)) ??
       heading
     if (nearest && nearest === heading && nearest.tabIndex < 0) nearest.tabIndex = -1
     nearest?.focus({ preventScroll: true })

@@ -1,6 +1,6 @@
 /**
- * One request for all who ask for the same thing. A result, also a failed one, is handed out until someone asks for it
- * to be loaded `again`: that joins a request under way. Who has just changed something wants one that begins `after` that.
+ * Caches one request for each key, also a failed one. `again` reloads, or joins a request in flight. `after` always starts a
+ * new request: use it when you have just changed the data.
  */
 export class KeyedLoader<K, T> {
   readonly #loads = new Map<K, { result: Promise<T>; abort: AbortController; settled: boolean }>()
@@ -8,10 +8,10 @@ export class KeyedLoader<K, T> {
   constructor(private readonly fetch: (key: K, signal: AbortSignal) => Promise<T>) {}
 
   load(key: K, when: 'known' | 'again' | 'after' = 'known'): Promise<T> {
-    const known = this.#loads.get(key)
-    if (known && (when === 'known' || (when === 'again' && !known.settled))) return known.result
+    const cached = this.#loads.get(key)
+    if (cached && (when === 'known' || (when === 'again' && !cached.settled))) return cached.result
     const abort = new AbortController()
-    // Who waits for the former one is better served by the new one.
+    // Callers that wait for a replaced request get the result of the new one.
     const result: Promise<T> = this.fetch(key, abort.signal).catch(error => {
       const newer = this.#loads.get(key)
       if (newer && newer !== load && abort.signal.aborted) return newer.result
@@ -23,11 +23,11 @@ export class KeyedLoader<K, T> {
     }
     result.then(settle, settle)
     this.#loads.set(key, load)
-    known?.abort.abort()
+    cached?.abort.abort()
     return result
   }
 
-  /** Drops one result or all of them, and gives up requests under way. */
+  /** Drops one result or all of them, and aborts their requests. */
   forget(key?: K): void {
     const keys = key === undefined ? [...this.#loads.keys()] : [key]
     for (const each of keys) {

@@ -1,6 +1,6 @@
 /**
- * Marks an element for the tests that drive the app and for screen readers. Tests find it by its key, with the device
- * it belongs to and the value it shows ("deviceList_signal_Creek|Good"); a reader hears the words that `says` gives.
+ * Attributes that identify an element for end-to-end tests: its key, device and value, as in
+ * "deviceList_signal_Creek|Good". `says` is its label for screen readers.
  */
 export function marked(
   key: string,

@@ -1,42 +1,42 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from './state'
 
-/** An answer of the cloud that was asked for at a certain moment. What has changed here since then is newer. */
+/** Applies the response to one request. Local changes since the request started are newer and stay. */
 interface ListAnswer<T> {
-  /** All records there are, in their order. `toRecord` joins what the answer tells with what is known already. */
-  putAll(keys: readonly string[], toRecord: (key: string, known: T | undefined) => T): void
-  /** Some fields of some records: those that aren't in the list are left out. */
+  /** Replaces the whole list, in this order. `toRecord` merges the response into the cached record. */
+  putAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T): void
+  /** Merges some fields into existing records. Ignores keys that aren't in the list. */
   join(fields: ReadonlyMap<string, Partial<T>>): void
-  /** One record alone. Undefined when the cloud doesn't have it any more. */
-  put(key: string, toRecord: ((known: T | undefined) => T) | undefined): void
+  /** Sets one record, or removes it if `toRecord` is undefined because the server doesn't have it any more. */
+  put(key: string, toRecord: ((cached: T | undefined) => T) | undefined): void
 }
 
 /**
- * Records that many change while the cloud's own word of them may still be on its way. A change names the fields that it
- * means, so that two never undo each other; and an answer brings in everything but what was changed, added, removed or
- * put in order after it had been asked for. An answer older than the last one is dropped.
+ * A list of server records with optimistic updates. A change names its fields, so that two changes never undo each other.
+ * A response doesn't overwrite anything that was changed, added, removed or reordered locally after its request started,
+ * and is dropped if a later request was answered first.
  */
 export class LiveList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
-  /** The same without what is held. */
+  /** The records without the overrides of `hold`. */
   #all: readonly T[] = []
   #held: ReadonlyMap<string, Partial<T>> = new Map()
-  /** Counts the moments: each change and each question is one. */
+  /** Logical clock: increases with each local change and each request. */
   #now = 0
   #lastAnswered = 0
   #orderedAt = 0
-  /** When each field, and each record's coming and going, was changed here. Forgotten when a newer answer has come. */
+  /** Logical times of local changes. Dropped once a later request has been answered. */
   readonly #changedAt = new Map<string, Map<string, number>>()
   readonly #addedAt = new Map<string, number>()
   readonly #removedAt = new Map<string, number>()
 
   constructor(
     private readonly keyOf: (record: T) => string,
-    /** Whether two records say the same: then the former object stays, and nobody has to draw it again. */
+    /** Whether two records are equal: then the existing object stays, which saves a render. */
     private readonly isSame: (a: T, b: T) => boolean = Object.is,
   ) {}
 
-  /** Undefined until there is a first word of them. */
+  /** Undefined until there are cached records or a response. */
   get records(): Value<readonly T[] | undefined> {
     return this.#records
   }
@@ -45,12 +45,12 @@ export class LiveList<T extends object> {
     return this.#records.value?.find(record => this.keyOf(record) === key)
   }
 
-  /** What the phone has kept. It never goes before an answer. */
+  /** Sets the records cached on the phone, unless there is a response already. */
   restore(records: readonly T[]): void {
     if (this.#records.value === undefined) this.#publish(records)
   }
 
-  /** Changes the fields that the function gives. Gives the record as it is then. */
+  /** Changes the fields that `change` returns. Returns the changed record. */
   change(key: string, change: (record: T) => Partial<T>): T | undefined {
     const shown = this.find(key)
     if (!shown) return undefined
@@ -60,7 +60,7 @@ export class LiveList<T extends object> {
     return this.find(key)
   }
 
-  /** These fields are shown in place of the records' own, until they are held no longer. */
+  /** Overrides these fields of the records until the next call. */
   hold(fields: ReadonlyMap<string, Partial<T>>): void {
     this.#held = fields
     if (this.#records.value) this.#publish(this.#all)
@@ -79,13 +79,13 @@ export class LiveList<T extends object> {
     this.#publish(this.#all.filter(record => this.keyOf(record) !== key))
   }
 
-  /** Records that aren't named keep their order, behind the others. */
+  /** Sorts the records by these keys. Others follow in their current order. */
   order(keys: readonly string[]): void {
     this.#orderedAt = ++this.#now
     this.#publish(this.#inOrder(this.#all, keys))
   }
 
-  /** To be called before the cloud is asked. */
+  /** Call this just before sending a request, and apply its response to the result. */
   ask(): ListAnswer<T> {
     const askedAt = ++this.#now
     const isOld = () => askedAt < this.#lastAnswered
@@ -116,7 +116,7 @@ export class LiveList<T extends object> {
         const known = this.#findOwn(key)
         const record = this.#newest(key, toRecord(known), known, askedAt)
         if (!known) return this.add(record, this.#all.length)
-        // A list that was asked for earlier must not bring back what this one knew better.
+        // The response to an earlier list request must not overwrite this newer record.
         this.#noteFields(key, record, askedAt)
         this.#publish(this.#all.map(each => (each === known ? this.#keepSame(known, record) : each)))
       },
@@ -169,7 +169,7 @@ export class LiveList<T extends object> {
     this.#changedAt.set(key, changedAt)
   }
 
-  /** Who asks from now on is told of these changes by the cloud itself. */
+  /** Requests from now on include these changes in their response. */
   #forgetBefore(askedAt: number): void {
     for (const [key, fields] of this.#changedAt) {
       for (const [field, at] of fields) if (at <= askedAt) fields.delete(field)

@@ -5,10 +5,7 @@ interface Part<Props> {
   View?: ComponentType<Props>
 }
 
-/**
- * A dialog or another part of a page whose code comes when it is first shown. One that didn't arrive is asked for again
- * the next time; React's own `lazy` would never do that.
- */
+/** A component whose code loads when it is first shown. Unlike React's `lazy`, it tries again after a failed load. */
 export function loadLater<Props extends object>(load: Part<Props>['load']): ComponentType<Props> {
   const part: Part<Props> = { load }
   return props => <PartView part={part} props={props} />

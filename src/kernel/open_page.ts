@@ -17,7 +17,7 @@ interface AnyPageModule {
   readonly binds?: (scope: Scope, argument: unknown) => unknown
 }
 
-/** A flow from its first page to its last. */
+/** A flow that is open, with the scope shared by its pages. */
 export interface OpenFlow {
   readonly flow: Flow
   readonly scope: Promise<Scope>
@@ -25,10 +25,10 @@ export interface OpenFlow {
 
 let lastId = 0
 
-/** One page in the stack: its code arrives, its scope is made within that of the page below, its opener waits. */
+/** One page in the stack: loads its code, creates its scope within that of the page below, and resolves its result. */
 export class OpenPage {
   readonly id = ++lastId
-  /** Asked before the user leaves the page by going back; refuses with false. */
+  /** Called before the user leaves the page with back. False keeps the page open. */
   guard: ((result: unknown) => boolean | Promise<boolean>) | undefined
   /** Set when the page has finished under another one. It closes with this result when the user returns to it. */
   finished: { readonly result: unknown } | undefined
@@ -47,7 +47,7 @@ export class OpenPage {
     readonly settle: (result: unknown) => void,
     readonly flow?: OpenFlow,
   ) {
-    // The router's signatures have matched argument and page; from here on they only travel together.
+    // The router's signatures guarantee that argument and page match.
     this.#load = route.load as () => Promise<AnyPageModule>
     this.scope = new Promise(resolve => {
       this.#hasScope = resolve
@@ -59,7 +59,7 @@ export class OpenPage {
     return this.#state
   }
 
-  /** Also the way to try again when the page's code didn't arrive. */
+  /** Loads the page's code. Call this again to retry after a failure. */
   async load(): Promise<void> {
     this.#state.next({ status: 'loading' })
     try {
@@ -70,7 +70,7 @@ export class OpenPage {
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
       reportFault(`page ${this.path}`, error)
-      // What was bound before the fault must not go on beside what the next try makes.
+      // Otherwise instances created before the error would live on beside those of the next attempt.
       this.#own?.dispose()
       this.#own = undefined
       this.#state.next({ status: 'failed' })

@@ -18,14 +18,14 @@ import { useValue } from './state'
 export const ScopeContext = createContext<Scope | undefined>(undefined)
 export const PageContext = createContext<OpenPage | undefined>(undefined)
 
-/** The instance of a class that the page's scope, or an outer one, holds. */
+/** Returns the instance of a class from the page's scope or an outer one. */
 export function useInstance<T>(key: Key<T>): T {
   const scope = useContext(ScopeContext)
   if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
   return scope.get(key)
 }
 
-/** Gives what is drawn outside a page, such as its dialogs, the page's own instances. */
+/** Provides a page's scope to components outside its element, such as its dialogs. */
 export function PageScope({ page, children }: { readonly page: OpenPage | undefined; readonly children: ReactNode }) {
   return page ? <ScopeOf page={page}>{children}</ScopeOf> : children
 }
@@ -41,8 +41,8 @@ function ScopeOf({ page, children }: { readonly page: OpenPage; readonly childre
 }
 
 /**
- * An instance for this component alone, made once and disposed with it. It lives on while the page sleeps under another
- * one, which ordinary effects don't.
+ * Creates an instance for this component and disposes it on unmount. Unlike the cleanup of an effect, this doesn't happen
+ * while another page covers this one.
  */
 export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T {
   const scope = useContext(ScopeContext)
@@ -54,7 +54,7 @@ export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T 
   return own
 }
 
-/** Does something when the page opens, and not again when it comes back from below another one, as effects do. */
+/** Runs once when the page opens. An effect would run again each time the page is uncovered. */
 export function useOpening(work: () => void): void {
   const hasBegun = useRef(false)
   useEffect(() => {
@@ -69,8 +69,8 @@ export function useRouter(): Router {
 }
 
 /**
- * Whether the user still looks at the page. To be asked before it leads on after a wait: they may have gone elsewhere, and
- * the router would open the next page there.
+ * Returns a function that tells whether this page is on top. Check it after an `await`, before opening another page: the
+ * user may be somewhere else by then, and the router would open it there.
  */
 export function useIsOnTop(): () => boolean {
   const page = useContext(PageContext)
@@ -78,7 +78,7 @@ export function useIsOnTop(): () => boolean {
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
-/** Lets the page decide whether the user may go back; false keeps it open. */
+/** Calls `guard` before the user leaves the page with back. False keeps the page open. */
 export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(PageContext)
   const ask = useEffectEvent(guard)
@@ -92,8 +92,8 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
 }
 
 /**
- * While active, the back button does this instead of closing the page. It keeps its place while another page covers this
- * one, which ordinary effects wouldn't: they end when a page falls asleep.
+ * While active, the back button calls `handler` instead of closing the page. The handler keeps its position while another
+ * page covers this one; with an effect it would be removed and added again on top.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
   const backButton = useInstance(BackButton)

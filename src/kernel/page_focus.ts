@@ -6,8 +6,8 @@ import { useValue } from './state'
 let hasOpenedFirst = false
 
 /**
- * Tells those who don't see it that another page is on top: the window is named after its heading, and the focus stands
- * there. Who comes back goes on where they left the page. A page that puts the focus into a field keeps it there.
+ * Announces the top page to screen readers: the window title becomes its heading, which also gets the focus. A page that
+ * is uncovered gets its previous focus back. If a page focuses a field itself, that stays.
  */
 export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPage, isOnTop: boolean): void {
   const left = useRef<HTMLElement>(undefined)
@@ -18,13 +18,13 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     if (!isOnTop || !view) return
     return () => {
       const { activeElement } = document
-      // A field would bring up the keyboard.
+      // Focusing a text field again would open the keyboard.
       const canReturn = activeElement instanceof HTMLElement && !activeElement.matches('input, textarea')
       left.current = canReturn && view.contains(activeElement) ? activeElement : undefined
     }
   }, [layer, isOnTop])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a shell's pages take each other's places in one layer.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pages of a shell replace one another in the same layer.
   useEffect(() => {
     const view = layer.current
     if (!isOnTop || isLoading || !view) return
@@ -33,14 +33,14 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
-    // The browser itself tells of what is there when the app opens.
+    // The first page is announced by the browser.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
     left.current = undefined
     let forget = nameWindowAfter(heading)
 
-    // A bar may take another one’s place, as when photos are chosen; all of a page may, as when a form has led to its
-    // outcome. What had the focus has often gone with it.
+    // A page may replace its title bar, as when selecting photos, or its whole content, as when a form shows its result.
+    // The focused element is often gone then.
     const watch = () => {
       bars.observe(content, { childList: true })
       if (content !== view && content.parentElement) bars.observe(content.parentElement, { childList: true })
@@ -66,8 +66,8 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
 }
 
 /**
- * Browsers frame what gets the focus also for somebody who has typed on the phone's own keyboard, or has only unlocked the
- * app. So headings wait for the key that takes people from control to control.
+ * Sets `data-keys` on the document once Tab is pressed: only then do focused headings show a ring. `:focus-visible` also
+ * matches for users who have typed on the phone's on-screen keyboard.
  */
 function watchForKeys(): void {
   document.addEventListener('keydown', ({ key }) => {
@@ -75,7 +75,7 @@ function watchForKeys(): void {
   })
 }
 
-/** On the first that is still there. */
+/** Focuses the first of these elements that still exists. */
 function focusOn(places: readonly (HTMLElement | undefined)[]): void {
   for (const place of places) {
     if (!place) continue
@@ -85,7 +85,7 @@ function focusOn(places: readonly (HTMLElement | undefined)[]): void {
   }
 }
 
-/** Some headings change by themselves, such as the place of a photo among all. */
+/** Keeps the window title equal to the heading, which may change, as in "3 of 20". Returns a function that stops this. */
 function nameWindowAfter(heading: HTMLElement): () => void {
   const name = () => {
     const own = heading.getAttribute('aria-label') ?? (heading.matches('h1') ? heading.textContent : '')

@@ -3,13 +3,13 @@ import { AppFailure } from './failure'
 import { failed, type Loadable, loading, ready, type Value } from './state'
 
 interface PageRequest {
-  /** The same for the same contents. */
+  /** Requests with the same key load the same data. */
   readonly key: string
 }
 
 /**
- * Loads the pages of something long one by one and keeps them. A page without an entry was never asked for. Two who ask
- * for the same page share one request; after `clear` an answer to a former question changes nothing.
+ * Loads and caches a long list in chunks, called pages here. A page without an entry was never requested. Callers that need
+ * the same page share one request. Responses that arrive after `clear` are ignored.
  */
 export class PageLoader<Request extends PageRequest, T> {
   readonly #pages = new BehaviorSubject<ReadonlyMap<string, Loadable<T>>>(new Map())
@@ -23,30 +23,30 @@ export class PageLoader<Request extends PageRequest, T> {
   }
 
   /**
-   * The page's contents, or nothing when it can't be had; `pages` says why. A page that failed is asked for again,
-   * unless nobody meant to: swiping past it is no such wish.
+   * Resolves to the page, or to undefined if it can't be loaded; the reason is in `pages`. A failed page is requested again
+   * unless `retry` is false, as when the user only swipes past it.
    */
   async load(request: Request, { retry = true } = {}): Promise<T | undefined> {
     const { key } = request
-    const known = this.#pages.value.get(key)
-    if (known?.status === 'ready') return known.data
-    if (known?.status === 'failed' && !retry) return undefined
-    const running = known && known.status === 'loading' ? this.#running.get(key) : undefined
+    const cached = this.#pages.value.get(key)
+    if (cached?.status === 'ready') return cached.data
+    if (cached?.status === 'failed' && !retry) return undefined
+    const running = cached && cached.status === 'loading' ? this.#running.get(key) : undefined
     if (running) return running
     return this.#start(request)
   }
 
-  /** Loads a page anew, which stays in sight meanwhile, and forgets the others. */
+  /** Reloads a page, which stays visible in the meantime, and drops the others. */
   renew(request: Request): Promise<T | undefined> {
-    const former = this.#pages.value.get(request.key)
-    this.#giveUp()
-    this.#pages.next(new Map(former && [[request.key, former]]))
+    const current = this.#pages.value.get(request.key)
+    this.#abortAll()
+    this.#pages.next(new Map(current && [[request.key, current]]))
     return this.#start(request)
   }
 
-  /** Forgets all pages and gives up the requests for them. */
+  /** Drops all pages and aborts their requests. */
   clear(): void {
-    this.#giveUp()
+    this.#abortAll()
     if (this.#pages.value.size > 0) this.#pages.next(new Map())
   }
 
@@ -55,7 +55,7 @@ export class PageLoader<Request extends PageRequest, T> {
     this.#pages.complete()
   }
 
-  #giveUp(): void {
+  #abortAll(): void {
     this.#abort.abort()
     this.#abort = new AbortController()
     this.#running.clear()
@@ -69,15 +69,15 @@ export class PageLoader<Request extends PageRequest, T> {
 
   async #fetch(request: Request): Promise<T | undefined> {
     const { signal } = this.#abort
-    const former = this.#pages.value.get(request.key)
-    this.#put(request.key, loading(former))
+    const previous = this.#pages.value.get(request.key)
+    this.#put(request.key, loading(previous))
     try {
       const data = await this.fetch(request, signal)
       if (signal.aborted) return undefined
       this.#put(request.key, ready(data))
       return data
     } catch (error) {
-      if (!signal.aborted) this.#put(request.key, failed(AppFailure.from(error), former))
+      if (!signal.aborted) this.#put(request.key, failed(AppFailure.from(error), previous))
       return undefined
     }
   }

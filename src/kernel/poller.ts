@@ -1,9 +1,6 @@
 import { reportFault } from './faults'
 
-/**
- * Asks again and again until the answer is `done` or its owner disposes it. It never asks while an answer is under
- * way, and a failed answer doesn't end it.
- */
+/** Polls until `ask` resolves to `done` or the poller is disposed. Never has two requests in flight; errors don't end it. */
 export class Poller {
   #timer: ReturnType<typeof setTimeout> | undefined
   #run: AbortController | undefined
@@ -17,7 +14,7 @@ export class Poller {
     return this.#run !== undefined
   }
 
-  /** Does nothing while it runs already. */
+  /** Does nothing if the poller is running. */
   start(first: 'now' | 'afterInterval' = 'afterInterval'): void {
     if (this.#run) return
     const run = new AbortController()
@@ -37,14 +34,14 @@ export class Poller {
   }
 
   async #tick(run: AbortController): Promise<void> {
-    let answer: 'again' | 'done' = 'again'
+    let next: 'again' | 'done' = 'again'
     try {
-      answer = await this.ask(run.signal)
+      next = await this.ask(run.signal)
     } catch (error) {
       if (!run.signal.aborted) reportFault('poller', error)
     }
     if (run.signal.aborted) return
-    if (answer === 'again') this.#wait(run)
+    if (next === 'again') this.#wait(run)
     else this.dispose()
   }
 }

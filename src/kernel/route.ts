@@ -1,20 +1,20 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { Flow, Scope } from './scope'
 
-/** What every page gets: what its opener handed over, and the way to close with a result. */
+/** Props of every page: the argument from its opener, and a function that closes it with a result. */
 export interface PageProps<Argument = void, Result = void> {
   readonly argument: Argument
-  /** Closes this page, and with it whatever still lies on top of it. */
+  /** Closes this page and any page above it. */
   readonly close: (result?: Result) => void
 }
 
-/** What a page's file exports. Its binds live as long as the page, for it and for the pages opened from it. */
+/** Exports of a page's file. The instances of `binds` belong to the page's scope, which pages opened from it can use. */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
   readonly binds?: (scope: Scope, argument: Argument) => unknown
 }
 
-/** A frame that stays while the page inside it changes, such as the home with its tabs. What it holds lives as long. */
+/** A layout that stays while the page inside it changes, such as the home with its tabs. It has a scope of its own. */
 export interface Shell {
   readonly kind: 'shell'
   readonly path: string
@@ -26,18 +26,18 @@ export interface Shell {
 
 export interface RouteLook {
   readonly enter?: 'slide' | 'fade' | 'none'
-  /** The page below stays painted, as behind a banner. */
+  /** The page below stays visible, as behind a banner. */
   readonly isSeeThrough?: boolean
-  /** The path of the shell that shows it inside when it lies at the bottom of the stack. */
+  /** Path of the shell that contains the page when it is at the bottom of the stack. */
   readonly tabOf?: string
-  /** The pages that it belongs together with. What they share lives from the first to the last of them. */
+  /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
   readonly flow?: Flow
 }
 
-/** A page's typed address. The page itself loads when it is first opened. */
+/** Typed address of a page, whose code loads when it is first opened. */
 export interface Route<Argument = void, Result = void> extends RouteLook {
   readonly kind: 'page'
-  /** A path that begins with "./" lies beside the page it is opened from. */
+  /** A path that begins with "./" is relative to the page it is opened from. */
   readonly path: string
   readonly load: () => Promise<PageModule<Argument, Result>>
 }
@@ -54,7 +54,7 @@ export function shell(path: string, load: Shell['load']): Shell {
   return { kind: 'shell', path, load: once(load) }
 }
 
-/** What has been loaded is there at once the next time, without the moment that the browser takes to find it again. */
+/** Caches the module: even an `import()` of a loaded one takes the browser a moment. A failed load can be repeated. */
 function once<T>(load: () => Promise<T>): () => Promise<T> {
   let loaded: Promise<T> | undefined
   return () => {

@@ -5,7 +5,7 @@ import { type Route, type RouteLook, resolvePath, type Shell } from './route'
 import { type Flow, Scope } from './scope'
 import type { Value } from './state'
 
-/** Routes without an argument are opened without one. */
+/** Parameters for a route's argument: none if the route has no argument. */
 type Given<Argument> = [Argument] extends [void]
   ? []
   : undefined extends Argument
@@ -13,8 +13,8 @@ type Given<Argument> = [Argument] extends [void]
     : [argument: Argument]
 
 /**
- * The stack of open pages. It lives in memory, since arguments are live objects; the address bar takes no part in it.
- * A page's path is kept to the letter, trailing slash included: features compare its end.
+ * The stack of open pages. It exists in memory only, since arguments are live objects; the URL doesn't change. Paths keep
+ * their trailing slash, since features compare how they end.
  */
 export class Router {
   readonly #pages = new BehaviorSubject<readonly OpenPage[]>([])
@@ -30,7 +30,7 @@ export class Router {
     this.#rootScope = Promise.resolve(root)
   }
 
-  /** Bottom first. The lowest one is the shell when the page above it belongs into one. */
+  /** The open pages, bottom first. The first one is the shell if the page above it belongs to one. */
   get pages(): Value<readonly OpenPage[]> {
     return this.#pages
   }
@@ -47,7 +47,7 @@ export class Router {
     return this.#pages.value.find(({ route }) => route.kind === 'page') === page
   }
 
-  /** Opens a page on top. Gives its result, or undefined when the user just goes back. */
+  /** Opens a page on top. Resolves to its result, or to undefined if the user goes back. */
   push<Argument, Result>(
     route: Route<Argument, Result>,
     ...given: Given<NoInfer<Argument>>
@@ -57,32 +57,33 @@ export class Router {
     })
   }
 
-  /** Opens a page in place of the top one. Who waits for the top one's result now waits for the new page's. */
+  /** Replaces the top page. Its opener now waits for the result of the new one. */
   replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
-    const rest = this.#pages.value.slice(0, -1)
-    const isOtherShell = rest.length === 1 && rest[0]?.route.kind === 'shell' && rest[0].route !== this.#shellOf(route)
-    const below = isOtherShell ? [] : rest
+    const others = this.#pages.value.slice(0, -1)
+    const isOtherShell =
+      others.length === 1 && others[0]?.route.kind === 'shell' && others[0].route !== this.#shellOf(route)
+    const below = isOtherShell ? [] : others
     const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top)
     this.#show([...below, ...opened])
   }
 
-  /** Starts a new stack with this page. A shell that the page shares with the old stack stays as it is. */
+  /** Starts a new stack with this page. If the old stack has the same shell, that stays as it is. */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
-    const former = this.#pages.value
-    const kept = former[0] && former[0].route === this.#shellOf(route) ? [former[0]] : []
+    const previous = this.#pages.value
+    const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
     const opened = this.#open(route, given[0], kept, ignore)
     this.#show([...kept, ...opened])
-    for (const page of former.toReversed()) if (!kept.includes(page)) page.settle(page.finished?.result)
+    for (const page of previous.toReversed()) if (!kept.includes(page)) page.settle(page.finished?.result)
   }
 
-  /** Closes the top page without asking it. */
+  /** Closes the top page without calling its guard. */
   pop(result?: unknown): void {
     const top = this.#pages.value.at(-1)
     if (top && this.#canPop) this.close(top, result)
   }
 
-  /** Closes the top page unless it wants to stay. Says whether it closed. */
+  /** Closes the top page unless its guard refuses. Resolves to whether it was closed. */
   async maybePop(result?: unknown): Promise<boolean> {
     const top = this.#pages.value.at(-1)
     if (!top || !this.#canPop || this.#isAskingToLeave) return false
@@ -96,15 +97,12 @@ export class Router {
     return true
   }
 
-  /** Closes pages down to the first that is wanted; the lowest one stays. */
+  /** Closes pages until `isWanted` accepts the top one. The bottom page always stays. */
   popUntil(isWanted: (path: string) => boolean): void {
     while (this.#canPop && !isWanted(this.currentRoutePath)) this.pop()
   }
 
-  /**
-   * Closes a page and all above it. Closing one that has gone already does nothing, and the lowest one stays: there would
-   * be nothing left to see.
-   */
+  /** Closes a page and all above it. Does nothing if it is closed already. The bottom page always stays. */
   close(page: OpenPage, result?: unknown): void {
     const at = this.#pages.value.indexOf(page) + (this.isLowest(page) ? 1 : 0)
     if (at <= 0 || at === this.#pages.value.length) return
@@ -122,12 +120,12 @@ export class Router {
     else page.finished = { result }
   }
 
-  /** Whether the user is on the way that these pages are. */
+  /** Whether a page of the flow is open. */
   isIn(flow: Flow): boolean {
     return this.#firstOf(flow) !== undefined
   }
 
-  /** Closes the whole way, whatever page it began on. Who opened that page gets the result. */
+  /** Closes all pages of the flow. The opener of its first page gets the result. */
   finish(flow: Flow, result?: unknown): void {
     const first = this.#firstOf(flow)
     if (first) this.close(first, result)
@@ -163,17 +161,17 @@ export class Router {
     if (top?.finished) this.close(top, top.finished.result)
   }
 
-  /** The one that the page before belongs to, or a new one. */
+  /** Returns the open flow of the previous page if it is the same one, else a new one. */
   #flowOf(flow: Flow, before: readonly (OpenPage | undefined)[], outer: Promise<Scope>): OpenFlow {
-    const known = before.find(page => page?.flow?.flow === flow)?.flow
-    return known ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }
+    const open = before.find(page => page?.flow?.flow === flow)?.flow
+    return open ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }
   }
 
   #show(pages: readonly OpenPage[]): void {
-    const former = this.#pages.value
+    const previous = this.#pages.value
     this.#pages.next(pages)
     const endedFlows = new Set<OpenFlow>()
-    for (const page of former.toReversed()) {
+    for (const page of previous.toReversed()) {
       if (pages.includes(page)) continue
       this.#removeBackHandler.get(page)?.()
       this.#removeBackHandler.delete(page)
@@ -183,7 +181,7 @@ export class Router {
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
     // Code that awaited the page above may open the next one first.
     if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
-    // The lowest page is left to the phone's own back.
+    // On the bottom page, back leaves the app.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {
       if (this.#removeBackHandler.has(page)) continue
       this.#removeBackHandler.set(

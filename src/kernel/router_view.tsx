@@ -7,15 +7,15 @@ import styles from './router_view.module.css'
 import { useValue } from './state'
 
 interface RouterViewProps {
-  /** Shown while a page's code is on its way. */
+  /** Shown while a page's code is loading. */
   readonly loading: ReactNode
-  /** Shown when it didn't arrive, or when the page broke down. There is no way back from the lowest page. */
+  /** Shown if the code didn't load or the page threw an error. `goBack` is undefined on the bottom page. */
   readonly failed: (tryAgain: () => void, goBack: (() => void) | undefined) => ReactNode
 }
 
 /**
- * Draws the stack. A page is seen until the next one has come in over it. Then it stays mounted but asleep: state kept,
- * effects and subscriptions released.
+ * Renders the stack. A page stays visible until the next one has slid in over it. Then it is hidden with `Activity`: its
+ * state is kept, its effects and subscriptions end.
  */
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useValue(useRouter().pages)
@@ -35,7 +35,8 @@ export function RouterView(props: RouterViewProps): ReactNode {
   const drawn = bottom && inShell ? [bottom, ...others.slice(1)] : pages
   const lowestSeen = drawn.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
   const top = drawn.length - 1
-  // While a page comes in, no finger reaches the one under it. To style that anew would keep the user waiting.
+  // While a page slides in, it already takes all taps. Making the page below inert only afterwards saves a style
+  // recalculation during the animation.
   const lowestReached = drawn[top] && !arrived.has(drawn[top]) ? top - 1 : top
   return drawn.map((page, index) => (
     <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
@@ -57,7 +58,7 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: OpenPage
-  /** The page itself, or the one inside the shell. */
+  /** The page itself, or the one inside it if it is a shell. */
   readonly shown: OpenPage
   readonly isOnTop: boolean
   readonly isInert: boolean
@@ -66,7 +67,7 @@ interface LayerProps {
   readonly children: ReactNode
 }
 
-/** A page comes in once, when there is something to see: not again when the page over it has gone. */
+/** Animates a page once, when its code has loaded, and not again when it is uncovered. */
 function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   usePageFocus(layer, shown, isOnTop)
@@ -94,7 +95,7 @@ const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && 
 
 interface PageHostProps extends RouterViewProps {
   readonly page: OpenPage
-  /** The page that a shell has inside. */
+  /** The page inside a shell. */
   readonly inside?: OpenPage | undefined
   readonly children?: ReactNode
 }
@@ -103,7 +104,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
-  // It covers the page below, also where the page that should be here lets that be seen.
+  // The error covers the page below, even if the route is see-through.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )
@@ -111,7 +112,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   if (state.status === 'failed') {
     return failedHere(() => {
       void page.load()
-      // What was missing is often the same for both, and nobody wants to ask twice.
+      // Shell and page often fail for the same reason: one tap retries both.
       if (inside?.state.value.status === 'failed') void inside.load()
     })
   }

@@ -1,16 +1,16 @@
 import { ownersWatched } from './disposables'
 import { guarded } from './faults'
 
-/** A class stands for what it makes. Abstract classes stand for what the platform or a service gives. */
+/** A class is the key of its instance. Abstract classes are keys of what a platform or service implements. */
 export type Key<T> = abstract new (...collaborators: never[]) => T
 export type Get = <T>(key: Key<T>) => T
 
-/** A few pages that belong together, such as those that add a device. What they share lives until the last has closed. */
+/** A group of pages with a shared scope, such as those that add a device. The scope ends when the last page is closed. */
 export interface Flow {
   readonly name: string
 }
 
-/** How long something lives: as long as the app, while someone is signed in, with a page, or with a flow of pages. */
+/** The scope of an instance: the app, the home (while a user is signed in), a page or a flow. */
 type Life = 'app' | 'home' | 'page' | Flow
 
 interface Provided<T> {
@@ -19,7 +19,7 @@ interface Provided<T> {
 }
 
 /**
- * A class says itself how it is made and whose life it shares, and is made when it is first asked for:
+ * A class declares its own scope and factory, which runs when the instance is first needed:
  * `static readonly provided = inHome(get => new GalleryUseCase(get(CloudProvider)))`
  */
 export const inApp = <T>(make: (get: Get) => T): Provided<T> => ({ life: 'app', make })
@@ -27,9 +27,8 @@ export const inHome = <T>(make: (get: Get) => T): Provided<T> => ({ life: 'home'
 export const inFlow = <T>(life: Flow, make: (get: Get) => T): Provided<T> => ({ life, make })
 
 /**
- * The container. Scopes lie within each other: the app's, the home's, a flow's, a page's own. A thing gets its
- * collaborators from its own scope or an outer one, also when it is asked for from further in: so nothing that lives
- * long holds on to something that doesn't.
+ * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own
+ * scope or an outer one, so it never depends on anything that is disposed earlier.
  */
 export class Scope {
   readonly #makers = new Map<Key<unknown>, (get: Get) => unknown>()
@@ -45,10 +44,7 @@ export class Scope {
     ownersWatched.by?.opened(this)
   }
 
-  /**
-   * For what platform or build choose, and for what a page makes of its argument. Goes before what the class says
-   * itself.
-   */
+  /** Sets the factory of a class in this scope. Overrides `provided`; for choices of the platform, build or page. */
   bind<T>(key: Key<T>, make: (get: Get) => T): this {
     this.#makers.set(key, make)
     return this
@@ -57,8 +53,8 @@ export class Scope {
   readonly get: Get = <T>(key: Key<T>): T => this.#ownerOf(key).#take(key)
 
   /**
-   * Disposes what it made, newest first. Instances stay readable for views that are just being taken down; what is made
-   * after that, for a late caller, is disposed at once.
+   * Disposes the scope's instances, newest first. They can still be read by components that are unmounting; instances that
+   * are created afterwards, for a late caller, are disposed at once.
    */
   dispose(): void {
     ownersWatched.by?.closed(this)
@@ -102,7 +98,7 @@ export class Scope {
   }
 }
 
-/** Its own word alone: what a class inherits would make its parent. */
+/** Ignores an inherited `provided`: it would construct the parent class. */
 function providedBy(key: Key<unknown>): Provided<unknown> | undefined {
   return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provided<unknown> }).provided : undefined
 }

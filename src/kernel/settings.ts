@@ -6,9 +6,9 @@ interface LocalCloud {
 }
 
 /**
- * Everything that differs between builds: hosts, keys, addresses. A build sets them as VITE_ variables of its environment
- * or an `.env` file. What it takes from `own` has only a stand-in here, for the local cloud: an app for people has to set
- * it, and `onStandIn` hears what is missing.
+ * Everything that differs between builds: hosts, keys, addresses. Set them as VITE_ variables in the environment or an
+ * `.env` file. The defaults of `own` only work with the local cloud: a production build has to set these, and `onStandIn` is
+ * called for each that is missing.
  */
 export function readSettings(
   env: Env,
@@ -19,7 +19,7 @@ export function readSettings(
     if (env[name] === undefined) onStandIn?.(name)
     return env[name] ?? standIn
   }
-  /** An environment that isn't set is the real one. */
+  /** An environment without a host of its own uses the production host. */
   const hostsOf = (name: string, standIn: string) => {
     const prod = own(name, standIn)
     const [dev = prod, test = prod, staging = prod] = ['DEV', 'TEST', 'STAGING'].map(each => env[`${name}_${each}`])
@@ -29,35 +29,35 @@ export function readSettings(
     cloudHosts: hostsOf('VITE_CLOUD_HOST', localCloud),
     lookupHosts: hostsOf('VITE_LOOKUP_HOST', localCloud),
     mediaHosts: hostsOf('VITE_MEDIA_HOST', localMedia),
-    /** The app's own address: links that its users share begin with it. */
+    /** The app's own URL, with which shared links begin. */
     webHosts: hostsOf('VITE_WEB_HOST', localCloud),
-    /** Where live views begin; "{region}" stands for the camera's. */
+    /** Signaling server for live view; "{region}" is replaced by the camera's region. */
     signalingUrl: own('VITE_SIGNALING_URL', localCloud),
-    /** Tells a phone its address on the internet. A camera on this machine is found without. */
+    /** STUN server. Not needed with the local cloud. */
     stunUrl: env.VITE_STUN_URL ?? '',
-    /** Any address that always answers; only asked when the phone seems to be offline. */
+    /** Any URL that always responds. Only requested when the phone seems to be offline. */
     pingUrl: own('VITE_PING_URL', `${localCloud}/ping`),
     flagsUrl: own('VITE_FLAGS_URL', `${localCloud}/flags/api/v1/`),
     flagsKey: own('VITE_FLAGS_KEY', 'local-flags-environment'),
-    /** Without it errors are only recorded in memory. */
+    /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
      * Signed links of the server lead to this storage host or its subdomains. Logs leave out their query. The page may
      * only send requests there if the build sets this, best as narrowly as the server's own storage allows.
      */
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
-    /** The service that brings notifications and messages; empty for none. */
+    /** Service for notifications and messages; empty for none. */
     pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
-    /** With its public key browsers also take notifications while the app is closed. */
+    /** The service's public key, with which browsers receive notifications while the app is closed. */
     pushKey: env.VITE_PUSH_KEY ?? '',
-    /** How the phone knows this app; links may begin with it. */
+    /** The app's ID on the phone, also accepted as the scheme of a link. */
     appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
-    /** Short links of the attribution service, which opens them itself. */
+    /** Host of the attribution service's short links, which that service opens itself. */
     attributionLinkHost: own('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
-    /** The sister brand's site, to which codes on some devices lead. */
+    /** Website of the sister brand, which the QR codes of some devices point to. */
     deviceCodeHost: own('VITE_DEVICE_CODE_HOST', 'brackenly.example'),
     storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
-    /** For people, where no store opens by itself. */
+    /** Web page of the store, for browsers that can't open the store app. */
     storeWebUrl: own('VITE_STORE_WEB_URL', 'https://quarrow.example/app'),
     support: {
       us: {
@@ -69,22 +69,22 @@ export function readSettings(
         phone: own('VITE_SUPPORT_PHONE_EU', '+49-30-555-0142'),
       },
     },
-    /** The chat's own service. A build for the browser alone shows its key to everyone: let a relay hold it there. */
+    /** Service of the support chat. In a browser anybody can read its key: let a proxy add it there. */
     supportChatUrl: own('VITE_SUPPORT_CHAT_URL', `${localCloud}/support`),
     supportChatKey: own('VITE_SUPPORT_CHAT_KEY', 'local-support-chat-key'),
-    /** What users agree to when they pay. */
+    /** Terms that users accept when they pay. */
     termsUrls: {
       us: own('VITE_TERMS_URL_US', `${localCloud}/terms/us`),
       eu: own('VITE_TERMS_URL_EU', `${localCloud}/terms/eu`),
     },
-    /** Questions that many have, and their answers. */
+    /** Frequently asked questions. */
     helpUrl: own('VITE_HELP_URL', `${localCloud}/hc/en-us`),
     heatMapEmail: own('VITE_HEAT_MAP_EMAIL', 'heatmap@quarrow.example'),
     bugReportUrl: own('VITE_BUG_REPORT_URL', `${localCloud}/prod/bugreport`),
     bugReportKey: own('VITE_BUG_REPORT_KEY', 'local-bug-report-key-00001'),
-    /** Where the e-mails for a new password come from. */
+    /** Sender of the emails for a new password. */
     resetSenderEmail: own('VITE_RESET_SENDER_EMAIL', 'no-reply@quarrow.example'),
-    /** The services whose data lies on maps. */
+    /** Services for map data. */
     mapHosts: {
       maps: own('VITE_MAPS_HOST', `${localCloud}/maps`),
       land: own('VITE_LAND_HOST', `${localCloud}/land`),
@@ -95,17 +95,17 @@ export function readSettings(
       weather: own('VITE_WEATHER_MAP_HOST', `${localCloud}/weather`),
     },
     mapLogoUrl: own('VITE_MAPS_LOGO', `${localCloud}/maps/logo.svg`),
-    /** For tiles that the maps service draws as pictures. */
+    /** Token for raster tiles of the maps service. */
     mapRasterToken: env.VITE_MAPS_RASTER_TOKEN ?? '',
     mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
     mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
     aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
     weatherUrl: own('VITE_WEATHER_URL', `${localCloud}/weather-gateway`),
     weatherKey: own('VITE_WEATHER_KEY', 'local-weather-key'),
-    /** The service that knows how deer move, or a relay that adds its key: what a page holds anybody can read. */
+    /** Deer forecast service. In a browser anybody can read its key: let a proxy add it there. */
     forecastUrl: own('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
     forecastKey: own('VITE_FORECAST_KEY', 'local-forecast-key'),
-    /** Where that service has an app of its own. */
+    /** Web page of the forecast service. */
     forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
     /**
@@ -117,8 +117,8 @@ export function readSettings(
 }
 
 /**
- * Journeys run side by side, each with a cloud of its own, and tell the page where that is before the app loads. Only
- * what the build leaves to the local cloud goes there.
+ * End-to-end tests run in parallel, each with a local cloud of its own, whose address they set on the page before the app
+ * loads. It is only used for settings that the build doesn't set.
  */
 const { localCloudOfPage } = globalThis as { localCloudOfPage?: LocalCloud }
 const builtWith: Env = import.meta.env ?? {}
@@ -130,7 +130,7 @@ export const localCloudOf = (env: Env): LocalCloud => ({
 
 export const settings = readSettings(builtWith, localCloudOfPage ?? localCloudOf(builtWith))
 
-/** What the log says that this build has. What users see of it, the remote flags decide. */
+/** Features of this build, as listed in the log. What users see depends on the remote flags. */
 export const buildFeatures = {
   changeEnvFeature: false,
   reportBugFeature: false,

@@ -1,4 +1,4 @@
-/** What a finger does to the page, in the order in which a browser tells of one tap. */
+/** The events of one tap, in the order in which browsers fire them. */
 const events = [
   'pointerdown',
   'touchstart',
@@ -17,7 +17,7 @@ const never = Number.NEGATIVE_INFINITY
 type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
 
 interface Tap extends Place {
-  /** What there was then: the control with its state, and what was open. */
+  /** The tapped control and its state, and what was open. */
   readonly met: readonly unknown[]
 }
 
@@ -25,9 +25,9 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
   other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
 
 /**
- * Many people tap everything twice, and gloves and old screens do so by themselves. When the first tap has changed
- * something, the second one would take it back, open it again, or meet what has come under the finger and was never seen:
- * it does nothing. `whatIsOpen` gives values that are others when something opens or closes, also before the screen shows it.
+ * Ignores the second tap of an accidental double tap, which many people make, and gloves and old screens cause. This only
+ * applies if the first tap has changed something: the second one would undo it, open it again, or hit a control that has just
+ * appeared under the finger. The values of `whatIsOpen` change as soon as a page or dialog opens or closes.
  */
 export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined
@@ -35,16 +35,16 @@ export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unkno
   let isStray = false
 
   const begin = (event: PointerEvent) => {
-    const met = [...controlWithState(event.target), ...whatIsOpen()]
+    const target = [...controlWithState(event.target), ...whatIsOpen()]
     const isSecond = event.pointerType === 'touch' && event.timeStamp - endedAt < doubleTapMs && isNear(event, tap)
-    isStray = isSecond && met.some((each, at) => each !== tap?.met[at])
-    if (!isStray) tap = { clientX: event.clientX, clientY: event.clientY, met }
+    isStray = isSecond && target.some((each, at) => each !== tap?.met[at])
+    if (!isStray) tap = { clientX: event.clientX, clientY: event.clientY, met: target }
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
-    // Who swipes, and swipes again, means both.
+    // Two quick swipes are both intended.
     if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
-    // The keyboard clicks without a finger.
+    // A click without a pointer comes from the keyboard.
     const isTyped = event.type === 'click' && event.detail === 0
     if (!isStray || isTyped) return
     event.stopImmediatePropagation()
@@ -53,10 +53,10 @@ export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unkno
   for (const type of events) window.addEventListener(type, watch, { capture: true, passive: isPassive(type) })
 }
 
-/** Else every scrolling would wait for the page's word. */
+/** Non-passive touch listeners would delay scrolling. */
 const isPassive = (type: string) => type.startsWith('touch')
 
-/** Some buttons have no state of their own, but are named after what they do next. */
+/** Includes the label: some buttons have no state, but change their label. */
 const states = ['aria-label', 'aria-pressed', 'aria-checked', 'aria-expanded'] as const
 
 function controlWithState(target: EventTarget | null): readonly unknown[] {

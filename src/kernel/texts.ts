@@ -1,4 +1,4 @@
-/** The English texts of a feature: sentences, functions that put values into one, and groups of these. */
+/** The English texts of a feature: strings, functions that return one, and groups of these. */
 export interface Texts {
   readonly [key: string]: string | ((...values: never[]) => string) | Texts
 }

@@ -12,28 +12,28 @@ interface Reading<T> {
 }
 
 /**
- * What a clock says, such as `useClock(phoneToday)`. It goes on while the page stays open, and at once when the user comes
- * back to the app; the page is drawn again only when it says something else.
+ * Returns a value that depends on the time, such as `useClock(phoneToday)`. It is read again each minute and when the user
+ * returns to the app, and the component only renders again if it has changed.
  */
 export function useClock<T>(read: () => T): T {
   const lifeCycle = useInstance(LifeCycle)
   const last = useRef<Reading<T>>(undefined)
   const subscribe = useCallback(
-    (look: () => void) => {
-      const moments = merge(lifeCycle.state.pipe(), interval(minuteMs)).subscribe(() => {
+    (onChange: () => void) => {
+      const ticks = merge(lifeCycle.state.pipe(), interval(minuteMs)).subscribe(() => {
         if (last.current) last.current.isOld = true
-        look()
+        onChange()
       })
-      return () => moments.unsubscribe()
+      return () => ticks.unsubscribe()
     },
     [lifeCycle],
   )
   return useSyncExternalStore(subscribe, () => {
-    const known = last.current
-    // A list that scrolls is drawn many times a second, and to ask a clock takes its time.
-    if (known && known.read === read && !known.isOld) return known.now
+    const previous = last.current
+    // Reading the time is too slow for a list that renders many times a second while scrolling.
+    if (previous && previous.read === read && !previous.isOld) return previous.now
     const now = read()
-    last.current = { read, now: known && String(known.now) === String(now) ? known.now : now, isOld: false }
+    last.current = { read, now: previous && String(previous.now) === String(now) ? previous.now : now, isOld: false }
     return last.current.now
   })
 }

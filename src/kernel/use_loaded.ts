@@ -3,37 +3,36 @@ import { AppFailure } from './failure'
 import { failed, type Loadable, loading, ready } from './state'
 
 /**
- * What a component loads for itself when it opens, and the way to load it anew. A late answer to an old question is
- * dropped, and nobody is asked on behalf of a page that is covered or gone. One that comes back asks for what it still
- * lacks, and not for what is there: outdoors it might not come a second time.
+ * Loads data for a component, and returns it with a function that reloads it. A reload aborts the request in flight, as does
+ * covering or closing the page. An uncovered page only loads what is still missing: outdoors, a reload might fail.
  */
 export function useLoaded<T>(
   ask: (signal: AbortSignal) => Promise<T>,
-  /** What is known of it already. */
-  known?: T,
+  /** Data to show until the response arrives. */
+  initial?: T,
 ): readonly [Loadable<T>, () => Promise<void>] {
-  const [answer, setAnswer] = useState<Loadable<T>>({ status: 'loading', data: known })
-  const asking = useRef<AbortController>(undefined)
-  const isThere = useRef(false)
+  const [result, setResult] = useState<Loadable<T>>({ status: 'loading', data: initial })
+  const request = useRef<AbortController>(undefined)
+  const isLoaded = useRef(false)
   const askNow = useEffectEvent(ask)
   const load = useCallback(async () => {
-    asking.current?.abort()
-    asking.current = new AbortController()
-    const { signal } = asking.current
-    isThere.current = false
-    setAnswer(loading)
+    request.current?.abort()
+    request.current = new AbortController()
+    const { signal } = request.current
+    isLoaded.current = false
+    setResult(loading)
     try {
       const data = await askNow(signal)
       if (signal.aborted) return
-      isThere.current = true
-      setAnswer(ready(data))
+      isLoaded.current = true
+      setResult(ready(data))
     } catch (error) {
-      if (!signal.aborted) setAnswer(former => failed(AppFailure.from(error), former))
+      if (!signal.aborted) setResult(previous => failed(AppFailure.from(error), previous))
     }
   }, [])
   useEffect(() => {
-    if (!isThere.current) void load()
-    return () => asking.current?.abort()
+    if (!isLoaded.current) void load()
+    return () => request.current?.abort()
   }, [load])
-  return [answer, load]
+  return [result, load]
 }

@@ -4,13 +4,13 @@ import { LifeCycle } from '../platform/life_cycle'
 import { useInstance } from './page_context'
 
 /**
- * For what may be old by now: when the page comes into sight, and when the user comes back to it from outside the app.
- * Begins at once as well when the page turns to something else, if it says what it is `about`.
+ * Calls `begin` when the page becomes visible and when the user returns to the app, for data that may be outdated by then.
+ * Also calls it when `about` changes.
  */
 export function useVisits(begin: () => void, about?: unknown): void {
   const lifeCycle = useInstance(LifeCycle)
   const beginNow = useEffectEvent(begin)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: something else is asked for at once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: subscribing again calls `begin` at once
   useEffect(() => {
     const visits = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => beginNow())
     return () => visits.unsubscribe()

@@ -5,18 +5,18 @@ import { Disposables } from './disposables'
 import { reportFault } from './faults'
 
 interface Details {
-  /** Whenever one of them tells something, `everyMs` is asked anew. */
+  /** `everyMs` is called again whenever one of these emits. */
   readonly causes: readonly Pick<Observable<unknown>, 'pipe'>[]
-  /** How often it is worth asking at present; undefined when there is nothing to ask. */
+  /** The current polling interval; undefined if there is nothing to poll. */
   readonly everyMs: (isWatched: boolean) => number | undefined
-  /** Who comes to look, or comes back, is content with what is no older than that. Without it, than `everyMs`. */
+  /** Age up to which data counts as current when the user opens the page or returns to the app. `everyMs` by default. */
   readonly freshForMs?: number
   readonly ask: (signal: AbortSignal, isWatched: boolean) => Promise<void>
 }
 
 /**
- * Asks again and again while somebody looks at the app: as often as the moment is worth it, at once when that is overdue,
- * and never while an answer is under way. A failed answer doesn't end it.
+ * Polls while the app is in the foreground, at an interval that may change, and at once when a request is overdue. Never has
+ * two requests in flight; errors don't end it.
  */
 export class WatchedPoller {
   readonly #opened = new Disposables()
@@ -35,13 +35,13 @@ export class WatchedPoller {
     this.#opened.add(causes.subscribe(() => this.#plan()))
   }
 
-  /** For a page that shows what is asked for. Ends with the function that it gives. */
+  /** Call this while a page shows the polled data. Returns a function that ends it. */
   watch(): () => void {
     this.#watchers.next(this.#watchers.value + 1)
     return () => this.#watchers.next(this.#watchers.value - 1)
   }
 
-  /** What was asked for so far is out of date. */
+  /** Aborts the request in flight and polls at once. Call this when the data is outdated. */
   askNow(): void {
     this.#stop()
     this.#askedAt = 0
