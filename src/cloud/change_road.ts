@@ -4,17 +4,16 @@ import { pause } from '../utils/pause'
 import type { Ask, Inquiry, Operation } from './operation'
 import type { Line } from './patient_fetch'
 
-/** Before each further try. Meanwhile a gateway may get its breath back, or the cloud finish what it is at. */
+/** Pauses before the retries, in which a gateway can recover or the server can finish the change. */
 const pausesMs = [500, 1500, 4000]
 const patienceMs = 60_000
 
 /**
- * Brings changes to a clear end. The work may have been done when a line breaks before the answer, or when the answer
- * can't be read: so before anything is said of it or sent again, the cloud is asked how things stand. What is the same
- * when it's done twice is sent again.
+ * Sends changes until their outcome is known. If the connection breaks before the response, or the response can't be parsed,
+ * the change may have been applied: an idempotent change is sent again, for others a query checks whether it was applied.
  */
 export class ChangeRoad {
-  /** The latest change on each path that may be sent again. Those behind it wait, or an old one would undo a new one. */
+  /** The latest idempotent change on each path. The next one waits for it: a retry of the older one could undo the newer. */
   readonly #latest = new Map<string, Promise<void>>()
   readonly #closing = new Subject<void>()
 
@@ -23,9 +22,9 @@ export class ChangeRoad {
   send<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
     if (operation.ifUnclear !== 'repeat') return this.#untilClear(operation, ask, signal)
     const { path } = operation
-    const former = this.#latest.get(path)
+    const previous = this.#latest.get(path)
     const send = () => this.#untilClear(operation, ask, signal)
-    const sent = former ? this.#after(former, send) : send()
+    const sent = previous ? this.#after(previous, send) : send()
     const end = () => {
       if (this.#latest.get(path) === ended) this.#latest.delete(path)
     }
@@ -34,31 +33,31 @@ export class ChangeRoad {
     return sent
   }
 
-  /** The app is being closed: what waits for its turn goes now or never. */
+  /** Sends waiting changes at once. Call this when the app may be closed. */
   hurry(): void {
     this.#closing.next()
   }
 
-  /** What had to go out of its turn goes once more in its turn: the older change may have arrived after it. */
-  async #after<T>(former: Promise<void>, send: () => Promise<T>): Promise<T> {
-    const isInTurn = await firstValueFrom(
-      merge(from(former).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
+  /** A change that `hurry` sent early is sent again after the previous one, which may have reached the server later. */
+  async #after<T>(previous: Promise<void>, send: () => Promise<T>): Promise<T> {
+    const isInOrder = await firstValueFrom(
+      merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
     )
-    if (isInTurn) return send()
+    if (isInOrder) return send()
     await send()
-    await former
+    await previous
     return send()
   }
 
   async #untilClear<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
-    const couldLeave = this.line.hasNetwork
+    const hadNetwork = this.line.hasNetwork
     try {
       return await ask(operation)
     } catch (error) {
       const failure = AppFailure.from(error)
       const { ifUnclear } = operation
       const isDoubtful = mayBeDone(operation, failure)
-      if (!ifUnclear || !(isDoubtful || (isUnclear(failure) && couldLeave))) throw failure
+      if (!ifUnclear || !(isDoubtful || (isUnclear(failure) && hadNetwork))) throw failure
       if (ifUnclear === 'repeat' && isStuckUpload(operation, failure)) throw failure
       if (typeof ifUnclear === 'function') return (await this.#inquire(ifUnclear, failure, ask, signal)) as T
       return isDoubtful ? (undefined as T) : this.#repeat(operation, failure, ask, signal)
@@ -79,24 +78,24 @@ export class ChangeRoad {
     throw unclear(last)
   }
 
-  /** Ends when it was done, and fails with what was heard first when it wasn't. */
+  /** Resolves if the change was applied. Rejects with the first error if it wasn't. */
   async #inquire(wasDone: Inquiry, first: AppFailure, ask: Ask, signal: AbortSignal): Promise<undefined> {
     let last = first
     let denials = 0
     let isPast = false
     for await (const _ of this.#tries(signal)) {
       try {
-        const answer = await wasDone(ask)
-        if (answer === true) return undefined
-        isPast = answer === 'unclear'
-        // After a first no it may still be on its way.
+        const result = await wasDone(ask)
+        if (result === true) return undefined
+        isPast = result === 'unclear'
+        // After the first "no" the server may still be applying it: check once more.
         if (isPast || first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
         if (last.kind === 'cancelled') throw last
       }
     }
-    // The cloud has said that it was done, if in words that nobody can read: its list isn't enough for a no.
+    // An unreadable response had a success status, which outweighs a list that doesn't show the change.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
     throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }
@@ -104,14 +103,14 @@ export class ChangeRoad {
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {
     const end = AbortSignal.any([signal, AbortSignal.timeout(patienceMs)])
     const ended = new Promise<void>(resolve => end.addEventListener('abort', () => resolve()))
-    let hasComeBack = false
+    let hasReconnected = false
     for (const pauseMs of pausesMs) {
-      // What breaks off again on a line that is back isn't helped by waiting for the line.
-      if (this.line.online.value || hasComeBack) {
+      // Wait for the connection only once: if the request fails again after that, the connection isn't the problem.
+      if (this.line.online.value || hasReconnected) {
         await pause(pauseMs, end)
       } else {
         await Promise.race([ended, firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })])
-        hasComeBack = true
+        hasReconnected = true
       }
       if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the change any more')
       if (end.aborted) return
@@ -120,18 +119,18 @@ export class ChangeRoad {
   }
 }
 
-/** Nobody knows whether it was done. Who isn't let in has done nothing. */
+/** Whether the change may have been applied. With 401 and 403 it wasn't. */
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
 
-/** Minutes were waited for it already: whether they begin anew is for the user to say. */
+/** An upload that timed out after minutes isn't retried: the user decides whether to wait as long again. */
 const isStuckUpload = ({ body }: Operation<unknown>, { kind, cause }: AppFailure): boolean =>
   body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 
 const mayBeDone = ({ doneAlready }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && doneAlready?.includes(code) === true
 
-/** Keeps the status of an outage: then it wasn't the line, and the user hears so. */
+/** Keeps the status of an outage, so that the user isn't told to check the connection. */
 const unclear = (last: AppFailure): AppFailure =>
   new AppFailure('unclear', `It may have been done or not: ${last.message}`, {
     ...(last.kind === 'outage' && { status: last.status }),

@@ -1,7 +1,7 @@
-/** Whether the cloud itself says that something went wrong, not a gateway or a guest network before it. */
+/** Whether an error response comes from our server, not from a gateway or a guest network. */
 export const isCloudsWord = (body: unknown): boolean => firstErrorIn(body) !== undefined
 
-/** The cloud's own word for what went wrong, from the body of an error answer; "error" when it names none. */
+/** Returns the error code in the body of an error response, or "error" if it has none. */
 export function cloudErrorCode(body: unknown): string {
   const code = firstErrorIn(body)?.code
   return typeof code === 'string' ? code : 'error'

@@ -14,7 +14,7 @@ import { CustomLogInterceptor } from './log_hook'
 import type { Ask, Operation } from './operation'
 import type { Line } from './patient_fetch'
 
-/** Where nobody watches the phone's connection. */
+/** Used without a `ConnectivityUseCase`: the connection counts as always available. */
 const steadyLine: Line = {
   online: new BehaviorSubject(true),
   wasDead: false,
@@ -24,8 +24,8 @@ const steadyLine: Line = {
 }
 
 /**
- * The one road to the maker's cloud. Most operations go to the cloud of the user's region and carry the user's token;
- * the region lookup answers sign-in for everyone and never gets one.
+ * Sends all requests to our server. Most go to the user's region with the user's token. The region lookup, which handles
+ * sign-in for all regions, never gets the token.
  */
 export class CloudProvider {
   static readonly provided = inApp(
@@ -42,24 +42,24 @@ export class CloudProvider {
   #user = new AbortController()
   readonly main: HttpClient
   readonly lookup: HttpClient
-  /** Renews the session and repeats what was refused. It has no hook that would renew the session in turn. */
+  /** Renews the session and repeats requests that were refused with 401. Doesn't itself renew the session on a 401. */
   readonly session: HttpClient
 
-  /** For services that aren't the maker's. */
+  /** Client for third-party services. */
   readonly outside: HttpClient
   readonly #changes: ChangeRoad
 
-  /** `cloudHooks` tell the maker's cloud what no other service needs to know. */
+  /** `cloudHooks` only apply to our own server. */
   constructor(
     hooks: readonly Hook[],
     cloudHooks: readonly Hook[] = [],
     line: Line = steadyLine,
     lifeCycle?: Pick<LifeCycle, 'state'>,
   ) {
-    const usersCloud = () => AppConfig.hostUrl || AppConfig.cloudHost
-    this.main = new HttpClient(usersCloud, line)
+    const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
+    this.main = new HttpClient(userHost, line)
     this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
-    this.session = new HttpClient(usersCloud, line)
+    this.session = new HttpClient(userHost, line)
     this.outside = new HttpClient(() => '', line)
     this.#changes = new ChangeRoad(line)
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.hurry())
@@ -71,7 +71,7 @@ export class CloudProvider {
     return this.#demo !== undefined
   }
 
-  /** The demo answers in place of the user's cloud. Other services answer for themselves. */
+  /** In demo mode, requests to our server get canned responses. Third-party services are still requested. */
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return
     const { hooks } = this.main
@@ -86,19 +86,19 @@ export class CloudProvider {
     hooks.push(this.#demo)
   }
 
-  /** Aborts when the user leaves. */
+  /** Aborts when the user signs out. */
   get userSignal(): AbortSignal {
     return this.#user.signal
   }
 
-  /** Gives up whatever was asked for the user: a late answer would bring their data back, or end the next session. */
+  /** Aborts the user's pending requests. A late response could restore their data or end the next session. */
   forgetUser(): void {
     this.main.accessToken = undefined
     this.#user.abort()
     this.#user = new AbortController()
   }
 
-  /** Of a change it also finds out how it ended when the answer got lost, as far as the operation says how. */
+  /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifUnclear`. */
   send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     const all = operation.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)

@@ -9,30 +9,33 @@ import type { Line } from './patient_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
-/** Close together at first, since whoever looks at the app waits for the line; later they'd only cost battery. */
+/** Frequent at first, while the user is waiting for the connection; later less often, to save battery. */
 const pingPausesMs = [...Array(60).fill(1000), ...Array(60).fill(5000)]
 const longestPauseMs = 10_000
-/** What can be reached, but not what is asked of it, would otherwise go on and off without a pause. */
+/**
+ * If requests fail again this soon after the connection was back, the next ping waits longer. Otherwise the app would switch
+ * between online and offline all the time when only pings get through.
+ */
 const settledMs = 15_000
-/** A weak line takes its time: its answer counts also when later pings are on their way already. */
+/** On a slow connection, the response to an earlier ping counts even if later ones have been sent already. */
 const pingLimitMs = 6000
 const doubtMs = 3000
 
 /**
- * The one to ask about the connection: whether the cloud can be reached. A phone that says it has a network may still have
- * none that leads anywhere. Once a request has failed, only an answered ping brings the app back online.
+ * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a failed
+ * request the app counts as offline until a ping succeeds.
  */
 export class ConnectivityUseCase implements Line {
   static readonly provided = inApp(get => new ConnectivityUseCase(get(Network)))
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()
-  /** Pings until one is answered. */
+  /** Set while pinging, which ends with the first response. */
   #pinging: AbortController | undefined
-  #backSince = Number.NEGATIVE_INFINITY
+  #onlineSince = Number.NEGATIVE_INFINITY
   #relapses = 0
-  /** Nothing but a silence speaks against the line. */
-  #isOnlyDoubted = false
+  /** Whether the only sign of a lost connection is a slow response. */
+  #isOnlySuspected = false
   #wasDead = true
 
   constructor(private readonly network: Network) {
@@ -53,7 +56,7 @@ export class ConnectivityUseCase implements Line {
     return this.#wasDead
   }
 
-  /** Whether the phone has any network, also one that leads nowhere. Who has none is told so in place of other words. */
+  /** Whether the phone reports a network, even one without internet. Without any, users are told that they're offline. */
   get signal(): Value<boolean> {
     return this.network.isUp
   }
@@ -62,31 +65,31 @@ export class ConnectivityUseCase implements Line {
     return this.signal.value
   }
 
-  /** For whoever saw a request fail without an answer. */
+  /** Call this when a request has failed without a response. */
   markOffline(): void {
-    this.#isOnlyDoubted = false
+    this.#isOnlySuspected = false
     if (!this.isOnline) return
     this.#online.next(false)
-    const isRelapse = ageMs(this.#backSince) < settledMs
+    const isRelapse = ageMs(this.#onlineSince) < settledMs
     this.#relapses = isRelapse ? this.#relapses + 1 : 0
     this.#ping(isRelapse ? Math.min(1000 * 2 ** this.#relapses, settledMs) : 0)
   }
 
-  /** For whoever has waited for a while and heard nothing: the line may be dead without having been cut. */
+  /** Call this when a response takes long: checks with a ping whether the connection is dead. */
   suspect(): void {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
-    this.#isOnlyDoubted = true
+    this.#isOnlySuspected = true
     this.#ping()
     const timer = setTimeout(() => this.#online.next(false), doubtMs)
     this.#whenAnswered(() => clearTimeout(timer))
   }
 
-  /** For whoever hears anything at all: then the line isn't dead, however slow. */
+  /** Call this when any data arrives: the connection is alive, however slow. */
   heard(): void {
     if (this.isOnline) this.#stopPinging()
   }
 
-  /** Runs the action while online; a failure is told, never thrown. */
+  /** Runs the action if online. Never rejects: reports a failure to `onFailure`. */
   async execute(action: () => Promise<void>, onFailure: (failure: ConnectivityFailure) => void): Promise<void> {
     if (!this.isOnline) return onFailure('noConnection')
     try {
@@ -106,7 +109,7 @@ export class ConnectivityUseCase implements Line {
       if (!this.isOnline) this.#ping()
       return
     }
-    this.#isOnlyDoubted = false
+    this.#isOnlySuspected = false
     this.#stopPinging()
     if (this.isOnline) this.#online.next(false)
   }
@@ -126,7 +129,7 @@ export class ConnectivityUseCase implements Line {
     const next = (count: number) => {
       this.#pingOnce(signal).then(
         isAnswered => isAnswered && !signal.aborted && this.#onAnswer(count),
-        // The next one is on its way.
+        // A failed ping needs no handling: the next one is scheduled.
         () => {},
       )
       timer = setTimeout(() => next(count + 1), pingPausesMs[count] ?? longestPauseMs)
@@ -144,12 +147,12 @@ export class ConnectivityUseCase implements Line {
   }
 
   #onAnswer(count: number): void {
-    // Where the very first is answered, however late, nothing was lost.
-    this.#wasDead = !this.#isOnlyDoubted || count > 0
+    // If the first ping succeeds, however late, the connection was only slow.
+    this.#wasDead = !this.#isOnlySuspected || count > 0
     this.#stopPinging()
     if (this.isOnline) return
     AppLogger.i('Back online')
-    this.#backSince = Date.now()
+    this.#onlineSince = Date.now()
     this.#online.next(true)
   }
 }

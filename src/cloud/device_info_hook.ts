@@ -3,7 +3,7 @@ import type { DeviceInfoManager } from '../platform/device_info'
 import type { PackageInfo } from '../platform/package_info'
 import type { CloudRequest, Hook } from './http_client'
 
-/** Tells the cloud which app on which system asks. */
+/** Adds headers with the versions of app and operating system. */
 export class AppDeviceInfoInterceptor implements Hook {
   constructor(
     private readonly packageInfo: PackageInfo,
@@ -14,7 +14,7 @@ export class AppDeviceInfoInterceptor implements Hook {
     const { osVersion } = this.deviceInfo
     headers.set('X-Client-Platform', 'Android')
     headers.set('X-Client-Version', AppConfig.version)
-    // The renewal of a session is the app's own business, whatever version it has.
+    // The server doesn't expect this header when a session is renewed.
     if (!url.pathname.endsWith('/refresh-token')) headers.set(`${namespace}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
   }

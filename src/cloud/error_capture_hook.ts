@@ -2,7 +2,7 @@ import type { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, Hook } from './http_client'
 
-/** Stands first in every client's list, so that it sees a refusal before anyone repairs it. */
+/** Reports error responses to error tracking. Comes first in each client, before a hook can recover from the failure. */
 export class ErrorCaptureHook implements Hook {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}
 

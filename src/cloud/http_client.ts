@@ -16,7 +16,7 @@ export interface CloudRequest {
   readonly cache: RequestCache
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
-  /** Ties together what the log says of one exchange. */
+  /** Connects the log entries of one request. */
   readonly traceId: string
 }
 
@@ -27,8 +27,8 @@ export interface CloudAnswer {
 }
 
 /**
- * Takes part in every exchange of a client. Hooks run in the order of the client's list, on the way out and on the way
- * back. One that answers a request keeps it from the network; one that answers a failure has repaired it.
+ * Interceptor of a client's requests and responses. Hooks run in the order of the client's list. If `onRequest` returns a
+ * response, nothing is sent. If `onFailure` returns one, the request counts as successful.
  */
 export interface Hook {
   onRequest?(request: CloudRequest): CloudAnswer | undefined | Promise<CloudAnswer | undefined>
@@ -40,7 +40,7 @@ export interface SendOptions {
   readonly signal?: AbortSignal | undefined
 }
 
-/** Sends operations to one host and reads the answers. Everything that goes wrong becomes an `AppFailure`. */
+/** Sends operations to one host and parses the responses. Any error becomes an `AppFailure`. */
 export class HttpClient {
   readonly hooks: Hook[] = []
   accessToken: string | undefined
@@ -55,7 +55,7 @@ export class HttpClient {
     return read(operation, request, await this.exchange(request))
   }
 
-  /** For a request that is ready: also one that another client has sent in vain. */
+  /** Sends a prepared request, which may come from another client. */
   async exchange(request: CloudRequest): Promise<CloudAnswer> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
@@ -85,7 +85,7 @@ export class HttpClient {
     }
     if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
     for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
-    // The browser's own cache would keep the user's data after they have left.
+    // The browser's HTTP cache would keep the user's data after sign-out.
     const cache = isOutside ? 'default' : 'no-store'
     const keepalive = operation.outlivesPage ?? false
     return {
@@ -138,7 +138,7 @@ async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promi
   })
 }
 
-/** Guest networks answer every question with their own login page. An outage has pages, too, but says that it is one. */
+/** Whether the response is the login page of a guest network (captive portal). Error pages of a gateway have status 5xx. */
 const isFromSomeoneElse = ({ status, headers }: Response, text: string): boolean =>
   status < 500 && (/^\s*<(?!\?xml)/.test(text) || headers.get('content-type')?.startsWith('text/html') === true)
 
@@ -146,7 +146,7 @@ function cancellation(request: CloudRequest, cause: unknown): AppFailure {
   return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
 }
 
-/** Only the cloud itself can say no, and it always does so in its own words. */
+/** An error that isn't in our server's format comes from a gateway. */
 function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailure {
   const body = parseJson(text)
   const code = isCloudsWord(body) ? cloudErrorCode(body) : undefined
@@ -154,7 +154,7 @@ function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailu
   return new AppFailure(kind, `${describe(request)}: ${status}`, { status, code, body })
 }
 
-/** Failures end up in logs and reports. */
+/** Describes a request for error messages, which end up in logs: without personal data. */
 function describe({ method, url }: CloudRequest): string {
   return `${method} ${maskUriForLog(url)}`
 }
@@ -166,7 +166,7 @@ function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudAn
   throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
 }
 
-/** An empty body is no value; text that isn't JSON stays text. */
+/** Undefined for an empty body. Text that isn't JSON is returned as it is. */
 function parseJson(text: string): unknown {
   if (text === '') return undefined
   try {

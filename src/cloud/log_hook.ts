@@ -4,7 +4,7 @@ import { maskUriForLog } from '../diagnostics/url_masker'
 import type { AppFailure } from '../kernel/failure'
 import type { CloudAnswer, CloudRequest, Hook } from './http_client'
 
-/** Bodies that are personal throughout. */
+/** Requests whose bodies are hidden entirely, since all of their content is personal. */
 const privatePaths =
   /user-management\/user|device-management\/group|location-lookup\/|\/credentials|\/get-ice-server-config|\/v1\/user$|\/refresh-token$/
 
@@ -13,12 +13,12 @@ const secretHeaders = new Set([
   ...['server', 'x-api-key', 'api-key'],
 ])
 
-/** A longer body tells a reader of the log nothing more, but costs an old phone time and space. */
+/** Longer bodies are cut: they don't help the reader of a log, but cost an old phone time and storage. */
 const longestBody = 2000
 
 const rule = '-----------------'
 
-/** Writes one block into the log for each request, answer and failure, tied together by the trace id. */
+/** Logs one block for each request, response and failure, connected by the trace ID. */
 export class CustomLogInterceptor implements Hook {
   onRequest(request: CloudRequest): undefined {
     const { method, url, headers, body, traceId } = request

@@ -1,59 +1,61 @@
 import type * as z from 'zod/mini'
 
-/** A service of somebody else: it never gets to see the user's token. */
+/** A third-party service. It never gets the user's token. */
 export interface OutsideHost {
   readonly baseUrl: () => string
 }
 
-/** The user's own cloud, the region lookup that answers sign-in for everyone, or another service. */
+/** Our server in the user's region, the region lookup that handles sign-in, or a third-party service. */
 type CloudHost = 'main' | 'lookup' | OutsideHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Asks the cloud one thing, until it has answered. */
+/** Sends one request. */
 export type Ask = <Q>(question: Operation<Q>) => Promise<Q>
 
-/** Tells by other questions whether a change was done whose own answer got lost, or that nothing shows it any more. */
+/**
+ * Checks with other requests whether a change was applied after its response was lost. `unclear`: it can't be found out any
+ * more.
+ */
 export type Inquiry = (ask: Ask) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
-  /** Lists are sent as one pair for each member; undefined ones are left out. */
+  /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
   readonly query?: Readonly<Record<string, QueryValue>>
-  /** Sent as JSON, unless it is a form. */
+  /** Sent as JSON, unless it is a `FormData`. */
   readonly body?: unknown
-  /** Reads the answer; without it the answer's body doesn't matter. */
+  /** Schema of the response. Without it, the body is ignored. */
   readonly answer?: z.ZodMiniType<T>
   readonly host?: CloudHost
-  /** Besides those that every request has, or in their place. */
+  /** Added to the default headers, or replacing them. */
   readonly headers?: Readonly<Record<string, string>>
-  /** How long the answer may be silent, where that is longer or shorter than usual. */
+  /** Time without any data after which the request fails, if it differs from the default. */
   readonly timeoutMs?: number
-  /** A POST that only asks. A GET always does. */
+  /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
   readonly isQuestion?: boolean
   /**
-   * What follows when a change ends without a clear word of the cloud: no answer, a cut line, or a gateway that speaks in
-   * the cloud's place. `repeat` is for changes that are the same when they are done twice: they are sent again. For others
-   * a question tells whether it was done.
+   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends an
+   * idempotent change again. For others, pass a function that checks whether the change was applied.
    */
   readonly ifUnclear?: 'repeat' | Inquiry
   /**
-   * Refusals that may mean that it's done already: browsers send a request again by themselves when a line breaks, and
-   * the app sees the second answer.
+   * Error codes that may mean that the change has been applied already. Browsers repeat a request by themselves if a kept
+   * connection breaks, and the app only sees the second response.
    */
   readonly doneAlready?: readonly string[]
-  /** Goes on when the app is closed before the answer. For short bodies: browsers take 64 kB of them at a time. */
+  /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
   readonly outlivesPage?: boolean
-  /** Goes in place of the client's own. */
+  /** Used instead of the client's token. */
   readonly accessToken?: string | undefined
 }
 
-/** One call to the cloud as a plain value: what to send, where to, and how to read the answer. */
+/** An API call as a plain value: what to send where, and how to parse the response. */
 export interface Operation<T> extends Details<T> {
   readonly method: Method
   readonly path: string
 }
 
-/** Of a change that turns out to have been done, the answer is lost for good: nobody may count on one. */
+/** If a change turns out to have been applied, its response stays lost. So the result type has to allow undefined. */
 type WithoutLostAnswer<T> = undefined extends T
   ? unknown
   : { readonly ifUnclear?: 'repeat'; readonly doneAlready?: never }
@@ -73,13 +75,13 @@ export function operation<T = void>(
 export const charging = { timeoutMs: 90_000 } as const
 
 /**
- * Writes a path with values in it. They come from QR codes, links and typed text too, so each is encoded: whatever it
- * holds, it stays one segment and can't lead to another endpoint.
+ * Template tag for paths that contain values. Each value is encoded and stays one segment: it may come from a QR code, a
+ * link or typed text, and must not lead to another endpoint.
  */
 export function path(literals: TemplateStringsArray, ...values: readonly (string | number)[]): string {
   return literals.reduce((text, literal, at) => {
     const value = String(values[at - 1])
-    // Browsers resolve these away, also when they are encoded.
+    // Browsers resolve these segments even if they are encoded.
     if (value === '' || value === '.' || value === '..') throw new RangeError(`"${value}" can't stand in a path`)
     return text + encodeURIComponent(value) + literal
   })

@@ -1,29 +1,29 @@
 import { AppFailure } from '../kernel/failure'
 import type { Value } from '../kernel/state'
 
-/** What a try needs to know of the phone's connection. */
+/** State of the connection to the server, and the signs of life that requests report to it. */
 export interface Line {
   readonly online: Value<boolean>
-  /** Of a line that is back: what was on it is lost. One that has only answered late still brings it. */
+  /** After a reconnect: whether the connection was really lost, and responses with it. A slow one still delivers them. */
   readonly wasDead: boolean
-  /** Whether there is any network at all: without one nothing leaves the phone. */
+  /** Whether the phone reports a network. Without one, no request can be sent. */
   readonly hasNetwork: boolean
-  /** To be told when nothing comes: asks whether anything answers at all. */
+  /** Call this when no data arrives: checks whether the connection is alive. */
   suspect(): void
-  /** To be told of each piece that comes: a full line answers nobody quickly, and is no dead one. */
+  /** Call this for each chunk of data that arrives: a busy connection is slow, not dead. */
   heard(): void
 }
 
-/** How long a try waits for the next byte. However long a whole answer takes, it may come. */
+/** Idle timeout: time without any data. A response as a whole may take as long as it needs. */
 const silenceLimitMs = 15_000
 const suspiciousMs = 3000
 
 interface PatientOptions {
-  /** What is awaited, for logs. */
+  /** Describes the request in error messages. */
   readonly about: string
-  /** Whether it only asks: then it's sent again by itself when the line is back. */
+  /** Whether the request only reads data: then it is repeated after a reconnect. */
   readonly isQuestion: boolean
-  /** Much that is sent fills a thin line, on which nobody is answered quickly then: a silence is no sign of a dead one. */
+  /** An upload can fill a slow connection, so that missing data doesn't mean that the connection is dead. */
   readonly isUpload?: boolean
   readonly silenceMs?: number | undefined
   readonly line?: Line | undefined
@@ -31,8 +31,8 @@ interface PatientOptions {
 }
 
 /**
- * Fetches and reads an answer, and gives it up only when nothing has come for a while. A try that was under way while
- * the line was dead, and has heard nothing since, ends as soon as the line is back.
+ * `fetch` with an idle timeout instead of a total one. A request that was in flight while the connection was lost, and has
+ * received nothing since, ends as soon as the connection is back.
  */
 export async function fetchPatiently<T>(
   url: string | URL,
@@ -41,58 +41,58 @@ export async function fetchPatiently<T>(
   { about, isQuestion, isUpload = false, silenceMs = silenceLimitMs, line, signal }: PatientOptions,
 ): Promise<T> {
   for (;;) {
-    const ear = new Ear(silenceMs, line, isUpload)
+    const watcher = new IdleWatcher(silenceMs, line, isUpload)
     try {
-      const any = signal ? AbortSignal.any([signal, ear.signal]) : ear.signal
+      const any = signal ? AbortSignal.any([signal, watcher.signal]) : watcher.signal
       const response = await fetch(url, { ...init, signal: any })
-      return await read(ear.listenTo(response))
+      return await read(watcher.watch(response))
     } catch (cause) {
       if (signal?.aborted) throw new AppFailure('cancelled', `${about} was cancelled`, { cause })
-      if (isQuestion && ear.signal.reason === 'back') continue
-      if (ear.signal.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
+      if (isQuestion && watcher.signal.reason === 'back') continue
+      if (watcher.signal.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
       if (cause instanceof AppFailure) throw cause
       throw new AppFailure('unreachable', `${about} found no connection`, { cause })
     } finally {
-      ear.close()
+      watcher.close()
     }
   }
 }
 
-/** Listens for the bytes of one try. Its signal ends the try when there is nothing more to hope for. */
-class Ear {
-  readonly #silence = new AbortController()
-  readonly #doubt: ReturnType<typeof setTimeout> | undefined
-  readonly #watching: { unsubscribe(): void } | undefined
-  #limit: ReturnType<typeof setTimeout> | undefined
-  /** Since the line was last seen to be dead. */
-  #hasHeard = true
+/** Watches whether data arrives for one request. Its signal aborts the request after the idle timeout or a reconnect. */
+class IdleWatcher {
+  readonly #abort = new AbortController()
+  readonly #slowTimer: ReturnType<typeof setTimeout> | undefined
+  readonly #subscription: { unsubscribe(): void } | undefined
+  #idleTimer: ReturnType<typeof setTimeout> | undefined
+  /** Whether data has arrived since the connection was last lost. */
+  #hasData = true
 
   constructor(
     private readonly silenceMs: number,
     private readonly line: Line | undefined,
     isUpload: boolean,
   ) {
-    this.#wait()
-    if (!isUpload) this.#doubt = setTimeout(() => line?.suspect(), suspiciousMs)
-    this.#watching = line?.online.subscribe(isOnline => {
-      if (!isOnline) this.#hasHeard &&= isUpload && line.hasNetwork
-      else if (!this.#hasHeard && line.wasDead) this.#silence.abort('back')
+    this.#restartTimer()
+    if (!isUpload) this.#slowTimer = setTimeout(() => line?.suspect(), suspiciousMs)
+    this.#subscription = line?.online.subscribe(isOnline => {
+      if (!isOnline) this.#hasData &&= isUpload && line.hasNetwork
+      else if (!this.#hasData && line.wasDead) this.#abort.abort('back')
     })
   }
 
   get signal(): AbortSignal {
-    return this.#silence.signal
+    return this.#abort.signal
   }
 
-  /** The same answer, which tells of each piece that arrives. */
-  listenTo(response: Response): Response {
-    this.#hear()
+  /** Returns the same response, whose body reports each chunk that arrives. */
+  watch(response: Response): Response {
+    this.#onData()
     const { status, statusText, headers } = response
-    // An answer without content has a body in Chromium all the same, and none can be made like it.
+    // In Chromium even these responses have a body, but `new Response` throws for them.
     if (!response.body || status === 204 || status === 205) return response
     const pieces = new TransformStream<Uint8Array, Uint8Array>({
       transform: (piece, controller) => {
-        this.#hear()
+        this.#onData()
         controller.enqueue(piece)
       },
     })
@@ -100,20 +100,20 @@ class Ear {
   }
 
   close(): void {
-    clearTimeout(this.#limit)
-    clearTimeout(this.#doubt)
-    this.#watching?.unsubscribe()
+    clearTimeout(this.#idleTimer)
+    clearTimeout(this.#slowTimer)
+    this.#subscription?.unsubscribe()
   }
 
-  #hear(): void {
-    this.#hasHeard = true
+  #onData(): void {
+    this.#hasData = true
     this.line?.heard()
-    clearTimeout(this.#doubt)
-    this.#wait()
+    clearTimeout(this.#slowTimer)
+    this.#restartTimer()
   }
 
-  #wait(): void {
-    clearTimeout(this.#limit)
-    this.#limit = setTimeout(() => this.#silence.abort('silence'), this.silenceMs)
+  #restartTimer(): void {
+    clearTimeout(this.#idleTimer)
+    this.#idleTimer = setTimeout(() => this.#abort.abort('silence'), this.silenceMs)
   }
 }

@@ -1,15 +1,15 @@
 import { Observable, retry, timer } from 'rxjs'
 import * as z from 'zod/mini'
 
-/** Goes to the app's worker, which shows it. */
+/** Passed to the service worker, which displays it. */
 const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
 const PushNews = z.object({ notification: z.optional(Notification) })
-/** Without a notification the inbox has changed. */
+/** A message without a notification means that the inbox has changed. */
 export type PushNews = z.infer<typeof PushNews>
 
 const longestPauseMs = 60_000
 
-/** What the push service tells as long as somebody listens. After each break it begins with an empty word. */
+/** Emits messages of the push service and reconnects by itself. After each connect, an empty message comes first. */
 export function pushNews(url: string): Observable<PushNews> {
   const line = new Observable<PushNews>(news => {
     const socket = new WebSocket(url)

@@ -29,16 +29,16 @@ import {
 import { type PushNews, pushNews } from './push_news'
 
 const channelKey = 'push_channel'
-/** For those who open their inbox without a signal. */
-const keptInbox = userChoice('inbox', z.array(InboxMessage), [])
-/** What the service knows of the channel: that needn't be told at each start. */
-const toldState = userChoice('push_told', z.record(z.string(), z.unknown()), {})
+/** Shown when the inbox is opened offline. */
+const cachedInbox = userChoice('inbox', z.array(InboxMessage), [])
+/** State of the channel that the service has already received, so that it isn't sent at each start. */
+const sentState = userChoice('push_told', z.record(z.string(), z.unknown()), {})
 
 const newInbox = () => new LiveList<InboxMessage>(({ id }) => id, sameValue)
 
 /**
- * The push service as a browser reaches it. Each sign-in gets a channel of its own, whose name nobody else knows: with it
- * goes whatever is still on its way to the last user, also when the phone has no signal at the sign-out.
+ * Push service for browsers. Each sign-in uses a new channel with a random name. After sign-out, messages for the previous
+ * user no longer reach the phone, even if it was offline at the time.
  */
 export class WebPushService extends PushService {
   static make(get: Get): PushService {
@@ -51,7 +51,7 @@ export class WebPushService extends PushService {
       get(NotificationPermission),
       get(ClearCacheUseCase),
     )
-    // An app that was closed in the middle of a sign-out finishes it at its next start.
+    // If the app is closed during a sign-out, the next start finishes it.
     get(ClearCacheUseCase).register('push channel', () => service.reset())
     return service
   }
@@ -75,14 +75,14 @@ export class WebPushService extends PushService {
 
   async getChannelId(): Promise<string | undefined> {
     await this.#restore()
-    const known = this.#channel.value
-    if (known) return known
-    const made = [...crypto.getRandomValues(new Uint8Array(16))]
+    const current = this.#channel.value
+    if (current) return current
+    const created = [...crypto.getRandomValues(new Uint8Array(16))]
       .map(byte => byte.toString(16).padStart(2, '0'))
       .join('')
-    this.#channel.next(made)
-    await this.store.write(channelKey, made)
-    return made
+    this.#channel.next(created)
+    await this.store.write(channelKey, created)
+    return created
   }
 
   setNamedUser(namedUser: string): void {
@@ -91,45 +91,45 @@ export class WebPushService extends PushService {
 
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
-    // A closed app must not go on telling what a guest's cameras see.
+    // A guest's data must not stay on the phone: no notifications after the app is closed.
     const isGuest = this.clearCache.due === 'guest'
-    // Without internet the browser's own service never answers.
+    // Without a connection, the browser's `subscribe` never settles.
     if (isEnabled && !isGuest && this.permission.isGranted && settings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
     const channel = this.#channel.value
-    if (channel) void this.#tell(sendPushEvent(channel, name, properties))
+    if (channel) void this.#trySend(sendPushEvent(channel, name, properties))
   }
 
   async reset(): Promise<void> {
     this.#inbox = newInbox()
-    // A start that finishes a sign-out doesn't know the channel yet.
+    // At a start that finishes a sign-out, the channel hasn't been read yet.
     await this.#restore()
     const channel = this.#channel.value
     this.#channel.next(undefined)
     if (channel) {
-      void this.#tell(removePushChannel(channel))
+      void this.#trySend(removePushChannel(channel))
       void this.#unsubscribe()
     }
     await this.store.write(channelKey, undefined)
   }
 
   get inbox(): Value<readonly InboxMessage[] | undefined> {
-    const kept = this.choices.of(keptInbox).value
-    if (kept.length > 0) this.#inbox.restore(kept)
+    const cached = this.choices.of(cachedInbox).value
+    if (cached.length > 0) this.#inbox.restore(cached)
     return this.#inbox.records
   }
 
   async refreshInbox(): Promise<void> {
     await this.#restore()
     const [channel, inbox] = [this.#channel.value, this.#inbox]
-    // Nobody is signed in, or the demo shows.
+    // No channel: signed out or in demo mode.
     if (!channel) return inbox.restore([])
-    const answer = inbox.ask()
+    const request = inbox.ask()
     const messages = new Map((await this.cloud.send(getInbox(channel))).map(message => [message.id, message]))
-    answer.putAll([...messages.keys()], id => messages.get(id) as InboxMessage)
-    this.#keep(inbox)
+    request.putAll([...messages.keys()], id => messages.get(id) as InboxMessage)
+    this.#cache(inbox)
   }
 
   async markRead(id: string): Promise<void> {
@@ -137,7 +137,7 @@ export class WebPushService extends PushService {
     inbox.change(id, () => ({ isRead: true }))
     try {
       await this.cloud.send(markInboxMessageRead(this.#channel.value ?? '', id))
-      this.#keep(inbox)
+      this.#cache(inbox)
     } catch (error) {
       inbox.change(id, () => ({ isRead: false }))
       throw error
@@ -148,7 +148,7 @@ export class WebPushService extends PushService {
     const inbox = this.#inbox
     await this.cloud.send(deleteInboxMessage(this.#channel.value ?? '', id))
     inbox.remove(id)
-    this.#keep(inbox)
+    this.#cache(inbox)
   }
 
   async loadContent(id: string): Promise<string> {
@@ -162,23 +162,23 @@ export class WebPushService extends PushService {
 
   listen(): () => void {
     void this.#restore()
-    const moments = combineLatest([this.#channel, this.lifeCycle.state.pipe(), this.connectivity.online.pipe()])
-    const line = moments.pipe(
+    const situation = combineLatest([this.#channel, this.lifeCycle.state.pipe(), this.connectivity.online.pipe()])
+    const messages = situation.pipe(
       map(([channel, state, isOnline]) => (state === 'resumed' && isOnline ? channel : undefined)),
       distinctUntilChanged(),
       switchMap(channel => (channel ? pushNews(pushNewsUrl(channel)) : NEVER)),
     )
-    const listening = line.subscribe(news => this.#hear(news))
+    const subscription = messages.subscribe(message => this.#onMessage(message))
     const { serviceWorker } = navigator
-    const hearWorker = ({ data }: MessageEvent) => data?.pushed && this.#received.next()
-    serviceWorker?.addEventListener('message', hearWorker)
+    const onWorkerMessage = ({ data }: MessageEvent) => data?.pushed && this.#received.next()
+    serviceWorker?.addEventListener('message', onWorkerMessage)
     return () => {
-      listening.unsubscribe()
-      serviceWorker?.removeEventListener('message', hearWorker)
+      subscription.unsubscribe()
+      serviceWorker?.removeEventListener('message', onWorkerMessage)
     }
   }
 
-  #hear({ notification }: PushNews): void {
+  #onMessage({ notification }: PushNews): void {
     if (notification) {
       navigator.serviceWorker?.controller?.postMessage({ notification })
       this.#received.next()
@@ -192,22 +192,22 @@ export class WebPushService extends PushService {
     return this.#stored
   }
 
-  #keep(inbox: LiveList<InboxMessage>): void {
-    if (inbox === this.#inbox) this.choices.set(keptInbox, [...(inbox.records.value ?? [])])
+  #cache(inbox: LiveList<InboxMessage>): void {
+    if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
   async #update(state: PushChannelState): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
     if (!channel) return
-    const { [channel]: told } = this.choices.of(toldState).value
-    const known = { ...(told as PushChannelState | undefined), ...state }
-    if (sameValue(told, known) || !(await this.#tell(updatePushChannel(channel, state)))) return
+    const { [channel]: sent } = this.choices.of(sentState).value
+    const next = { ...(sent as PushChannelState | undefined), ...state }
+    if (sameValue(sent, next) || !(await this.#trySend(updatePushChannel(channel, state)))) return
     if (channel === this.#channel.value)
-      this.choices.change(toldState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
+      this.choices.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
   }
 
-  /** Nobody waits for what the service only has to know. */
-  async #tell(operation: Operation<void>): Promise<boolean> {
+  /** Resolves to whether the request succeeded. Failures are only logged. */
+  async #trySend(operation: Operation<void>): Promise<boolean> {
     try {
       await this.cloud.send(operation)
       return true
