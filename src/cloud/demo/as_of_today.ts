@@ -1,8 +1,8 @@
-// The demo's records were noted years ago. Told as they are, its newest photo would be old and its next charge long past.
+// The demo data is years old. Without this its latest photo would look outdated, and its next charge would be in the past.
 
 const dayMs = 86_400_000
 
-/** Moves all moments in the records on by the same days, so that what was noted last is less than a day old. */
+/** Shifts all dates in the data by the same number of days, so that the latest one, `notedLast`, is less than a day ago. */
 export function asOfToday<T>(records: T, notedLast: number): T {
   const days = Math.floor((Date.now() - notedLast) / dayMs)
   return JSON.parse(JSON.stringify(records), (_, value) =>
@@ -14,7 +14,7 @@ function later(value: unknown, days: number): unknown {
   if (typeof value === 'string' && /^\d{4}-\d\d-\d\dT/.test(value)) {
     return `${Temporal.PlainDate.from(value.slice(0, 10)).add({ days })}${value.slice(10)}`
   }
-  // Moments are the only numbers of this size. Some count seconds.
+  // Only timestamps are this large. Some are in seconds, some in milliseconds.
   if (typeof value !== 'number' || value < 1e9) return value
   return value + (days * dayMs) / (value < 1e11 ? 1000 : 1)
 }

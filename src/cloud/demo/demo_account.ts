@@ -17,7 +17,7 @@ export const profile = {
   registrationUnixDate: 1684842432,
 }
 
-/** What is off here stands for services that the demo can't show. */
+/** Features that are off here need services that the demo doesn't have. */
 export const userSettings = {
   isCameraAutoUpdateEnabled: false,
   isBillingDayEnabled: false,
@@ -27,12 +27,12 @@ export const userSettings = {
   isPushNotificationEnabled: false,
 }
 
-/** No version of the app is too old for the demo. */
+/** Without a minimum version, the demo never asks for an update. */
 export const appVersions = {}
 
 const dayMs = 24 * 60 * 60 * 1000
 
-/** The demo's pictures come with the app, so this opens nothing. It only keeps the media loader content. */
+/** Placeholder for the media loader. The demo's photos are part of the app and need no token. */
 export const mediaToken = () => ({
   accessToken: 'demo',
   userId: demoUser.userId,

@@ -1,4 +1,4 @@
-// The demo's devices, as the cloud tells of them: two cameras of the user's own, and one that somebody offers to share.
+// Devices of the demo: two cameras of the user, and one that another user offers to share.
 
 export const demoUser = { email: 'casey.holt@example.com', name: 'Casey', userId: 17079 }
 const neighbour = { email: 'robin.vale@example.com', name: 'Robin', userId: 17112 }
@@ -9,7 +9,7 @@ export const quarrowCam = '301_301301301301301'
 const kinds = { '300': 'Ridge', '301': 'Hollow', '309': 'Bramble' }
 type Model = keyof typeof kinds
 
-/** By these names prices tell which devices they are for. */
+/** Categories by which prices refer to devices. */
 export const deviceCategories = Object.values(kinds)
 
 interface Device {

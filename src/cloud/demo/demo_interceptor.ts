@@ -4,7 +4,7 @@ import type { CloudAnswer, CloudRequest, Hook } from '../http_client'
 import { type DemoRoute, demoRoutes } from './demo_routes'
 import { forgetDemoSettings } from './demo_settings'
 
-/** As long as a good network takes, so that the demo feels like the real thing. */
+/** Simulates the response time of a good connection. */
 const answerDelayMs = 500
 
 const notSupported: CloudAnswer = {
@@ -14,8 +14,8 @@ const notSupported: CloudAnswer = {
 }
 
 /**
- * Plays the cloud for people who look around without an account: answers every request itself, so that none reaches
- * the network. Of what is written only the cameras' settings are remembered, until the demo ends.
+ * Returns canned responses to all requests to our server in demo mode, so that none reaches the network. Changes aren't
+ * stored, except for camera settings, which last until the demo ends.
  */
 class DemoInterceptor implements Hook {
   constructor(private readonly routes: readonly DemoRoute[]) {}
@@ -36,7 +36,7 @@ class DemoInterceptor implements Hook {
   }
 }
 
-/** Reached by a dynamic import, for the demo's data is of no use to anyone with an account. */
+/** Import this file dynamically: signed-in users don't need the demo data. */
 export function createDemoInterceptor(): DemoInterceptor {
   forgetDemoSettings()
   return new DemoInterceptor(demoRoutes)

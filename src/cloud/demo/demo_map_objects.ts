@@ -1,4 +1,4 @@
-/** What lies over the land of the demo's two cameras. */
+// Markers, lines and areas around the demo's two cameras.
 
 const observed = (daysAgo: number) => {
   const day = Temporal.Now.plainDateTimeISO().subtract({ days: daysAgo })
@@ -102,7 +102,7 @@ const soil = (orderNumber: number, muName: string, color: string, drainage: stri
   wkt: `POLYGON ((${ring}))`,
 })
 
-/** Of the clover plot, the demo's only area. */
+/** Soils of the clover plot, the demo's only area. */
 export const demoSoils = {
   lastUpdated: '2024-09-10T00:00:00',
   soils: [

@@ -1,6 +1,6 @@
 import { quarrowCamCamera, southLevyCamera } from './demo_devices'
 
-// What the demo's cameras have taken. The files come with the app, under `public/assets/demo/`.
+// Photos and videos of the demo's cameras. The files are in `public/assets/demo/`.
 
 const folder = 'assets/demo/'
 
@@ -15,7 +15,7 @@ interface Item {
   readonly moonPhase: string
   readonly isFavorite?: boolean
   readonly files: readonly string[]
-  /** A video's still picture. */
+  /** Preview image of a video. */
   readonly poster?: string
   readonly colorized?: string
   readonly pirZone?: number
@@ -98,7 +98,7 @@ const items: readonly Item[] = [
     colorized: 'hogs_colorized.jpeg',
   },
   {
-    // This camera had lost its clock.
+    // Taken while the camera's clock was wrong.
     imageGuid: doesGuid,
     camera: 'quarrowCam',
     type: 'CameraPhoto',
@@ -111,7 +111,7 @@ const items: readonly Item[] = [
   },
 ]
 
-/** Left, top, right and bottom in pixels of the photo. */
+/** Left, top, right and bottom of a box, in pixels of the photo. */
 type Coordinates = readonly [number, number, number, number]
 
 const findings: readonly { imageGuid: string; tagId: number; name: string; coordinates: Coordinates }[] = [
@@ -125,7 +125,7 @@ const findings: readonly { imageGuid: string; tagId: number; name: string; coord
 
 export const userTags = findings.map(({ imageGuid, tagId, name }) => ({ imageGuid, tagId, name }))
 
-/** What was found on the asked photos, by guid. Those without a finding are left out. */
+/** Returns the recognized animals by the GUID of their photo. Photos without any are missing. */
 export function tagBoxesOf(imageGuids: readonly string[]) {
   const asked = findings.filter(finding => imageGuids.includes(finding.imageGuid))
   return Object.fromEntries(
@@ -160,7 +160,7 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     colorizedImageUrls,
     hqImageUrl: '',
     hqPhotoStatus: 'NotRequested',
-    // Night pictures are those taken on demand.
+    // All night photos of the demo were taken on demand.
     isGrayscale: colorized !== undefined,
     isOnDemand: colorized !== undefined,
     filename: files[0]?.split('.')[0],
@@ -176,7 +176,7 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
 
 export const newestPhoto = Math.max(...items.map(({ createdDateTime }) => Date.parse(createdDateTime)))
 
-/** The newest of each camera. */
+/** The latest item of each camera. */
 export const latestMedia = Object.values(cameras).flatMap(device => {
   const newest = media.find(item => item.deviceId === device.deviceId)
   return newest ? [{ ...newest, imageTags: [] }] : []

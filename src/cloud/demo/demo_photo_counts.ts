@@ -1,5 +1,5 @@
-// What the demo's cameras seem to have counted. The same days always have the same numbers, and whatever the photos are
-// sorted by, they are the same photos.
+// Made-up photo counts of the demo's cameras. They are deterministic, and the total is the same however the photos are
+// grouped.
 
 const rising = ['NewMoon', 'WaxingCrescent', 'FirstQuarter', 'WaxingGibbous']
 const sinking = ['FullMoon', 'WaningGibbous', 'LastQuarter', 'WaningCrescent']
@@ -19,7 +19,7 @@ const values: Readonly<Record<string, readonly string[]>> = {
 
 const hourMs = 3_600_000
 
-/** From 0 to 199, by nothing but the text. */
+/** Pseudorandom number from 0 to 199, always the same for the same text. */
 function chance(text: string): number {
   let mixed = 7
   for (let at = 0; at < text.length; at++) mixed = (mixed * 31 + text.charCodeAt(at)) % 99_991
@@ -54,7 +54,7 @@ function perTime({ startDate, endDate, granularity }: Counted, device: string) {
   return infos
 }
 
-/** Parts the photos among the values of a kind, down to the last one. */
+/** Distributes all photos among the values of a group, such as temperatures. */
 function partedBy(kind: string, total: number, seed: string) {
   const members = values[kind] ?? []
   const shares = members.map(value => 1 + chance(kind + value + seed))

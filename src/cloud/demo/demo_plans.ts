@@ -1,7 +1,7 @@
 import { card } from './demo_account'
 import { deviceCategories, quarrowCam, southLevy } from './demo_devices'
 
-// The plans that the demo offers, those of its two cameras, and what a change would cost.
+// Plans available in the demo, those of its two cameras, and the prices of changes.
 
 type Limits = readonly [
   images: number | null,
@@ -27,12 +27,12 @@ interface Plan {
   readonly prices: readonly Price[]
 }
 
-/** Plans of one family can be exchanged for each other. */
+/** A group of plans between which users can switch. */
 interface Family {
   readonly plans: readonly Plan[]
   readonly categories: readonly string[]
   readonly features: readonly object[]
-  /** Prices of what goes beyond a plan's limits. */
+  /** Prices of photos and videos beyond the plan's limits. */
   readonly extras: (plan: Plan) => object
 }
 
@@ -195,7 +195,7 @@ export const cameraPlans = [
   }),
   cameraPlan({
     device: quarrowCam,
-    // The first camera on this plan pays more than the next ones.
+    // The first camera on this plan costs more than additional ones.
     basicPlan: {
       ...unlimited,
       prices: unlimited.prices.map(price => (price.duration === 1 ? { ...price, price: 20 } : price)),
@@ -242,7 +242,7 @@ const quotes: Readonly<Record<number, { readonly month: Quote; readonly year: Qu
   },
 }
 
-/** What it costs to change to a plan, paid by the month or by the year. */
+/** Price of a change to a plan, with monthly or yearly billing. */
 export function priceOf(planId: number, months: number) {
   const quote = quotes[planId]?.[months === 1 ? 'month' : 'year']
   if (!quote) return undefined

@@ -22,9 +22,9 @@ import { demoStationHistory } from './demo_station_history'
 export interface DemoRoute {
   readonly method: string
   readonly path: string
-  /** Answers what lies below the path, not the path itself. */
+  /** Matches paths below `path`, but not `path` itself. */
   readonly isPrefix: boolean
-  /** Nothing where the demo has no answer. */
+  /** Returns undefined if the demo doesn't support the request. */
   readonly answer: (request: CloudRequest) => CloudAnswer | undefined
 }
 
@@ -37,7 +37,7 @@ const plans = '/api/v4/subscription-management/camera-subscriptions'
 const photoTracker = '/api/v1/ir-cache/photo-tracker'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
-/** An exact path is taken before a prefix, and the earlier of several before the later. */
+/** An exact path takes precedence over a prefix, and an earlier route over a later one. */
 export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(cameras, askedInBody(body)))),
   exact('GET', '/api/v4/device-management/devices/status', request =>
@@ -96,7 +96,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
     json(asksForTrash(body) ? 0 : ofAskedDevices(media, askedInBody(body)).length),
   ),
-  // Without a filter only the trash is asked for, and nobody has deleted anything yet.
+  // This endpoint is only used for the trash, which is always empty in the demo.
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images-list`, () => json({ images: [] })),
   ),
@@ -109,7 +109,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', '/api/v2/file-manager/images/animal-recognition', ({ body }) =>
     json(tagBoxesOf((body as readonly { imageGuid: string }[]).map(item => item.imageGuid))),
   ),
-  // Versions differ in whether the camera's number follows. What is asked about an item lies one level deeper.
+  // Depending on the version, the camera's ID follows the GUID. Longer paths are other requests about the item.
   ...['v2', 'v3'].map(version =>
     below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
       const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
@@ -177,7 +177,7 @@ function json(data: unknown, status = 200): CloudAnswer | undefined {
   return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
 }
 
-/** What the demo's user has: their newest note is a camera's sync. */
+/** Responses about account and devices. Their latest date is a camera's sync. */
 const account = (data: unknown) => (data === undefined ? undefined : json(asOfToday(data, newestSync)))
 
 const photos = (data: unknown) => json(asOfToday(data, newestPhoto))
@@ -186,7 +186,7 @@ function done(): CloudAnswer {
   return { status: 204, headers: new Headers(), text: '' }
 }
 
-/** Who asks for no device in particular gets those of all. */
+/** An empty list of devices means all devices. */
 function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
   records: readonly T[],
   asked: readonly string[],

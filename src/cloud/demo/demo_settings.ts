@@ -3,12 +3,12 @@ import { newestSync, settingsByDevice } from './demo_devices'
 
 type DemoDevice = keyof typeof settingsByDevice
 
-/** What the user has changed since the demo began. */
+/** Settings that the user has changed since the start of the demo. */
 const changed = new Map<string, Readonly<Record<string, unknown>>>()
 
 export const forgetDemoSettings = (): void => changed.clear()
 
-/** The demo's cameras take their settings at once. */
+/** Unlike real cameras, those of the demo apply their settings at once. */
 export function keepDemoSettings(id: DemoDevice, body: unknown): void {
   changed.set(id, { ...changed.get(id), ...(body as { settings: object }).settings })
 }
@@ -21,7 +21,7 @@ export function demoSettingsOf(id: DemoDevice) {
   return { deviceSettings: [...deviceSettings, { values, timestamp: Date.now() }].map(applied) }
 }
 
-/** A camera that is let to take photos on demand is ready for them. */
+/** The camera is ready for photos on demand if its settings allow them. */
 export function demoDeviceState(id: string) {
   const groups = id in settingsByDevice ? demoSettingsOf(id as DemoDevice).deviceSettings : []
   const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value

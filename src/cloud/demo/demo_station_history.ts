@@ -1,9 +1,9 @@
 import { fromIso8601, toIso8601, withoutZone } from '../../utils/camera_time'
 
-// What a weather station in the demo seems to have measured: there is no real one to ask, so it's made up each time.
+// Random measurements for the weather station of the demo.
 
 type Parts = Readonly<Record<string, number>>
-/** Made of a chance from 0 to 1, which all parts of a reading share. */
+/** Computes measurements from a random number from 0 to 1, which all values of a reading share. */
 type Measures = Readonly<Record<string, (chance: number) => number | Parts>>
 
 const usual: Measures = {
@@ -34,7 +34,7 @@ const ofADay: Measures = {
   WindDirection: chance => chance * 360,
 }
 
-/** How many days are asked for, by how finely they are told. */
+/** Number of requested days for each granularity. */
 const days: Readonly<Record<string, number>> = { Hourly: 7, Daily: 31, Weekly: 93 }
 
 export function demoStationHistory(question: URLSearchParams) {
@@ -42,7 +42,7 @@ export function demoStationHistory(question: URLSearchParams) {
   const count = days[granularity]
   const { epochMs } = fromIso8601(question.get('startDate') ?? '')
   const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
-  // A week is asked for together with the day before it.
+  // A request for a week begins with the day before it.
   const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
   const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({

@@ -16,7 +16,7 @@ const inches = optional(z.number())
 const BuckGPointsModel = z.object({ g1: inches, g2: inches, g3: inches, g4: inches })
 const BuckMassModel = z.object({ h1: inches, h2: inches, h3: inches, h4: inches })
 
-/** The antlers of a buck as the cloud measures them on a photo. */
+/** Measurements of a buck's antlers, estimated from a photo. */
 const BuckScoreResultModel = z.object({
   /** From 0 to 1. */
   confidence: optional(z.number()),
@@ -39,7 +39,7 @@ const status = BuckScoringStatus.or('unknown')
 const BuckScoreResponseModel = z.object({
   status,
   result: optional(BuckScoreResultModel),
-  /** The cloud has learnt since, and would measure better now. */
+  /** Whether the server has a better model by now, so that scoring again is worthwhile. */
   canReScore: withDefault(z.boolean(), false),
 })
 export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
@@ -53,7 +53,7 @@ export interface ScoredPhoto {
 
 const photoPath = ({ imageGuid, deviceId, ownerUserId }: ScoredPhoto) => path`${imageGuid}/${deviceId}/${ownerUserId}`
 
-/** Begins the measuring, or tells that it is done already. */
+/** Starts scoring, or returns the status if it was started before. */
 export const estimateBuckScore = (photo: ScoredPhoto) =>
   operation('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
     ifUnclear: 'repeat',

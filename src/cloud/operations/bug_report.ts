@@ -1,7 +1,7 @@
 import { settings } from '../../kernel/settings'
 import { type OutsideHost, operation } from '../operation'
 
-/** In the order in which the service wants them. */
+/** Fields in the order that the service expects. */
 export interface BugReport {
   readonly app_name: string
   readonly mobile_version: string
@@ -15,7 +15,7 @@ export interface BugReport {
 }
 
 const host: OutsideHost = { baseUrl: () => settings.bugReportUrl }
-/** The log may take a while on a thin line. */
+/** Uploading the log takes a while on a slow connection. */
 const timeoutMs = 180_000
 
 export function sendBugReport(report: BugReport, attachment: File | undefined) {

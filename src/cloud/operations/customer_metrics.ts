@@ -1,6 +1,6 @@
 import { operation } from '../operation'
 
-/** Why a user gives up a device or pauses it. */
+/** Why a user has removed or paused a device. */
 export interface OffboardingSurveyModel {
   readonly userId: number
   readonly physicalDeviceIdentifier: string

@@ -15,7 +15,7 @@ export const getDeerProfiles = () => operation('GET', profiles, { answer: answer
 export const getDeerProfile = (id: number) =>
   operation('GET', path`/api/v1/deer-profiles/${id}`, { answer: DeerDetailedProfile })
 
-/** Gives the number of the new profile, unless the answer got lost. */
+/** Resolves to the ID of the new profile, or to undefined if the response was lost. */
 export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: Inquiry) =>
   operation('POST', profiles, {
     body: modificationToJson(data),
@@ -32,7 +32,7 @@ export const deleteDeerProfile = (id: number) =>
     ifUnclear: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
   })
 
-/** The face of a deer, and the photo that it was cut out of. */
+/** The avatar of a deer, and the photo that it was cropped from. */
 export interface DeerAvatar {
   readonly picture: Blob
   readonly imageGuid: string

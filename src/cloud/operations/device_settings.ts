@@ -12,10 +12,10 @@ import { operation, path } from '../operation'
 
 type SettingsJson = Readonly<Record<string, unknown>>
 
-/** What is sent waits in the cloud until the device asks for it. */
+/** The server keeps the settings as pending until the device's next sync. */
 const pending = (settings: SettingsJson, timestamp: number) => ({ settings, status: 'Pending', timestamp })
 
-/** Undefined when the cloud has none for the device. */
+/** Resolves to undefined if the server has no settings for the device. */
 export const getDeviceSettings = (id: string) =>
   operation('GET', path`/api/v2/device-management/devices/${id}/settings`, {
     answer: z.pipe(
@@ -24,17 +24,17 @@ export const getDeviceSettings = (id: string) =>
     ),
   })
 
-/** What a device gets. */
+/** New settings for one device. */
 interface SentSettings {
   readonly settings: SettingsJson
   /**
-   * Tells by what the cloud has now whether it was sent before. It isn't just sent again: somebody else may have changed
-   * something meanwhile.
+   * Whether the server's current settings contain this change. Checked after a lost response instead of sending it again,
+   * which could overwrite a newer change from another phone.
    */
   readonly isThere: (told: DeviceValues | undefined) => boolean
 }
 
-/** A key that isn't sent leaves the device as it is. */
+/** Settings that aren't listed stay as they are. */
 export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
@@ -42,7 +42,7 @@ export const setDeviceSettings = (id: string, { settings, isThere }: SentSetting
     outlivesPage: true,
   })
 
-/** By the devices' ids. One that the cloud doesn't tell of is missing. */
+/** Resolves to the settings by device ID. Devices that the server doesn't return are missing. */
 export const getSettingsOfDevices = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices/settings', {
     body: ids,
@@ -56,7 +56,7 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
     ),
   })
 
-/** Answers the ids of the devices that refused. Undefined when all have taken them and the answer got lost. */
+/** Resolves to the IDs of devices that rejected the settings, or to undefined if all were applied but the response was lost. */
 export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
@@ -70,14 +70,14 @@ export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, no
     ),
   })
 
-/** The newest firmware for the device. Refused when there is none. */
+/** Resolves to the latest firmware for the device. Rejects if there is none. */
 export const getFirmware = (deviceType: string, imei: string) =>
   operation('GET', '/api/v1/firmware-management/firmware/metadata/current', {
     query: { deviceType, imei },
     answer: optional(FirmwareModel),
   })
 
-/** How much a feeder holds, in pounds, as its owner has told it. */
+/** Capacity of a feeder's hopper in pounds, as its owner has entered it. */
 export const getHopperSize = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, {
     answer: z.pipe(

@@ -10,9 +10,9 @@ import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../
 import { answeredList, optional } from '../../models/json'
 import { charging, operation, path } from '../operation'
 
-// A device's id is its physical identifier, unless it is called a cloud id.
+// `id` is a device's physical identifier, `cloudId` its number on the server.
 
-/** All devices of the user, also those that others share. */
+/** All devices of the user, including those shared by others. */
 export const getCameras = () =>
   operation('POST', '/api/v2/device-management/devices', {
     body: {},
@@ -20,7 +20,7 @@ export const getCameras = () =>
     answer: answeredList(CameraModel, 'device'),
   })
 
-/** Those of them that the cloud knows. One that can't be read is a failure: it isn't gone. */
+/** Devices by ID; unknown ones are missing. Rejects if one can't be parsed: leaving it out would look as if it were deleted. */
 export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: ids },
@@ -28,7 +28,7 @@ export const getSomeCameras = (ids: readonly string[]) =>
     answer: z.array(CameraModel),
   })
 
-/** Undefined when the cloud doesn't know the device. */
+/** Resolves to undefined if the server doesn't know the device. */
 export const getCameraById = (id: string) => ({
   ...getSomeCameras([id]),
   answer: z.pipe(
@@ -37,33 +37,33 @@ export const getCameraById = (id: string) => ({
   ),
 })
 
-/** How far the devices' latest requests have come. */
+/** Progress of the latest request to each device, such as a photo on demand. */
 export const getCameraStates = (ids: readonly string[]) =>
   operation('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
     answer: answeredList(CameraStateModel, 'device state'),
   })
 
-/** How cameras and weather stations are doing; feeders have an operation of their own. */
+/** Battery, signal, storage and so on of cameras and weather stations. For feeders, use `getFeederStatuses`. */
 export const getCameraStatuses = (ids: readonly string[]) =>
   operation('GET', '/api/v4/device-management/devices/status', {
     query: { 'physicalDeviceIdentifier[]': ids },
     answer: DeviceStatusesModel,
   })
 
-/** What the devices report at present. */
+/** Active events of the user's devices, such as a full memory card. */
 export const getActiveChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/active-status-changed-events', {
     answer: answeredList(ActiveChangedEventModel, "device's events"),
   })
 
-/** Which events there are, and how long each stays. */
+/** All types of events, and how long each is shown. */
 export const getChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/status-changed-events', {
     answer: answeredList(ChangedEventModel, 'kind of event'),
   })
 
-/** ISO text. */
+/** The day on which the device was set up, as an ISO string. */
 export const getOnboardDate = (cloudId: number) =>
   operation('GET', path`/api/v1/device-management/device/${cloudId}/onboard-date`, { answer: optional(z.string()) })
 
@@ -73,10 +73,10 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
     answer: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
-/** No camera has answered a request by then. */
-const soonestAnswerMs = 10_000
+/** No camera delivers a photo faster than this. */
+const minResponseMs = 10_000
 
-/** Only videos can be forced. `former` is what the camera was at before. */
+/** Requests a photo or video. `force` only applies to videos. `former` is the camera's state before the request. */
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
   const askedAt = Date.now()
   const isForced = force && isVideoRequest(type)
@@ -86,11 +86,11 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
     outlivesPage: true,
     ifUnclear: async ask => {
       const [state] = await ask(getCameraStates([id]))
-      const present = state?.deviceState?.onDemandState
-      const hasEnded = present === 'photoUploaded' || isTimeout(present)
-      if (isAwaited(present) || (hasEnded && present !== former)) return true
-      // Later it may be at rest again with the work done, and charged.
-      return ageMs(askedAt) < soonestAnswerMs ? false : 'unclear'
+      const current = state?.deviceState?.onDemandState
+      const hasEnded = current === 'photoUploaded' || isTimeout(current)
+      if (isAwaited(current) || (hasEnded && current !== former)) return true
+      // After that time an idle camera may have delivered already, and the photo been charged.
+      return ageMs(askedAt) < minResponseMs ? false : 'unclear'
     },
     doneAlready: ['ODStateNotSupported'],
   })
@@ -102,7 +102,7 @@ export const formatSd = (id: string) =>
 export const firmwareUpdate = (id: string) =>
   operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id], ifUnclear: 'repeat' })
 
-/** Tells what the user did to devices. Answers what the cloud didn't accept. */
+/** Reports what the user did to devices, such as removing one. Resolves to the rejected actions. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   operation('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(deviceSyncToJson),

@@ -7,15 +7,15 @@ import {
 import { answeredList, optional } from '../../models/json'
 import { operation, path } from '../operation'
 
-// Feeders are named by their cloud ids.
+// Feeders are identified by their cloud IDs.
 
-/** All programs of the user, whichever feeders they run on. */
+/** All programs of the user, on any feeder. */
 export const getFeederPrograms = () =>
   operation('GET', '/api/v1/feeder/programs', { answer: answeredList(FeederProgramModel, 'feeding program') })
 
 export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
 
-/** What came of the programs in the period that holds a moment of the feeders' own clock. Weeks begin on Monday. */
+/** Feedings in the day, week or month that contains `date`, in the feeders' local time. Weeks begin on Monday. */
 export const getFeederProgramStatuses = (
   feederIds: readonly number[],
   range: TimeSlotPeriod,
@@ -32,7 +32,7 @@ interface NewProgram {
   readonly feederIds: readonly number[]
 }
 
-/** Answers the program, unless its answer got lost. `known` are the programs that there were before. */
+/** Resolves to the program, or to undefined if the response was lost. `known` are the programs that existed before. */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   operation('PUT', '/api/v1/feeder/program', {
     body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
@@ -62,7 +62,7 @@ export const deleteFeederProgram = (programId: number) =>
 export const assignFeederProgram = (feederId: number, programId: number) =>
   operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, { outlivesPage: true, ifUnclear: 'repeat' })
 
-/** The program goes from this feeder; it stays for the others. */
+/** Removes the program from this feeder only. */
 export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
   operation('DELETE', path`/api/v1/feeder/${feederId}/program/${programId}`, {
     outlivesPage: true,

@@ -3,16 +3,16 @@ import { FeederStateModel } from '../../models/camera/feeder_state'
 import { answeredList } from '../../models/json'
 import { operation } from '../operation'
 
-// Feeders are named by their cloud ids. Without any there is nothing to ask.
+// Feeders are identified by their cloud IDs. Don't call these without any.
 
-/** What the feeders are doing right now. */
+/** What each feeder is doing now: idle, feeding or measuring. */
 export const getFeederStates = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/state', {
     query: { 'deviceId[]': cloudIds.map(String) },
     answer: answeredList(FeederStateModel, 'feeder state'),
   })
 
-/** How the feeders are doing. */
+/** Battery, signal, feed level and so on of the feeders. */
 export const getFeederStatuses = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/status', {
     query: { 'deviceId[]': cloudIds.map(String) },

@@ -7,15 +7,15 @@ import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation, path } from '../operation'
 import { getFeederStates } from './feeders'
 
-// Feeders are named by their cloud ids.
+// Feeders are identified by their cloud IDs.
 
-/** Lets a feeder feed at once. Never to be sent again by itself: each time feeds. */
+/** Feeds at once. Resolves when the server has accepted it. Never retry: the feeder could feed twice. */
 export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
   operation('POST', '/api/v1/feeder/feed', {
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
     ifUnclear: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
-      // One that does nothing may have fed by now.
+      // An idle feeder may have finished feeding already.
       if (!feeder || isAtRest(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
       return true
     },
@@ -23,18 +23,18 @@ export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =
 
 export type FeedUsageRange = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
 
-/** What a feeder has thrown since a midnight of its own. */
+/** Amount of feed dispensed since `start`, a midnight in the feeder's local time. */
 export const getFeedUsage = (cloudId: number, range: FeedUsageRange, start: CameraTime) =>
   operation('GET', path`/api/v1/feeder/analytics/${cloudId}/usage`, {
     query: { range, startDate: zonedText(start) },
     answer: FeedAnalyticsDto,
   })
 
-/** Here the offset has no colon, as in "2024-05-01T00:00:00.000-0500". */
+/** ISO 8601 with an offset without a colon, as this endpoint expects: "2024-05-01T00:00:00.000-0500". */
 const zonedText = (time: CameraTime): string =>
   toIso8601(time).replace(/([+-]\d\d):(\d\d)$/, (_, hours, minutes) => (time.offsetMs === 0 ? 'Z' : hours + minutes))
 
-/** Refused when no program of the feeder has a feeding time. */
+/** Days until the hopper is empty. Rejects if none of the feeder's programs has a feeding time. */
 export const getFeedDaysLeft = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/analytics/${cloudId}/days-left`, { answer: FeedDaysLeftModel })
 
@@ -42,32 +42,32 @@ export const getFeederCalibration = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { answer: FeederCalibrationStateModel })
 
 /**
- * Ends when the feeder begins to measure. `former` is what it told before: by the time that somebody asks whether it has
- * begun, it may have ended.
+ * Starts a measurement. Resolves when the server has accepted it. `former` is the calibration before: after a lost response,
+ * a newer one shows that the measurement has taken place.
  */
 const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
   operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
     query,
     ifUnclear: async ask => {
-      const present = await ask(getFeederCalibration(cloudId))
-      if (isMeasuring(present) || (former && !isSameMoment(present, former))) return true
-      if (present.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
+      const current = await ask(getFeederCalibration(cloudId))
+      if (isMeasuring(current) || (former && !isSameMoment(current, former))) return true
+      if (current.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
       return false
     },
   })
 
-/** Measures the empty hopper, which holds so many pounds when it is full. */
+/** Measures the empty hopper. `pounds` is its capacity. */
 export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'empty-level', former, { size: pounds })
 
 export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'full-level', former)
 
-/** Measures the full hopper of a feeder that knows its empty level from before. */
+/** Measures the full hopper if the empty level has been measured before. */
 export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'recalibrate-not-empty', former)
 
-/** Measures how much there is after a refill. */
+/** Measures the level after a refill. */
 export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'fill-hopper', former)
 

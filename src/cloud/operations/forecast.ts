@@ -3,12 +3,12 @@ import { settings } from '../../kernel/settings'
 import { listOf, optional, whole, wireEnum } from '../../models/json'
 import { operation, path } from '../operation'
 
-// The forecast of how deer move comes from a service of its own. Its values are in °F, mph, inches and inches of mercury.
+// The deer forecast comes from a third-party service. Its values are in °F, mph, inches and inches of mercury.
 
 export const PredictionRating = wireEnum({ bad: 'bad', poor: 'poor', ok: 'ok', good: 'good', great: 'great' })
 export type PredictionRating = (typeof PredictionRating.members)[number]
 
-/** Some values stand in records of their own. */
+/** Reads a number that is nested in an object, as in `{ english: 72 }`. */
 const numberIn = (key: string) =>
   z.pipe(
     z.nullish(z.record(z.string(), z.unknown())),
@@ -20,7 +20,7 @@ const numberIn = (key: string) =>
 
 const time = optional(z.string())
 
-/** The first and the last are before and after the season. */
+/** Number of the last phase of the season. Phase 0 is before the season, the last one after it. */
 const lastPhase = 14
 const phase = z.pipe(
   z.optional(z.unknown()),
@@ -84,7 +84,7 @@ const ForecastResponse = z.pipe(
     }),
   }),
   z.transform(({ entity: { dailyForecast: days } }, context): readonly DailyForecast[] => {
-    // With other ratings than these the service means something that this app doesn't know.
+    // An unknown rating means that the service has changed: reject the forecast instead of showing a wrong one.
     const isStrange = days.some(({ hours }) => hours.some(({ prediction }) => prediction?.rating === 'strange'))
     if (!isStrange && days.length > 0) return days
     context.issues.push({ code: 'custom', message: isStrange ? 'unknown rating' : 'no days', input: days.length })
@@ -107,7 +107,7 @@ export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
     answer: ForecastResponse,
   })
 
-/** When the rut is at its height where a camera stands. */
+/** Sets the peak of the rut at a camera's location. */
 export const setEstrousDate = (id: string, { month, day }: { readonly month: number; readonly day: number }) =>
   operation('PATCH', path`/api/v4/device-management/devices/${id}/estrous-date`, {
     body: { month, day },

@@ -5,13 +5,13 @@ import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { answeredList, listOf, optional } from '../../models/json'
 import { charging, operation, path } from '../operation'
 
-/** Which version of the file manager to talk to. What is not said is off. */
+/** Selects versions of the file manager's endpoints. All options are off by default. */
 export interface FileManagerVersion {
-  /** Media come with short addresses, which open with the media token. */
+  /** Media have short URLs, which need the media token. */
   readonly shortUrls?: boolean
-  /** Lists go on after the last item's times instead of a count. */
+  /** Lists are continued after the times of the last item, instead of an offset. */
   readonly cursorBased?: boolean
-  /** The older interface knows items by their guid alone. */
+  /** The older API identifies items by their GUID alone. */
   readonly oldApi?: boolean
 }
 
@@ -33,10 +33,10 @@ interface UpdateTagModel {
 const bulkLimitMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
-/** A few at a time, of which all may be unreadable. */
+/** A short list, of which every item may be invalid. */
 export const MediaItems = listOf(MediaItem, 'media item')
 const AllMediaItems = answeredList(MediaItem, 'media item')
-/** Without a list there are none. */
+/** A missing list counts as an empty one. */
 const MediaItemsIfAny = z.pipe(
   z.transform(items => items ?? []),
   AllMediaItems,
@@ -67,7 +67,7 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
   tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
 })
 
-/** Media that pass a filter. */
+/** Media that match a filter. */
 export const getImages = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
   operation('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
@@ -91,18 +91,18 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
     answer: optional(z.number()),
   })
 
-/** The last item of each camera. */
+/** The latest item of each camera. */
 export const getLatest = ({ shortUrls }: FileManagerVersion = {}) =>
   operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { answer: AllMediaItems })
 
-/** One item with all its details; nothing when the cloud doesn't have it any more. */
+/** Resolves to an item with all its details, or to undefined if it was deleted. */
 export const getMediaById = (image: ImageIdModel, version: FileManagerVersion = {}) =>
   operation('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), { answer: optional(MediaItem) })
 
 export const updateImage = (update: UpdateItemModel, version: FileManagerVersion = {}) =>
   operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update), ifUnclear: 'repeat' })
 
-/** Gives the items as they are now. */
+/** Resolves to the updated items. */
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: FileManagerVersion = {}) =>
   operation('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
@@ -116,7 +116,7 @@ export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: FileMa
     ifUnclear: 'repeat',
   })
 
-/** Deletes everything that the request would list. */
+/** Deletes all media that match the filter. */
 export const deleteUserImages = (request: FilterRequestModel) =>
   operation('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
@@ -160,7 +160,7 @@ export const getOnDemandColorization = (
 
 const TagBoxes = z.catch(z.record(z.string(), listOf(TagBoxModel, 'tag box')), {})
 
-/** What was found on the pictures, by guid. */
+/** Animals and objects recognized on photos, by GUID. */
 export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
   oldApi
     ? operation('GET', '/api/v2/file-manager/images/animal-recognition', {
@@ -173,11 +173,11 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileMan
         answer: TagBoxes,
       })
 
-/** The names of the animals that the cloud can recognise. */
+/** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
   operation('GET', '/api/v1/file-manager/animal-classes', { answer: answeredList(z.string(), 'tag') })
 
-/** The names of the user's own tags. */
+/** Names of the user's own tags. */
 export const getUserTags = () =>
   operation('GET', '/api/v2/file-manager/tags', {
     answer: z.pipe(
@@ -201,7 +201,7 @@ export const setTags = (
         ifUnclear: 'repeat',
       })
 
-/** Deletes media for good. */
+/** Deletes media permanently. */
 export const trashImages = (images: readonly ImageIdModel[]) =>
   operation('DELETE', '/api/v1/file-manager/trash', {
     body: images.map(toImageIdJson),
@@ -216,7 +216,7 @@ export const restoreImages = (images: readonly ImageIdModel[]) =>
     doneAlready: ['ImageNotFound'],
   })
 
-/** Deletes for good what is in the trash, but these. */
+/** Deletes everything in the trash permanently, with exceptions. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   operation('DELETE', '/api/v1/file-manager/trash/all', {
     body: { exceptGuids },
@@ -242,7 +242,7 @@ const ZoneDetectionLatestImagesModel = z.object({
   enhancedColorizedImageUrls: optional(z.array(z.string())),
 })
 
-/** The last panorama of a camera, to choose its detection zones on. */
+/** The latest panorama of a camera, on which users choose its detection zones. */
 export const getLatestPanoramic = (
   deviceId: number,
   searchType: 'Type360' | 'Type180',

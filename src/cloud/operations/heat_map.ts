@@ -3,12 +3,12 @@ import type { FilterRequestModel } from '../../models/gallery/filter_request_mod
 import { answeredList, listOf, optional, whole, wireEnum } from '../../models/json'
 import { operation } from '../operation'
 
-/** By what the cloud sorts what the cameras have seen. */
+/** How the server groups detections. */
 const Aggregation = wireEnum({ direction: 'Direction', tags: 'Tags' })
 
 const TrackerInfo = z.object({ value: optional(z.string()), count: whole })
 
-/** How often one camera has seen something, by direction or by tag. */
+/** Number of detections of one camera, by direction or by tag. */
 export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
 const HeatMapAggregationModel = z.object({
   aggregation: Aggregation.optional,

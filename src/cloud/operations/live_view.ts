@@ -14,28 +14,28 @@ export const getLiveViewCredentials = (id: string) =>
 export const getLiveViewState = (id: string) =>
   operation('GET', path`/api/v1/iot/liveview/${id}/state`, { answer: LiveViewStateModel })
 
-/** The first picture has arrived. */
+/** Reports that the first frame has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/started`, {
     body: { timestamp: localTimeText(new Date()) },
     ifUnclear: 'repeat',
   })
 
-/** Sent to its end also when the app is being closed: else the camera would go on, on its owner's battery. */
+/** Also completes if the app is closed: otherwise the camera would go on streaming and drain its battery. */
 export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/stop`, {
     body: { isAutoFinish, duration: formatTimeSpan(watchedSeconds) },
     outlivesPage: true,
   })
 
-/** Zones count from 1. */
+/** The first zone is 1. */
 export const rotateLiveView = (id: string, zone: number) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 
-/** A long log takes a weak line a while, and nothing comes back meanwhile. */
+/** Uploading a long log takes a while on a slow connection, without any data in return. */
 const uploadLimitMs = 300_000
 
-/** The file goes first. */
+/** The server expects the file before the other fields. */
 export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)

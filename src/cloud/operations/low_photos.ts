@@ -9,12 +9,12 @@ export const LowRemainingPhotoModel = z.object({
   physicalDeviceIdentifier: z.string(),
   cameraName: z.string(),
   leftAmount: whole,
-  /** When the plan's period ends, in seconds. */
+  /** End of the billing period, in seconds since 1970. */
   expirationUnixDatetime: whole,
 })
 export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 
-/** The cloud names one at a time, until the user has been told of it. Undefined when all have enough. */
+/** Resolves to one camera at a time until it is acknowledged, or to undefined if all have enough photos. */
 export const checkLowRemainingPhotos = () =>
   operation('GET', `${subscriptions}/low-number-of-remaining-photos`, { answer: optional(LowRemainingPhotoModel) })
 

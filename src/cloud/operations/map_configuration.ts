@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { optional } from '../../models/json'
 import { operation } from '../operation'
 
-/** Addresses and keys of map services, by name. The map reads what it knows. */
+/** URLs and keys of map services by name. The map ignores unknown ones. */
 export type MapConfiguratorModel = z.infer<typeof MapConfiguratorModel>
 const MapConfiguratorModel = z.object({
   maps: optional(z.record(z.string(), z.unknown())),

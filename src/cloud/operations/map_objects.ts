@@ -10,7 +10,7 @@ import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_ob
 import { sameValue } from '../../utils/same_value'
 import { type Ask, operation, path } from '../operation'
 
-// Markers, lines and areas are all found by a "marker id", and get a new one with each change.
+// Markers, lines and areas are identified by a "marker ID". Each change gives the object a new one.
 
 const base = '/api/v1/marker-management'
 
@@ -22,7 +22,7 @@ const instantOf = (wall: string | undefined): string | null =>
 
 export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   operation('POST', `${base}/category/filter`, {
-    // The last minute counts as a whole: it may be the present one.
+    // Includes the whole last minute, which may be the current one.
     body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
     isQuestion: true,
     answer: MapObjects,
@@ -35,7 +35,7 @@ const Stats = z.object({ oldestMarker: optional(z.object({ createdDateTime: z.st
 
 export const getMapObjectsStats = () => operation('GET', `${base}/stat`, { answer: Stats })
 
-/** `ownerId` is the user whose link led to it. */
+/** `ownerId` is needed for a marker opened by another user's link. */
 export const getMarker = (markerId: string, ownerId?: number) =>
   operation('GET', path`/api/v1/marker-management/marker/${markerId}`, { query: { ownerId }, answer: MarkerModel })
 
@@ -44,7 +44,7 @@ type IsIt<T> = (listed: T) => boolean
 const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: Ask) =>
   (await ask(filterMapObjects(allObjects)))[kind].some(isIt as IsIt<unknown>)
 
-/** Gives nothing when the answer got lost: then the list has it, and `isIt` knows it there. */
+/** Resolves to undefined if the response was lost: then find the marker in the list with `isIt`. */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('POST', `${base}/marker`, {
     body: { markerId: null, ...markerToJson(marker) },
@@ -52,11 +52,11 @@ export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     ifUnclear: isListed('markers', isIt),
   })
 
-/** The id that holds from now on. */
+/** The object's new ID. */
 const NewId = optional(z.object({ markerId: z.string() }))
 
-/** When a change arrives twice, the first has given the object another id. */
-const movedOn = ['MarkerNotFound']
+/** If a change arrives twice, the second one fails because the first has given the object a new ID. */
+const idHasChanged = ['MarkerNotFound']
 
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('PATCH', path`/api/v1/marker-management/marker/${marker.markerId}`, {
@@ -65,25 +65,25 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     ifUnclear: async ask => {
       const listed = (await ask(filterMapObjects(allObjects))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
-      // Lists don't tell the days of rain.
+      // The list doesn't include the days of a rain station.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
       return sameValue(rainStationInfo, marker.rainStationInfo)
     },
-    doneAlready: movedOn,
+    doneAlready: idHasChanged,
   })
 
-/** For lines and areas as well. `isLeft` finds it among all, also when another phone's change has given it another id. */
+/** Deletes a marker, line or area. `isLeft` finds it in the list even if another phone's change has given it a new ID. */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   operation('DELETE', path`/api/v1/marker-management/marker/${markerId}`, {
     ifUnclear: async ask => !isLeft(await ask(filterMapObjects(allObjects))),
     doneAlready: ['MarkerNotFound'],
   })
 
-/** Lets everybody who has the link see it. */
+/** Makes the object visible to everybody who has its link. */
 export const shareMapObject = (markerId: string) =>
   operation('POST', path`/api/v1/marker-management/share/${markerId}`, { ifUnclear: 'repeat' })
 
-/** Photos are large, and lines outdoors slow. */
+/** Large photos take a while on a slow connection. */
 const uploadMs = 300_000
 
 const upload = (form: FormData) =>
@@ -108,7 +108,7 @@ interface SharedImages {
   readonly imageIds: readonly string[]
 }
 
-/** Copies the photos of another user's marker to one's own. */
+/** Copies photos of another user's marker to the user's own marker. */
 export function uploadSharedMarkerImages({ from, ownerId, to, imageIds }: SharedImages) {
   const form = new FormData()
   form.append('MarkerId', to)
@@ -133,7 +133,7 @@ export const updateMapTool = (tool: MapToolModel, isIt: IsIt<MapToolModel>) =>
     body: mapToolToJson(tool),
     answer: NewId,
     ifUnclear: isListed('mapTools', isIt),
-    doneAlready: movedOn,
+    doneAlready: idHasChanged,
   })
 
 export const getMapToolSoilData = (markerId: string) =>

@@ -8,7 +8,7 @@ const MediaTokenExpiryResponse = z.object({
   expiredUnixTime: optional(z.number()),
 })
 
-/** The token that opens pictures and videos on the media host. */
+/** Token for the URLs of photos and videos on the media host. */
 export const requestCloudFrontToken = () =>
   operation('POST', '/api/v1/cloudfront-token', {
     body: { useAuthCookie: false },

@@ -8,7 +8,7 @@ export const addPushEndpoint = (channelId: string) =>
 export const removePushEndpoint = (channelId: string) =>
   operation('DELETE', '/api/v1/notification-manager/channel', { query: pushChannel(channelId), ifUnclear: 'repeat' })
 
-/** The cloud counts new photos for the notifications of each camera. */
+/** The server counts the new photos of each camera for its notifications. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
   operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },

@@ -6,7 +6,7 @@ import { answeredList } from '../../models/json'
 import { type Inquiry, operation, path } from '../operation'
 import { getCameraById } from './devices'
 
-/** Body of the two requests that bring a device to work. Keys without a value aren't sent. */
+/** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
 export interface OnboardModel {
   readonly originalDeviceIdentifier: string
   readonly physicalDeviceIdentifier: string
@@ -21,7 +21,7 @@ export interface OnboardModel {
     readonly state: null
     readonly city: null
   }
-  /** For a device that has none yet. */
+  /** Initial settings, if the device has none yet. */
   readonly deviceSettings?:
     | {
         readonly settings: Readonly<Record<string, unknown>>
@@ -32,16 +32,16 @@ export interface OnboardModel {
   readonly carrier?: string | undefined
 }
 
-/** What a device is, before it belongs to anybody. Refused when the number is no device's. */
+/** Type of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
 export const getSimSupport = (imei: string) =>
   operation('GET', path`/api/v1/device-management/device/${imei}/type`, { answer: SimInformationModel })
 
-/** The same with its SIM cards. */
+/** Like `getSimSupport`, with the device's SIM cards. */
 export const getSimInformation = (imei: string) =>
   operation('GET', path`/api/v2/device-management/device/${imei}/type`, { answer: SimInformationModel })
 
-/** Words of the cloud for what another request, or this one's twin, has begun. */
-const begunAlready = [
+/** Error codes if the process has been started already, by another request or the same one sent twice. */
+const alreadyStarted = [
   'DeviceAlreadyAdded',
   'DeviceAlreadyExists',
   'DeviceIsAlreadyAwaited',
@@ -55,30 +55,30 @@ const isTrueOf =
     return device !== undefined && test(device)
   }
 
-/** Has the carrier switch the SIM on, which takes minutes. */
+/** Requests the activation of the SIM card by the carrier, which takes minutes. */
 export const activateDevice = (category: string, device: OnboardModel) =>
   operation('POST', path`/api/v1/${category}/onboard/activate`, {
     body: device,
     ifUnclear: isTrueOf(
       device.physicalDeviceIdentifier,
-      known =>
-        ['activation', 'activated'].includes(effectiveSimState(known)) &&
-        (device.carrier === undefined || device.carrier.toLowerCase() === known.carrier),
+      current =>
+        ['activation', 'activated'].includes(effectiveSimState(current)) &&
+        (device.carrier === undefined || device.carrier.toLowerCase() === current.carrier),
     ),
-    doneAlready: begunAlready,
+    doneAlready: alreadyStarted,
   })
 
-/** Has the cloud wait for the device, which registers when it is switched on. */
+/** Tells the server to expect the device, which registers itself when it is switched on. */
 export const startOnboarding = (category: string, device: OnboardModel) =>
   operation('POST', path`/api/v1/${category}/onboard/start`, {
     body: device,
     ifUnclear: isTrueOf(device.physicalDeviceIdentifier, ({ lifecycleState }) =>
       ['onboarding', 'active'].includes(lifecycleState),
     ),
-    doneAlready: begunAlready,
+    doneAlready: alreadyStarted,
   })
 
-/** Whose places a new device can take. */
+/** Devices that can be replaced by a new one. */
 export const getReplaceableDevices = () =>
   operation('GET', '/api/v1/device-management/devices/replaceable', { answer: answeredList(CameraModel, 'device') })
 
@@ -87,7 +87,7 @@ const replacements = '/api/v1/device-management/devices/replacement'
 export const getDeviceReplacement = (id: number) =>
   operation('GET', `${replacements}${path`/${id}`}`, { answer: DeviceReplacementRecord })
 
-/** By the physical identifiers of a replacement's two devices. */
+/** Physical identifiers of the two devices in a replacement. */
 export interface ReplacementPair {
   readonly newDevice: string
   readonly oldDevice: string
@@ -98,6 +98,6 @@ const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
   newPhysicalDeviceIdentifier: newDevice,
 })
 
-/** A flag that isn't given stays as it is. */
+/** Flags that aren't listed stay as they are. */
 export const setReplacementTransferFlags = (pair: ReplacementPair, flags: TransferFlags) =>
   operation('PUT', `${replacements}/transfer-flags`, { query: pairQuery(pair), body: flags, ifUnclear: 'repeat' })

@@ -1,11 +1,11 @@
 import { operation } from '../operation'
 
-/** The cloud reads the address from the query, its older versions from the body. */
+/** The server reads the email from the query, its older versions from the body. */
 export const resetPassword = (email: string) =>
   operation('POST', '/api/v1/location-lookup/users/password/reset', {
     host: 'lookup',
     query: { email },
     body: { email },
-    // Who gets two letters can use either.
+    // If this sends two emails, both links work.
     ifUnclear: 'repeat',
   })

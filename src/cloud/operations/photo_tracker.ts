@@ -3,7 +3,7 @@ import type { FilterRequestModel } from '../../models/gallery/filter_request_mod
 import { answeredList, listOf, optional, whole, wireEnum } from '../../models/json'
 import { operation } from '../operation'
 
-/** By what the cloud sorts photos when it counts them. */
+/** How the server groups photos when it counts them. */
 const Aggregation = wireEnum({
   perDay: 'PerDay',
   sunPhase: 'SunPhase',
@@ -15,7 +15,7 @@ const Aggregation = wireEnum({
   temperature: 'Temperature',
 })
 
-/** So many photos of one kind, or of one hour or day by their camera's clock. Readings are texts: "72" is in °F. */
+/** Number of photos with one value, or in one hour or day of the camera's time. Values are strings: "72" is in °F. */
 export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
 const TrackerGroupInfoModel = z.object({
   startDate: optional(z.string()),

@@ -4,7 +4,7 @@ import { listOf, optional } from '../../models/json'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { operation, path } from '../operation'
 
-// The maps service finds places by their names. All questions of one page carry the same session.
+// Searches places by name with the maps service. All requests of one search page share a session token.
 
 const host = { baseUrl: () => settings.mapHosts.maps }
 const access_token = settings.mapBoxAccessToken
@@ -17,7 +17,7 @@ const PlaceSuggestion = z.pipe(
   z.transform(({ name, place_formatted: where = '', mapbox_id: id }) => ({ id, name, where })),
 )
 
-/** The closest to the given place come first. */
+/** Suggestions, nearest first. */
 export const suggestPlaces = (text: string, session: string, near: LocationCoordinates) =>
   operation('GET', '/search/searchbox/v1/suggest', {
     host,

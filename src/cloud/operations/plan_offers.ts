@@ -3,7 +3,7 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { operation, path } from '../operation'
 
-// What can be bought, and what it would cost. Devices are named by their physical identifiers.
+// Available plans and their prices. Devices are identified by their physical identifiers.
 
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
@@ -19,7 +19,7 @@ export interface PlanPriceQuery {
   readonly months: number | undefined
   readonly cardId: string | undefined
   readonly promoCodes?: readonly string[]
-  /** The name of a feature that is bought with the plan. */
+  /** Name of a feature to buy together with the plan. */
   readonly feature?: string | undefined
 }
 

@@ -2,7 +2,7 @@ import { CameraPlanModel, ListedPlanModel } from '../../models/camera/camera_pla
 import { answeredList } from '../../models/json'
 import { operation, path } from '../operation'
 
-/** The plans that devices are on; those that only wait to be taken up again come along when asked for. */
+/** Current plans of devices. `includeReactivations` adds paused ones. */
 export const getCamerasPlan = (ids: readonly string[], includeReactivations?: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
@@ -15,7 +15,7 @@ export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
     answer: CameraPlanModel,
   })
 
-/** The same with all that is known of them. */
+/** Like `getCamerasPlan`, with all details. */
 export const getCameraPlans = (ids: readonly string[], includeReactivations: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },

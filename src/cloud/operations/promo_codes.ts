@@ -11,7 +11,7 @@ interface PromoCodeQuestion {
   readonly duration: number
 }
 
-/** Whether a code counts for a plan. Nothing is used up by asking. */
+/** Checks whether a promo code is valid for a plan, without redeeming it. */
 export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion, device: string) =>
   operation('POST', '/api/v2/subscription-management/validate-promo-code', {
     body: {
@@ -34,8 +34,8 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
   })
 
 /**
- * Redeems codes for the plan that the device is on. `ifUnclear` is for codes that counted a moment ago: what was used by
- * then was used by the first of two requests.
+ * Redeems promo codes for the device's current plan. Pass `ifUnclear` if the codes have just been validated: then "already
+ * activated" means that the first of two identical requests has redeemed them.
  */
 export const applyPromoCodes = (device: string, codes: readonly string[], ifUnclear?: Inquiry | 'repeat') =>
   operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {
@@ -43,7 +43,7 @@ export const applyPromoCodes = (device: string, codes: readonly string[], ifUncl
     ...(ifUnclear && { ifUnclear, doneAlready: ['PromoCodeAlreadyActivated'] }),
   })
 
-/** Reads, although it is a PUT. */
+/** Promotions that the device takes part in. Only reads data, although it's a PUT. */
 export const getEventParticipation = (device: string) =>
   operation('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },

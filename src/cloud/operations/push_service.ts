@@ -6,11 +6,11 @@ import { type OutsideHost, operation, path } from '../operation'
 
 const host: OutsideHost = { baseUrl: () => settings.pushUrl }
 
-/** What the service knows of a phone. Only what is named changes. */
+/** State of a phone's channel at the push service. An update only changes the fields it contains. */
 export interface PushChannelState {
   readonly namedUser?: string
   readonly isEnabled?: boolean
-  /** Where the browser takes notifications while the app is closed. */
+  /** The browser's push subscription, for notifications while the app is closed. */
   readonly subscription?: PushSubscriptionJSON
 }
 
@@ -35,6 +35,6 @@ export const deleteInboxMessage = (channel: string, id: string) =>
 export const getMessageContent = (channel: string, id: string) =>
   operation('GET', path`/channels/${channel}/inbox/${id}/content`, { host, answer: z.object({ html: z.string() }) })
 
-/** Where the service tells an open app what is new. */
+/** WebSocket URL for messages to an open app. */
 export const pushNewsUrl = (channel: string) =>
   settings.pushUrl.replace(/^http/, 'ws') + path`/channels/${channel}/news`

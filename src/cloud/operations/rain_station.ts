@@ -5,16 +5,16 @@ import { operation } from '../operation'
 
 const inches = optional(z.number())
 
-/** The rain at a place, in inches. */
+/** Rainfall at a place, in inches. */
 export type RainStationResponseModel = z.infer<typeof RainStationResponseModel>
 const RainStationResponseModel = z.object({
   last24h: inches,
   next72h: inches,
   yearToDate: inches,
-  /** Of the days that were asked for, those that are over and those to come. */
+  /** Rain on the past days of the requested range, and the forecast for its future days. */
   rangePast: inches,
   rangeFuture: inches,
-  /** What usually falls in these days. */
+  /** Average rain on these days of the year. */
   tenYearAverage: inches,
   thirtyYearAverage: inches,
 })

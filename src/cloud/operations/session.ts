@@ -14,13 +14,13 @@ export const login = (email: string, password: string) =>
 export const refreshToken = (accessToken: string, refreshToken: string) =>
   operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, answer: TokenModel })
 
-/** The one question to the lookup that names the user by their token as well. */
+/** The only request to the region lookup that needs the user's token. */
 export const deleteAccount = (email: string, password: string, accessToken: string | undefined, wasDeleted?: Inquiry) =>
   operation('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
     host: 'lookup',
     query: { email, password },
     accessToken,
-    // Who closes the app right after they have said it means it all the same.
+    // The user has confirmed it: it has to go through even if they close the app.
     outlivesPage: true,
     ...(wasDeleted && { ifUnclear: wasDeleted, doneAlready: ['InvalidUsernameOrPassword'] }),
   })

@@ -5,9 +5,9 @@ import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { answeredList } from '../../models/json'
 import { operation, path } from '../operation'
 
-// Users are named by their e-mail addresses, devices by their physical identifiers.
+// Users are identified by their email addresses, devices by their physical identifiers.
 
-/** Devices that others offer to share with the user. */
+/** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
   operation('GET', '/api/v1/device-management/share/awaited', { answer: answeredList(CameraModel, 'offered device') })
 
@@ -24,7 +24,7 @@ export const refuseShare = (id: string) =>
     doneAlready: ['DeviceDoesNotExist'],
   })
 
-/** Gives up devices that others share. */
+/** Ends the user's access to devices shared by others. */
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
   operation('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },
@@ -36,7 +36,7 @@ export const getSharingStates = () =>
     answer: answeredList(SharingStateModel, 'sharing state'),
   })
 
-/** Shares the devices with all these users, or changes their rights. */
+/** Shares devices with users, or changes their rights. */
 export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<string, AccessRightsType>) =>
   operation('POST', '/api/v1/device-management/share/access/rights', {
     body: {
@@ -58,7 +58,7 @@ export const unshareMultiple = (ids: readonly string[], users: readonly string[]
 export const getGroups = () =>
   operation('GET', '/api/v1/device-management/group', { answer: answeredList(CameraGroupModel, 'group') })
 
-/** For a name that no group has yet. */
+/** The name has to be unique: after a lost response, the group is found by it. */
 export const createGroup = (groupName: string) =>
   operation('POST', '/api/v1/device-management/group', {
     body: { groupName },
@@ -81,7 +81,7 @@ export const addDevicesToGroup = (groupId: number, ids: readonly string[]) =>
 export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) =>
   operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifUnclear: 'repeat' })
 
-/** The group's devices in their new order. */
+/** Expects all devices of the group. */
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
   operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
@@ -89,7 +89,7 @@ export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
     ifUnclear: 'repeat',
   })
 
-/** All groups in their new order. */
+/** Expects all groups. */
 export const setGroupsOrder = (groupIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
@@ -97,7 +97,7 @@ export const setGroupsOrder = (groupIds: readonly number[]) =>
     ifUnclear: 'repeat',
   })
 
-/** All devices in their new order, by their cloud ids. */
+/** Expects all devices. */
 export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),

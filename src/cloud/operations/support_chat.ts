@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { listOf, optional, requiredMember, whole, wireEnum } from '../../models/json'
 import { operation, path } from '../operation'
 
-/** What an answer was drawn from. */
+/** Source of an assistant's answer. */
 export type ChatSourceModel = z.infer<typeof ChatSourceModel>
 export const ChatSourceModel = z.object({
   document_id: optional(z.string()),
@@ -15,7 +15,7 @@ export const ChatSourceModel = z.object({
   score: optional(z.number()),
 })
 
-/** A moment as ISO 8601 text, read as the milliseconds since 1970. */
+/** Parses an ISO 8601 string into milliseconds since 1970. */
 export const instant = z.pipe(
   z.string(),
   z.transform((text, context): number => {
@@ -26,7 +26,7 @@ export const instant = z.pipe(
   }),
 )
 
-/** Who answers: the assistant, or a person. */
+/** Whether the assistant or a person answers. */
 export type ChatHandoverState = 'aiActive' | 'handoverPending' | 'agentConnecting' | 'agentActive' | 'completed'
 
 const statesByWord = new Map<string, ChatHandoverState>([
@@ -35,7 +35,7 @@ const statesByWord = new Map<string, ChatHandoverState>([
   ['agent_active', 'agentActive'],
 ])
 
-/** Once a ticket is made, or nobody came in time, the assistant answers again. */
+/** In any other state, such as after a ticket was created or a timeout, the assistant answers. */
 const handoverState = z.pipe(
   z.string(),
   z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
@@ -77,7 +77,7 @@ const ConversationEventModel = z.object({
   details: optional(z.object({ agent_name: optional(z.string()) })),
 })
 
-/** Everything that was said and done in a session, as the support service has it. */
+/** All messages and events of a chat session. */
 export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
 const ConversationHistoryModel = z.object({
   summary: z.object({ current_state: handoverState }),
@@ -87,11 +87,11 @@ const ConversationHistoryModel = z.object({
 
 const limits = { timeoutMs: 30_000 }
 
-/** The whole of it: what is newer than some moment can't be told by the phone's clock. */
+/** Loads the whole conversation: the phone's clock may be wrong, so it can't ask for what is newer than some time. */
 export const getConversationHistory = (sessionId: string, timeoutMs: number) =>
   operation('GET', path`/api/v4/conversation/${sessionId}`, { answer: ConversationHistoryModel, timeoutMs })
 
-/** Gives the hand-over's id. When the answer is lost, the conversation says whether a person was called. */
+/** Asks for a person. Resolves to the ID of the handover. After a lost response, its state is in the conversation. */
 export const initiateHandover = (sessionId: string, userId: string) =>
   operation('POST', '/api/v4/handover/initiate', {
     body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },

@@ -3,10 +3,10 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { WeatherCurrentModel, WeatherDailyModel, WeatherHourlyModel } from '../../models/weather/weather_models'
 import { operation } from '../operation'
 
-// The weather gateway speaks GraphQL. Each answer is either what was asked for or an error of a type that only the
-// gateway knows by name, so nothing but the wanted type is selected.
+// The weather gateway uses GraphQL. A response is either of the requested type or of an undocumented error type, so the
+// queries only select the former.
 
-/** Where the gateway is and the key that opens it, as the cloud tells them. */
+/** URL and key of the gateway, which our server provides. */
 export interface WeatherGateway {
   readonly url: string
   readonly key: string
@@ -15,7 +15,7 @@ export interface WeatherGateway {
 const location = 'location { __typename lat lon timezone country state city }'
 const peaks = ['amMinor', 'pmMinor', 'amMajor', 'pmMajor'].flatMap(each => [`${each}L`, `${each}U`])
 const snake = (name: string) => name.replace(/([a-z])([A-Z]+)/g, (_, end, start) => `${end}_${start.toLowerCase()}`)
-/** Asks for "temp_f" as "tempF". */
+/** Selects fields in snake case under their camel case names: "tempF" becomes "tempF: temp_f". */
 const fields = (names: string) =>
   names.replace(/\w+/g, name => (snake(name) === name ? name : `${name}: ${snake(name)}`))
 const sunmoon = `sunmoon { __typename ${fields(
@@ -24,14 +24,14 @@ const sunmoon = `sunmoon { __typename ${fields(
 
 interface Question<T> {
   readonly operationName: string
-  /** Of the answer. */
+  /** Name of the data in the response. */
   readonly alias: string
   readonly type: string
-  /** The third variable, with its type and the name of its argument. */
+  /** The variable besides the coordinates, with its type and the name of the argument it is passed to. */
   readonly third: readonly [name: string, type: string, argument: string]
   readonly selection: string
   readonly model: z.ZodMiniType<T>
-  /** What came counts, although something else went wrong. */
+  /** Whether data is accepted although the response also lists errors. */
   readonly toleratesErrors?: boolean
 }
 
@@ -59,7 +59,7 @@ const ask =
     })
   }
 
-/** At a moment in seconds, or now. */
+/** Weather at a time in seconds since 1970, or now. */
 export const getWeatherConditions = ask({
   operationName: 'WeatherConditionsQuery',
   alias: 'weatherConditions',

@@ -3,7 +3,7 @@ import { answeredList, listOf, optional, wireEnum } from '../../models/json'
 import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation } from '../operation'
 
-/** What a weather station measures, each as a history of its own. */
+/** Measurements of a weather station. The history contains a series for each. */
 const RwsStatusAggregation = wireEnum({
   temperature: 'Temperature',
   temperatureWeekly: 'TemperatureWeekly',
@@ -28,7 +28,7 @@ const AvgRwsStatusAggregation = wireEnum({
 })
 export type AvgRwsStatusAggregation = (typeof AvgRwsStatusAggregation.members)[number]
 
-/** A number, also one that was written as a text. */
+/** A number, or a string that contains one. */
 const reading = z.pipe(
   z.union([z.number(), z.string()]),
   z.transform(value => {
@@ -37,7 +37,7 @@ const reading = z.pipe(
   }),
 )
 
-/** Some clouds write the names of these fields in capitals. */
+/** Some versions of the server capitalize these fields. */
 const SubReading = z.pipe(
   z.object({
     key: z.optional(z.unknown()),
@@ -51,7 +51,7 @@ const SubReading = z.pipe(
   })),
 )
 
-/** What was measured in a stretch of time that begins so: one value, or several by name. */
+/** Measurement for the period that begins at `startDate`: a single value, or several named ones. */
 export type StationReading = z.infer<typeof StationReading>
 const StationReading = z.pipe(
   z.object({ startDate: z.string(), value: z.optional(z.unknown()) }),
@@ -71,7 +71,7 @@ export type StationHistory = Readonly<Partial<Record<RwsStatusAggregation, reado
 
 interface HistoryQuestion {
   readonly stationId: string
-  /** By the station's own clock. */
+  /** In the station's local time. */
   readonly start: CameraTime
   readonly end: CameraTime
   readonly granularity: 'Minutes' | 'Hourly' | 'Daily' | 'Weekly'
@@ -92,7 +92,7 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
           aggregation ? [[aggregation, readings] as const] : [],
         )
-        // Of two histories of one kind the first counts.
+        // If a measurement occurs twice, the first series wins.
         return Object.fromEntries(known.reverse())
       }),
     ),
