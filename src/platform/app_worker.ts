@@ -3,22 +3,22 @@ import { inApp } from '../kernel/scope'
 import { withPatience } from '../utils/with_patience'
 import { goodLine } from './good_line'
 
-/** A page that was there before the worker is taken over within moments, or not at all. */
+/** The worker takes control of a page that was opened before it within moments, or never. */
 const takeOverLimitMs = 3000
 
-/** The one service worker: it keeps the app's own files, and helps to play videos. Some web views have none. */
+/** Registers the service worker, which caches the app's files and helps to play videos. Some web views don't have one. */
 export class AppWorker {
   static readonly provided = inApp(() => new AppWorker())
 
   #started: Promise<boolean> | undefined
 
-  /** Whether it works for this page. */
+  /** Resolves to whether the worker controls this page. */
   start(): Promise<boolean> {
     this.#started ??= this.#start()
     return this.#started
   }
 
-  /** Has it fetch the app's large files as well, as soon as the line is good. */
+  /** Makes the worker cache the app's large files as well, once the connection is good. */
   async keepRest(): Promise<void> {
     if (!(await this.start())) return
     await goodLine()
@@ -29,17 +29,19 @@ export class AppWorker {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
     try {
-      // Past the browser's cache, else a new version would be noticed a day late.
+      // Bypass the HTTP cache, or a new version could be noticed a day late.
       await serviceWorker.register('/worker.js', { updateViaCache: 'none' })
       const { active } = await serviceWorker.ready
       if (serviceWorker.controller) return true
-      const taken = new Promise(resolve => serviceWorker.addEventListener('controllerchange', resolve, { once: true }))
-      // After a forced reload the worker is there, but leaves the page alone until it is told otherwise.
+      const controlled = new Promise(resolve =>
+        serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
+      )
+      // After a forced reload, the worker is active but doesn't control the page until it gets this message.
       active?.postMessage('take over')
-      await withPatience(taken, takeOverLimitMs)
+      await withPatience(controlled, takeOverLimitMs)
       return serviceWorker.controller !== null
     } catch (error) {
-      // Private windows refuse it, and the line may break: the next start tries again.
+      // Private windows refuse it, or the connection breaks. The next call tries again.
       reportFault('app worker', error)
       this.#started = undefined
       return false

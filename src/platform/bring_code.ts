@@ -1,62 +1,62 @@
-/** By address: what has come, or is on its way. */
-const known = new Map<string, Promise<unknown>>()
+/** Loaded and loading files, by URL. */
+const files = new Map<string, Promise<unknown>>()
 
-/** Nobody who waits for a page shall wait much longer to hear that it doesn't come. */
-const patienceMs = 2000
+/** Limit for the check whether a new version has replaced the missing files: the user is waiting for a page. */
+const checkTimeoutMs = 2000
 
-/** Chromium asks again for a module that didn't arrive. Others remember for as long as the page is open that there is none. */
+/** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
 const forgetsFailures = 'userAgentData' in navigator
-/** The line has died between a module's files and the module. */
+/** Whether an `import()` has failed although its files had been loaded. */
 let hasLostOne = false
-/** The files of modules that the user has asked for in vain. */
-const missed = new Set<string>()
+/** Modules that failed to load, by their files. */
+const failedModules = new Set<string>()
 
 /**
- * Every `import()` of the built app comes through here, with the files that it needs. Outdoors some don't arrive. For
- * the next try to help in every browser, a module is only asked for when its files are on the phone. Where none can help,
- * it starts the app anew.
+ * Every `import()` of the built app goes through this function, with the files that the module needs. On a bad connection
+ * some files don't arrive. To make a retry possible in every browser, a module is only imported once its files have been
+ * loaded. If a retry can't help, the app reloads.
  */
-export async function bringCode<T>(load: () => Promise<T>, files: readonly string[] = []): Promise<T> {
-  const name = files.join()
-  // Asked before the first answer: many modules lie in the same files, and are wanted at the same moment.
-  const wasMissed = missed.has(name)
+export async function bringCode<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
+  const name = needed.join()
+  // Read this before the first `await`: several modules may share the same files and be requested at once.
+  const hasFailedBefore = failedModules.has(name)
   let hasFiles = false
   try {
-    await Promise.all(files.map(file => bringOnce(addressOf(file))))
+    await Promise.all(needed.map(file => loadOnce(urlOf(file))))
     hasFiles = true
     return await load()
   } catch (error) {
-    // What has no files beside itself is a service that nobody waits for, and that some have their browser refuse.
-    if (files.length === 0) throw error
+    // A module without files belongs to an optional service, which some users block in their browser.
+    if (needed.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
-    const isHopeless = isRemembered ? hasLostOne : wasMissed && (await isReplaced())
-    if (isHopeless && (await canStartAnew())) {
+    const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())
+    if (isHopeless && (await canReload())) {
       location.reload()
       return new Promise(() => {})
     }
     hasLostOne ||= isRemembered
-    missed.add(name)
+    failedModules.add(name)
     throw error
   }
 }
 
-/** A version's files lie side by side, and know only each other's names. */
-const addressOf = (file: string): string => new URL(file.replace(/^.*\//, './'), import.meta.url).pathname
+/** All files of a version are in the same folder. */
+const urlOf = (file: string): string => new URL(file.replace(/^.*\//, './'), import.meta.url).pathname
 
-/** While the app was open, a newer version has come to its host, and the files of this one have gone. */
+/** Whether a new version was deployed while the app was open, and the files of this one were deleted. */
 async function isReplaced(): Promise<boolean> {
   const own = document.querySelector<HTMLScriptElement>('script[type=module][src]')
   if (!own || !navigator.userActivation?.isActive) return false
-  // Not by the worker, which may have kept this very file.
-  const question = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(patienceMs) } as const
-  return fetch(own.src, question).then(
-    answer => !isCode(answer),
+  // With HEAD, since the service worker answers GET from its cache.
+  const options = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(checkTimeoutMs) } as const
+  return fetch(own.src, options).then(
+    response => !isCode(response),
     () => false,
   )
 }
 
-/** Only for a tap that waits for it, and on a line that would bring the app back. */
-async function canStartAnew(): Promise<boolean> {
+/** Only reload right after a tap, and if the connection is good enough to load the app again. */
+async function canReload(): Promise<boolean> {
   if (!navigator.userActivation?.isActive) return false
   return fetchWhole('/worker.js', { cache: 'no-store' }).then(
     () => true,
@@ -64,41 +64,40 @@ async function canStartAnew(): Promise<boolean> {
   )
 }
 
-function bringOnce(address: string): Promise<unknown> {
-  const coming = known.get(address) ?? (isInPage(address) ? Promise.resolve() : bring(address))
-  known.set(address, coming)
-  coming.catch(() => known.delete(address))
-  return coming
+function loadOnce(url: string): Promise<unknown> {
+  const loading = files.get(url) ?? (isInPage(url) ? Promise.resolve() : loadFile(url))
+  files.set(url, loading)
+  loading.catch(() => files.delete(url))
+  return loading
 }
 
-const isInPage = (address: string): boolean =>
-  document.querySelector(`script[src="${address}"], link[href="${address}"]`) !== null
+const isInPage = (url: string): boolean => document.querySelector(`script[src="${url}"], link[href="${url}"]`) !== null
 
-async function bring(address: string): Promise<void> {
-  if (address.endsWith('.css')) await link('stylesheet', address)
-  else if (forgetsFailures) void link('modulepreload', address).catch(() => {})
-  else await fetchWhole(address)
+async function loadFile(url: string): Promise<void> {
+  if (url.endsWith('.css')) await link('stylesheet', url)
+  else if (forgetsFailures) void link('modulepreload', url).catch(() => {})
+  else await fetchWhole(url)
 }
 
-function link(rel: string, address: string): Promise<void> {
-  const element = Object.assign(document.createElement('link'), { rel, href: address })
+function link(rel: string, url: string): Promise<void> {
+  const element = Object.assign(document.createElement('link'), { rel, href: url })
   return new Promise((resolve, reject) => {
     element.addEventListener('load', () => resolve())
     element.addEventListener('error', () => {
       element.remove()
-      reject(new Error(`${address} did not arrive`))
+      reject(new Error(`${url} did not arrive`))
     })
     document.head.append(element)
   })
 }
 
-/** A guest network answers with a page of its own, and so do some hosts for what they don't have. */
+/** Captive portals, and some hosts for missing files, respond with an HTML page instead. */
 const isCode = ({ ok, headers }: Response): boolean =>
   ok && headers.get('content-type')?.includes('javascript') === true
 
-/** From now on the browser has it at hand. */
-async function fetchWhole(address: string, options: RequestInit = {}): Promise<void> {
-  const answer = await fetch(address, options)
-  if (!isCode(answer)) throw new Error(`${address} did not arrive: ${answer.status}`)
-  await answer.arrayBuffer()
+/** Loads a file into the browser's cache. */
+async function fetchWhole(url: string, options: RequestInit = {}): Promise<void> {
+  const response = await fetch(url, options)
+  if (!isCode(response)) throw new Error(`${url} did not arrive: ${response.status}`)
+  await response.arrayBuffer()
 }

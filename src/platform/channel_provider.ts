@@ -1,20 +1,20 @@
 import * as z from 'zod/mini'
 
-/** The object that the program around the web view puts into the page. */
+/** The native app around the web view, as an object that it adds to the page. */
 export interface Host {
-  /** Answers with nothing what it doesn't know. */
+  /** Resolves to undefined for an unknown method. */
   invoke(method: string, argument?: unknown): Promise<unknown>
   onCall?: (method: string, argument?: unknown) => void
 }
 
 /**
- * Something that the program around the web view can be asked for. A feature writes its own beside its code:
+ * A method of the native app around the web view. Features declare their own:
  * `const openCardForm = hostCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
  */
 export interface HostCall<Argument, Answer> {
   readonly method: string
   readonly answer: z.ZodMiniType<Answer>
-  /** Answers in a plain browser. */
+  /** Used instead in a plain browser. */
   readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
 }
 
@@ -26,10 +26,10 @@ export function hostCall<Argument, Answer>(
   return { method, answer, inBrowser }
 }
 
-/** Hears what that program tells under one name, such as `handleDeepLink`. */
+/** Handles calls from the native app with one method name, such as `handleDeepLink`. */
 export interface ChannelHandler {
   readonly method: string
-  /** What it hears is the user's own business: the log doesn't get it. */
+  /** Whether the argument is personal and must not be logged. */
   readonly isPrivate?: boolean
   handle(argument: string | undefined): void
 }
@@ -52,7 +52,7 @@ const getFreeStorageSpace = hostCall<void, number>('getFreeStorageSpace', z.numb
   return (quota - usage) / 1024 ** 2
 })
 
-/** The one two-way link to the program around the web view. In a plain browser the browser's own abilities answer. */
+/** Connects to the native app around the web view, in both directions. In a plain browser, browser APIs are used instead. */
 export class ChannelProvider {
   readonly #handlers: ChannelHandler[] = []
 
@@ -63,7 +63,7 @@ export class ChannelProvider {
     if (host) host.onCall = (method, argument) => this.#receive(method, argument)
   }
 
-  /** Fails when the program around the web view does, or answers something that makes no sense. */
+  /** Rejects if the native app does, or if its response can't be parsed. */
   async call<Argument, Answer>(
     { method, answer, inBrowser }: HostCall<Argument, Answer>,
     ...[argument]: [Argument] extends [void] ? [] : [argument: Argument]
@@ -72,7 +72,7 @@ export class ChannelProvider {
     return z.parse(answer, await this.host.invoke(method, argument))
   }
 
-  /** Handlers of the same method are all called, in the order in which they came. */
+  /** Adds a handler. All handlers of a method are called, in this order. Returns a function that removes it. */
   addHandler(handler: ChannelHandler): () => void {
     if (!this.#handlers.includes(handler)) this.#handlers.push(handler)
     return () => {
@@ -104,8 +104,8 @@ export class ChannelProvider {
   }
 
   /**
-   * Shows the cloud's card form in a web view of its own, whose storage holds the entries as long as it is open. Gives how
-   * it ended, and undefined where the page has to show the form itself.
+   * Shows the server's card form in a separate web view, with `entries` in its storage. Resolves to the result, or to
+   * undefined if the page has to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
     return this.call(openCardForm, { url, entries })
@@ -113,9 +113,9 @@ export class ChannelProvider {
 
   #receive(method: string, argument: unknown): void {
     const text = argument === undefined || argument === null ? undefined : toText(argument)
-    const hearing = this.#handlers.filter(handler => handler.method === method)
-    if (!hearing.some(({ isPrivate }) => isPrivate)) this.onCall(method, text)
-    for (const handler of hearing) handler.handle(text)
+    const handlers = this.#handlers.filter(handler => handler.method === method)
+    if (!handlers.some(({ isPrivate }) => isPrivate)) this.onCall(method, text)
+    for (const handler of handlers) handler.handle(text)
   }
 }
 
@@ -123,7 +123,7 @@ function toText(argument: unknown): string {
   return typeof argument === 'string' ? argument : JSON.stringify(argument)
 }
 
-/** None in a plain browser. */
+/** Returns the native app, or undefined in a plain browser. */
 export function findHost(): Host | undefined {
   return (globalThis as { quarrowHost?: Host }).quarrowHost
 }

@@ -1,9 +1,6 @@
 let loading: Promise<unknown> | undefined
 
-/**
- * Newer browsers know the date types themselves; only the others load them. Ends when they are there; one that failed is
- * tried again by the next who needs them.
- */
+/** Loads the polyfill for `Temporal` if the browser needs it. After a failure, the next call tries again. */
 export async function loadDateTypes(): Promise<void> {
   if ('Temporal' in globalThis) return
   loading ??= import('temporal-polyfill/global').catch(error => {

@@ -4,7 +4,7 @@ interface UserAgentData {
   getHighEntropyValues(hints: readonly string[]): Promise<{ platformVersion?: string; model?: string }>
 }
 
-/** The phone's system version and model, as far as the browser tells them; unknown ones are empty. */
+/** The phone's operating system version and model. Empty if the browser doesn't provide them. */
 export class DeviceInfoManager {
   static readonly provided = inApp(() => new DeviceInfoManager())
 
@@ -13,8 +13,8 @@ export class DeviceInfoManager {
 
   async load(): Promise<void> {
     const userAgent = (navigator as { userAgentData?: UserAgentData }).userAgentData
-    const told = await userAgent?.getHighEntropyValues(['platformVersion', 'model'])
-    this.osVersion = told?.platformVersion ?? ''
-    this.model = told?.model ?? ''
+    const values = await userAgent?.getHighEntropyValues(['platformVersion', 'model'])
+    this.osVersion = values?.platformVersion ?? ''
+    this.model = values?.model ?? ''
   }
 }

@@ -1,4 +1,4 @@
-/** What a form of the cloud tells whoever shows it. */
+/** Events of a server form that is embedded in the app. */
 export type FormEvent = 'ready' | 'success' | 'cancel' | 'error'
 
 const events: readonly unknown[] = ['ready', 'success', 'cancel', 'error'] satisfies FormEvent[]
@@ -6,25 +6,25 @@ const events: readonly unknown[] = ['ready', 'success', 'cancel', 'error'] satis
 interface FramedForm {
   readonly frame: HTMLIFrameElement
   readonly url: string
-  /** Read each time the form asks: a token may have been renewed meanwhile. */
+  /** Called each time the form needs the entries, since a token may have been renewed. */
   readonly entries: () => Readonly<Record<string, string>>
   readonly onEvent: (event: FormEvent) => void
 }
 
 /**
- * Talks with a form in a frame. It gets what it needs by message, to its own origin alone, and keeps that in memory; what
- * others say in its name isn't heard. Ends with the function that it gives.
+ * Exchanges messages with a form in an iframe. The entries are only sent to the form's own origin, and messages from other
+ * windows or origins are ignored. Returns a function that stops this.
  */
 export function talkWithForm({ frame, url, entries, onEvent }: FramedForm): () => void {
   const { origin } = new URL(url)
-  const hear = (message: MessageEvent) => {
+  const onMessage = (message: MessageEvent) => {
     if (message.source !== frame.contentWindow || message.origin !== origin) return
     const { cardForm: event } = (message.data ?? {}) as { cardForm?: FormEvent }
     if (!events.includes(event) || event === undefined) return
-    // Also after each page of its own, which has forgotten what the last one knew.
+    // The form may consist of several pages, each of which needs the entries again.
     if (event === 'ready') frame.contentWindow?.postMessage({ cardFormEntries: entries() }, origin)
     onEvent(event)
   }
-  window.addEventListener('message', hear)
-  return () => window.removeEventListener('message', hear)
+  window.addEventListener('message', onMessage)
+  return () => window.removeEventListener('message', onMessage)
 }

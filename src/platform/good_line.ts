@@ -5,10 +5,10 @@ interface Connection extends EventTarget {
 
 const connection = () => (globalThis.navigator as { readonly connection?: Connection } | undefined)?.connection
 
-/** Whether the line brings large files soon. Browsers that don't tell of it are taken for having a good one. */
+/** Whether the connection is fast enough for large files. True if the browser doesn't say. */
 export const isLineGood = (): boolean => !connection()?.saveData && (connection()?.effectiveType ?? '4g') === '4g'
 
-/** For what is large and has time. */
+/** Resolves when the connection is good. For large downloads that aren't urgent. */
 export async function goodLine(): Promise<void> {
   while (!isLineGood()) {
     await new Promise(resolve => connection()?.addEventListener('change', resolve, { once: true }))

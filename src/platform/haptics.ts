@@ -1,4 +1,4 @@
-/** A tick that the finger feels, on phones that can. */
+/** Vibrates briefly, on phones that support it. */
 export function tick(): void {
   navigator.vibrate?.(10)
 }

@@ -1,14 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../kernel/state'
 
-/**
- * What the phone itself says about its connection, and the way to prove that the internet answers. For the
- * `ConnectivityUseCase` alone, which all others ask.
- */
+/** The phone's network state. Only for `ConnectivityUseCase`; everything else should use that. */
 export abstract class Network {
-  /** True as soon as there is any network, also one that leads nowhere. */
+  /** Whether there is a network, even one without internet. */
   abstract readonly isUp: Value<boolean>
-  /** However long the answer takes: whoever asks decides when it's too late. */
+  /** Resolves when the internet responds. Has no timeout of its own. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
 
@@ -25,7 +22,7 @@ export class BrowserNetwork extends Network {
     return this.#isUp
   }
 
-  /** Any answer will do, so the request asks for no permission to read it. */
+  /** Any response counts, so it needn't be readable: `no-cors` is enough. */
   async ping(signal: AbortSignal): Promise<boolean> {
     await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
     return true

@@ -1,12 +1,12 @@
-/** Undefined when the user has put the question aside. */
+/** Undefined if the user has dismissed the question. */
 export type PermissionStatus = 'granted' | 'denied' | undefined
 
-/** The phone's leave to show notifications. */
+/** Permission to show notifications. */
 export abstract class NotificationPermission {
   abstract readonly isGranted: boolean
-  /** The user hasn't answered yet. */
+  /** Whether the user hasn't been asked or hasn't decided yet. */
   abstract readonly isOpen: boolean
-  /** Asks the user, unless they have answered for good. Only to be called at a tap: else Firefox and Safari keep silent. */
+  /** Asks the user, unless they have decided. Call this right after a tap: otherwise Firefox and Safari don't ask. */
   abstract request(): Promise<PermissionStatus>
 }
 
@@ -20,7 +20,7 @@ export class BrowserNotificationPermission extends NotificationPermission {
   }
 
   async request(): Promise<PermissionStatus> {
-    // Some web views, and Safari on iPhones, show none.
+    // Some web views, and Safari on iPhones, don't support notifications.
     if (!('Notification' in globalThis)) return 'denied'
     const answer = await Notification.requestPermission()
     return answer === 'default' ? undefined : answer

@@ -1,6 +1,6 @@
 import { inApp } from '../kernel/scope'
 
-/** The installed app, as its page tells. In the code a new number would make each release a new file. */
+/** Name and version of the app. The version is in the HTML page: in the code, each release would change its file. */
 export class PackageInfo {
   static readonly provided = inApp(() => PackageInfo.read())
 
@@ -11,7 +11,7 @@ export class PackageInfo {
   ) {}
 
   static read(): PackageInfo {
-    const told = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="app-version"]')
-    return new PackageInfo('Quarrow Cam', told?.content ?? '6.4.21', told?.dataset.build ?? '1')
+    const version = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="app-version"]')
+    return new PackageInfo('Quarrow Cam', version?.content ?? '6.4.21', version?.dataset.build ?? '1')
   }
 }

@@ -1,7 +1,7 @@
-/** `denied`: its user doesn't allow it. `missing`: there is none, or another program has it. */
+/** `denied`: the user doesn't allow it. `missing`: there is no camera, or another app is using it. */
 export type CameraRefusal = 'denied' | 'missing'
 
-/** The picture of the camera at the phone's back. Fails with a `CameraRefusal`. The phone may ask its user. */
+/** Opens the phone's rear camera. Rejects with a `CameraRefusal`. The phone may ask the user for permission. */
 export async function openPhoneCamera(): Promise<MediaStream> {
   try {
     return await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
@@ -16,16 +16,16 @@ export function closePhoneCamera(picture: MediaStream): void {
   for (const track of picture.getTracks()) track.stop()
 }
 
-/** Whether the phone will ask its user before it opens the camera. */
+/** Whether the phone will ask the user for permission before it opens the camera. */
 export async function willAskForCamera(): Promise<boolean> {
   const permission = await navigator.permissions?.query({ name: 'camera' as PermissionName }).catch(() => undefined)
   return permission?.state === 'prompt'
 }
 
-/** Calls when the user allows the camera later, in the phone's own settings. Ends with the function that it gives. */
+/** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
 export function whenCameraIsAllowed(act: () => void): () => void {
   const ended = new AbortController()
-  // Not every browser knows this question.
+  // Not every browser can report this permission.
   navigator.permissions
     ?.query({ name: 'camera' as PermissionName })
     .then(permission =>

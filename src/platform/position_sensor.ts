@@ -3,28 +3,28 @@ import { inApp } from '../kernel/scope'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
 export interface PhonePosition extends LocationCoordinates {
-  /** How far off it may be, in metres. */
+  /** Possible error in meters. */
   readonly accuracy: number
 }
 
-/** The user hasn't allowed it, or the phone has its location switched off. */
+/** `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long. */
 export type PositionFailure = 'denied' | 'unavailable' | 'late'
 
 interface PositionOptions {
-  /** The satellites cost battery; without them the phone guesses from the networks around. */
+  /** Whether to use GPS, which costs battery. Otherwise the phone estimates its position from nearby networks. */
   readonly isExact: boolean
   readonly timeoutMs?: number
 }
 
 const failures: Readonly<Record<number, PositionFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
 
-/** Where the phone is. The first question makes the phone ask its user, so only ask when they want something of it. */
+/** The phone's position. The first request makes the phone ask for permission: only call this for an action of the user. */
 export class PositionSensor {
   static readonly provided = inApp(() => new PositionSensor(globalThis.navigator))
 
   constructor(private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>) {}
 
-  /** Asks nobody. A phone that doesn't tell would have to ask. */
+  /** Whether the position is available without asking the user. False if the browser can't tell. */
   async isAllowed(): Promise<boolean> {
     try {
       return (await this.phone.permissions.query({ name: 'geolocation' })).state === 'granted'
@@ -33,9 +33,9 @@ export class PositionSensor {
     }
   }
 
-  /** Fails with a `PositionFailure`. */
+  /** Rejects with a `PositionFailure`. */
   async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhonePosition> {
-    // The phone's own limit begins only when its user has answered.
+    // The browser's own timeout only starts after the user has answered the permission request.
     const late = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
     const asked = new Promise<PhonePosition>((resolve, reject) => {
       if (!this.phone.geolocation) return reject('unavailable')
@@ -48,10 +48,7 @@ export class PositionSensor {
     return Promise.race([asked, late])
   }
 
-  /**
-   * Each move, for as long as somebody listens. A place without a signal from above isn't the end of it: `onFailure` only
-   * hears of that.
-   */
+  /** Emits the position whenever it changes. Goes on after a lost GPS signal, which is only reported to `onFailure`. */
   watch({ isExact }: PositionOptions, onFailure?: (failure: PositionFailure) => void): Observable<PhonePosition> {
     return new Observable(subscriber => {
       const id = this.phone.geolocation?.watchPosition(

@@ -1,12 +1,12 @@
-/** Small things that aren't secret and may be read at once, such as how the user likes to see a list. */
+/** Synchronous storage for small values that aren't secret, such as view options. */
 export abstract class Preferences {
   abstract get(key: string): string | undefined
   abstract set(key: string, value: string | undefined): void
-  /** Forgets all whose key begins so. */
+  /** Deletes all values whose key begins with `prefix`. */
   abstract clear(prefix: string): void
 }
 
-/** A browser may refuse local storage (private windows, blocked site data). Choices then last as long as the page. */
+/** If the browser refuses local storage (private windows, blocked site data), values last as long as the page. */
 export class BrowserPreferences extends Preferences {
   readonly #refused = new Map<string, string | undefined>()
 
@@ -44,7 +44,7 @@ export class BrowserPreferences extends Preferences {
   }
 }
 
-/** For tests: forgets everything with the test. */
+/** Preferences in memory, for tests. */
 export class MemoryPreferences extends Preferences {
   readonly texts = new Map<string, string>()
 

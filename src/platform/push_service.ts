@@ -2,13 +2,13 @@ import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import type { Value } from '../kernel/state'
 
-/** A message as the service keeps it. */
+/** A message in the push service's inbox. */
 export const InboxMessage = z.object({
   id: z.string(),
   title: z.string(),
   sentAtMs: z.number(),
   isRead: z.boolean(),
-  /** What its sender has attached. */
+  /** Additional data from the sender. */
   extras: z.record(z.string(), z.unknown()),
 })
 export type InboxMessage = z.infer<typeof InboxMessage>
@@ -16,33 +16,33 @@ export type InboxMessage = z.infer<typeof InboxMessage>
 type Properties = Readonly<Record<string, unknown>>
 
 /**
- * The outside service that brings notifications, keeps an inbox of messages, and takes events of its own to decide on them.
- * It may be silent for long: nobody waits for it who isn't reading its messages.
+ * Third-party service for notifications and inbox messages, which uses analytics events to target them. It may respond
+ * slowly, so only the inbox waits for it.
  */
 export abstract class PushService {
-  /** By which it knows this phone, as long as somebody is signed in. Undefined where there is no such service. */
+  /** ID of this phone while a user is signed in. Undefined if no service is configured. */
   abstract getChannelId(): Promise<string | undefined>
   abstract setNamedUser(name: string): void
   abstract setNotificationsEnabled(isEnabled: boolean): void
   abstract track(name: string, properties: Properties): void
-  /** The user has left: what comes for them from now on must not reach whoever is next. */
+  /** Call this at sign-out, so that messages for this user don't reach the next one. */
   abstract reset(): void
 
-  /** In the service's order. Undefined until there is a first word of it. */
+  /** Messages in the service's order. Undefined until they are loaded. */
   abstract readonly inbox: Value<readonly InboxMessage[] | undefined>
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>
-  /** The message itself, as HTML of somebody else. */
+  /** Loads the message as HTML, which isn't trusted. */
   abstract loadContent(id: string): Promise<string>
 
-  /** Keeps the inbox up to date from now on, until the returned function is called. */
+  /** Keeps the inbox up to date. Returns a function that stops this. */
   abstract listen(): () => void
-  /** A notification has come while the app is open. */
+  /** Emits when a notification arrives while the app is open. */
   abstract readonly received: Observable<void>
 }
 
-/** Where no service is set up, and for tests: remembers what it was told. */
+/** Used if no service is configured, and in tests, which can read what was sent. */
 export class RecordingPushService extends PushService {
   channelId: string | undefined
   namedUser: string | undefined

@@ -2,26 +2,26 @@ import * as z from 'zod/mini'
 import { inApp } from '../kernel/scope'
 import { fromBase64, keyFrom, toBase64 } from './sealed_text'
 
-/** What the phone finds a key by. There is nothing secret in it. */
+/** Identifies a key of the phone's screen lock. Not secret. */
 export const LockedKey = z.object({ credentialId: z.string(), salt: z.string() })
 export type LockedKey = z.infer<typeof LockedKey>
 
 /**
- * - `refused`: cancelled, not answered, or the phone doesn't know the key any more: browsers don't tell them apart
- * - `missing`: this phone's lock gives no keys
+ * - `refused`: canceled, timed out, or the key no longer exists; browsers don't distinguish these
+ * - `missing`: the screen lock doesn't support keys
  */
 export type LockRefusal = 'refused' | 'missing'
 
 const asking = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
-/** What opens the phone: a finger, a face, or its code. It gives a key to who passes it, and nobody else gets to it. */
+/** The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking. */
 export class ScreenLock {
   static readonly provided = inApp(() => new ScreenLock())
 
-  /** As far as the browser tells beforehand. */
+  /** Whether the phone seems to support this. `makeKey` may still fail with `missing`. */
   async isOffered(): Promise<boolean> {
-    // Keys belong to the name of a host.
+    // WebAuthn keys belong to a domain name and don't work with an IP address.
     if (!globalThis.isSecureContext || /^[\d.]+$|^\[/.test(location.hostname)) return false
     try {
       return (await globalThis.PublicKeyCredential?.isUserVerifyingPlatformAuthenticatorAvailable()) === true
@@ -30,7 +30,7 @@ export class ScreenLock {
     }
   }
 
-  /** Asks the user to pass the lock, and makes a new key. */
+  /** Asks the user to unlock and creates a new key. */
   async makeKey(userName: string): Promise<{ readonly locked: LockedKey; readonly key: CryptoKey } | LockRefusal> {
     const salt = random(32)
     try {
@@ -50,7 +50,7 @@ export class ScreenLock {
         },
       })
       if (!(made instanceof PublicKeyCredential)) return 'refused'
-      // Only this answer tells whether the lock gives secrets: the browser's list of abilities says yes too often.
+      // Only this result is reliable: browsers also claim to support `prf` when the lock doesn't.
       const { prf } = made.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
       const locked = { credentialId: toBase64(new Uint8Array(made.rawId)), salt: toBase64(salt) }
@@ -61,7 +61,7 @@ export class ScreenLock {
     }
   }
 
-  /** Asks the user to pass the lock, and gives the key that was made then. */
+  /** Asks the user to unlock and returns the key that `makeKey` created. */
   async open({ credentialId, salt }: LockedKey): Promise<CryptoKey | LockRefusal> {
     try {
       const passed = await navigator.credentials.get({

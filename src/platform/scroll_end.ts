@@ -1,12 +1,15 @@
 const restMs = 120
 
-/** Calls when a scroller has come to rest. iPhones tell it only since iOS 26.2; for the others it is a short silence. */
+/**
+ * Calls `arrive` when scrolling has ended. Without `scrollend`, which iOS has only since 26.2, this means a short time without
+ * scroll events. Returns a function that stops this.
+ */
 export function onScrollEnd(scroller: HTMLElement, arrive: () => void): () => void {
   if ('onscrollend' in scroller) {
     scroller.addEventListener('scrollend', arrive)
     return () => scroller.removeEventListener('scrollend', arrive)
   }
-  // TypeScript takes every browser to be a new one, and this line for one that is never reached.
+  // Without this declaration, TypeScript considers the following code unreachable.
   const old: HTMLElement = scroller
   let timer: ReturnType<typeof setTimeout> | undefined
   const moved = () => {

@@ -1,9 +1,9 @@
 const mark = 'sealed:'
 
-/** Whether it takes a key to read a text. */
+/** Whether a text is encrypted with `seal`. */
 export const isSealed = (text: string | undefined): boolean => text?.startsWith(mark) === true
 
-/** Makes a key of the secret bytes that something else gives. Nobody can read it again. */
+/** Derives an encryption key from secret bytes. The key can't be exported. */
 export async function keyFrom(secret: BufferSource): Promise<CryptoKey> {
   const base = await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey'])
   const info = new TextEncoder().encode('session')
@@ -17,7 +17,7 @@ export async function seal(text: string, key: CryptoKey): Promise<string> {
   return `${mark}${toBase64(iv)}.${toBase64(new Uint8Array(data))}`
 }
 
-/** Undefined when it isn't the key that has closed it. */
+/** Decrypts a text. Resolves to undefined if the key is wrong. */
 export async function unseal(sealed: string, key: CryptoKey): Promise<string | undefined> {
   const [iv = '', data = ''] = sealed.slice(mark.length).split('.')
   try {

@@ -3,16 +3,16 @@ import { Subject } from 'rxjs'
 import { reportFault } from '../kernel/faults'
 import { sharedConnection } from './shared_connection'
 
-/** Texts that must not lie open on the phone: tokens, the remembered password, the user's own choices. */
+/** Encrypted storage for secrets: tokens and the remembered password. */
 export abstract class SecureStore {
-  /** The key of each text that was written or deleted, after it was. */
+  /** Emits the key of each text after it has been written or deleted. */
   readonly written = new Subject<string>()
   abstract read(key: string): Promise<string | undefined>
-  /** Writing undefined deletes. Ends when the text is safely stored. */
+  /** Writing undefined deletes the text. Resolves when it is stored. */
   abstract write(key: string, text: string | undefined): Promise<void>
 }
 
-/** Under it stands what renews the session. The phone's lock may guard it: see `isSealed`. */
+/** Key of the refresh token, which may be encrypted with the screen lock: see `isSealed`. */
 export const sessionKey = 'refresh_token'
 
 interface SecureSchema extends DBSchema {
@@ -26,11 +26,11 @@ interface Vault {
 }
 
 /**
- * Encrypts each text with a key that the browser keeps and never hands out. Where the browser refuses storage the
- * texts last as long as the page, so the user can still sign in.
+ * Encrypts each text with a key that can't be exported from the browser. If the browser refuses storage, texts last as long as
+ * the page, so that the user can still sign in.
  */
 export class BrowserSecureStore extends SecureStore {
-  /** What could not be stored; undefined for a text that could not be deleted. */
+  /** Texts that couldn't be stored, or undefined for those that couldn't be deleted. */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<void>>()
   readonly #open = sharedConnection(openVault)
@@ -49,7 +49,7 @@ export class BrowserSecureStore extends SecureStore {
     }
   }
 
-  /** Writes of one key follow each other: a text takes time to encrypt, and must not come back after its deletion. */
+  /** Writes to the same key run one after the other. Otherwise a text that is still being encrypted could undo its deletion. */
   write(key: string, text: string | undefined): Promise<void> {
     const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))
     this.#writing.set(key, write)
@@ -83,12 +83,12 @@ async function openVault(onLost: () => void): Promise<Vault> {
     },
     terminated: onLost,
   })
-  const known = await db.get('keys', 'main')
-  if (known) return { db, key: known }
-  const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
-  // Another window may have been quicker: the key that stands in the store counts.
+  const existing = await db.get('keys', 'main')
+  if (existing) return { db, key: existing }
+  const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
+  // Another window may have stored a key in the meantime: use that one.
   const write = db.transaction('keys', 'readwrite')
-  const key = (await write.store.get('main')) ?? made
+  const key = (await write.store.get('main')) ?? created
   await Promise.all([write.store.put(key, 'main'), write.done])
   return { db, key }
 }

@@ -2,12 +2,12 @@ import { inApp } from '../kernel/scope'
 import { pause } from '../utils/pause'
 
 /**
- * - `needsTap`: the phone opens its sheet only for a tap, and the last one was too long ago
- * - `unavailable`: it has none, or none for such files
+ * - `needsTap`: the phone only opens the sheet right after a tap, and the last one was too long ago
+ * - `unavailable`: the phone has no share sheet, or none for these files
  */
 export type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 
-/** The phone's own sheet, which hands files to other apps. */
+/** The phone's share sheet, which passes files to other apps. */
 export class ShareSheet {
   static readonly provided = inApp(() => new ShareSheet())
 
@@ -19,7 +19,7 @@ export class ShareSheet {
     return this.#open({ text })
   }
 
-  /** Who closes the sheet without a choice is done, too. */
+  /** Closing the sheet without a choice counts as done. */
   async #open(data: ShareData): Promise<ShareOutcome> {
     if (!navigator.canShare?.(data)) return 'unavailable'
     try {
@@ -32,7 +32,7 @@ export class ShareSheet {
     }
   }
 
-  /** `copied`: there is no sheet, but the link lies on the clipboard now. */
+  /** `copied`: there is no share sheet, so the link was copied to the clipboard. */
   async shareLink(url: string): Promise<'done' | 'copied' | 'unavailable'> {
     try {
       if (!navigator.share) {
@@ -46,14 +46,14 @@ export class ShareSheet {
     }
   }
 
-  /** Puts the files where the browser keeps what was downloaded. */
+  /** Saves the files to the browser's downloads. */
   async save(files: readonly File[]): Promise<void> {
     for (const file of files) {
       const link = document.createElement('a')
       link.href = URL.createObjectURL(file)
       link.download = file.name
       link.click()
-      // A browser drops downloads that begin in the same moment, and needs the address a little longer.
+      // Browsers ignore downloads that start at the same time, and need the object URL a little longer.
       await pause(150)
       setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
     }

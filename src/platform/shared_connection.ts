@@ -1,8 +1,8 @@
 const patienceMs = 3000
 
 /**
- * One connection to a database of the browser for all who ask. One that failed or got lost is opened anew for the next
- * who asks. While the browser keeps it waiting asking fails after a while, so that nobody hangs with it.
+ * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one. Rejects if
+ * the browser takes too long to open it.
  */
 export function sharedConnection<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
   let shared: { readonly opening: Promise<T>; readonly limit: Promise<never> } | undefined

@@ -5,14 +5,14 @@ import { ChannelProvider, hostCall } from './channel_provider'
 export interface SocketAddress {
   readonly url: string
   readonly headers: Readonly<Record<string, string>>
-  /** A page can't send headers with a socket. Subprotocols carry what the other end has to know of them. */
+  /** Replace the headers if the page opens the socket: browsers can't send headers with a WebSocket. */
   readonly protocols: readonly string[]
 }
 
 export interface SocketEvents {
   onOpen(): void
   onText(text: string): void
-  /** Also when it never came about. */
+  /** Also called if the socket couldn't be opened. */
   onClose(code: number): void
 }
 
@@ -23,7 +23,7 @@ export interface TextSocket {
 
 export type OpenSocket = (address: SocketAddress, events: SocketEvents) => TextSocket
 
-/** The program around the web view says whether it opens sockets. */
+/** Resolves to whether the native app opens the socket. */
 const openSocket = hostCall<{ id: number } & Pick<SocketAddress, 'url' | 'headers'>, boolean>(
   'openSocket',
   z.catch(z.boolean(), false),
@@ -32,7 +32,7 @@ const openSocket = hostCall<{ id: number } & Pick<SocketAddress, 'url' | 'header
 const sendOnSocket = hostCall<{ id: number; text: string }, unknown>('sendOnSocket', z.unknown(), () => undefined)
 const closeSocket = hostCall<{ id: number }, unknown>('closeSocket', z.unknown(), () => undefined)
 
-const SocketNews = z.discriminatedUnion('event', [
+const SocketEvent = z.discriminatedUnion('event', [
   z.object({ id: z.number(), event: z.literal('open') }),
   z.object({ id: z.number(), event: z.literal('text'), text: z.string() }),
   z.object({ id: z.number(), event: z.literal('close'), code: z.number() }),
@@ -40,7 +40,7 @@ const SocketNews = z.discriminatedUnion('event', [
 
 const lostCode = 1006
 
-/** Opens sockets that carry text: through the program around the web view, which can send headers, else by the page. */
+/** Opens WebSockets for text: through the native app, which can send headers, or else in the page. */
 export class TextSockets {
   static readonly provided = inApp(get => new TextSockets(get(ChannelProvider)))
 
@@ -48,7 +48,7 @@ export class TextSockets {
   #lastId = 0
 
   constructor(private readonly channel: ChannelProvider) {
-    channel.addHandler({ method: 'onSocket', isPrivate: true, handle: news => this.#hear(news) })
+    channel.addHandler({ method: 'onSocket', isPrivate: true, handle: event => this.#onHostEvent(event) })
   }
 
   readonly open: OpenSocket = (address, events) => {
@@ -60,9 +60,9 @@ export class TextSockets {
     const call = this.channel.call(openSocket, { id, url, headers })
     void call
       .then(isOpening => {
-        if (!isOpening && this.#open.has(id)) inPage = openInPage(address, news => this.#tell(id, news))
+        if (!isOpening && this.#open.has(id)) inPage = openInPage(address, call => this.#emit(id, call))
       })
-      .catch(() => this.#tell(id, listener => listener.onClose(lostCode)))
+      .catch(() => this.#emit(id, listener => listener.onClose(lostCode)))
     return {
       send: text => {
         if (inPage) inPage.send(text)
@@ -76,15 +76,15 @@ export class TextSockets {
     }
   }
 
-  #tell(id: number, tell: (events: SocketEvents) => void): void {
+  #emit(id: number, call: (events: SocketEvents) => void): void {
     const events = this.#open.get(id)
-    if (events) tell(events)
+    if (events) call(events)
   }
 
-  #hear(text: string | undefined): void {
-    const { success, data } = z.safeParse(SocketNews, JSON.parse(text ?? 'null'))
+  #onHostEvent(text: string | undefined): void {
+    const { success, data } = z.safeParse(SocketEvent, JSON.parse(text ?? 'null'))
     if (!success) return
-    this.#tell(data.id, events => {
+    this.#emit(data.id, events => {
       if (data.event === 'open') events.onOpen()
       if (data.event === 'text') events.onText(data.text)
       if (data.event === 'close') events.onClose(data.code)
@@ -92,10 +92,10 @@ export class TextSockets {
   }
 }
 
-function openInPage({ url, protocols }: SocketAddress, tell: (news: (events: SocketEvents) => void) => void) {
+function openInPage({ url, protocols }: SocketAddress, emit: (call: (events: SocketEvents) => void) => void) {
   const socket = new WebSocket(url, [...protocols])
-  socket.onopen = () => tell(events => events.onOpen())
-  socket.onmessage = ({ data }) => typeof data === 'string' && tell(events => events.onText(data))
-  socket.onclose = ({ code }) => tell(events => events.onClose(code))
+  socket.onopen = () => emit(events => events.onOpen())
+  socket.onmessage = ({ data }) => typeof data === 'string' && emit(events => events.onText(data))
+  socket.onclose = ({ code }) => emit(events => events.onClose(code))
   return socket
 }

@@ -1,4 +1,4 @@
-/** Keeps the screen lit until the function that it gives is called. Phones that can't go dark as usual. */
+/** Keeps the screen on, if the phone supports it. Returns a function that ends this. */
 export function keepAwake(): () => void {
   const lock = navigator.wakeLock?.request('screen').catch(() => undefined)
   return () => void lock?.then(held => held?.release())

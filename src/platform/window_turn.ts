@@ -1,40 +1,40 @@
-type Letting = () => void
+type Release = () => void
 
-/** Something that only one of the app's windows does at a time. A window that is closed gives it up by itself. */
+/** A lock that only one window of the app holds at a time. Closing the window releases it. */
 export class WindowTurn {
-  #giveBack: Letting | undefined
+  #release: Release | undefined
 
   constructor(private readonly name: string) {}
 
   /**
-   * Gives whether it is this window's turn: `now` takes it from whichever window has it, which is told; `ifFree` leaves
-   * it there. Browsers without locks let everybody.
+   * Resolves to whether this window has the lock. `now` takes it from another window, whose `onTakenAway` is called; `ifFree`
+   * doesn't. In browsers without the Web Locks API, every window gets it.
    */
   take(how: 'now' | 'ifFree', onTakenAway: () => void): Promise<boolean> {
     const { locks } = navigator as { readonly locks?: LockManager }
-    if (this.#giveBack || !locks) return Promise.resolve(true)
+    if (this.#release || !locks) return Promise.resolve(true)
     return new Promise(resolve => {
-      let giveBack: Letting | undefined
+      let release: Release | undefined
       const hold = (lock: Lock | null) => {
         resolve(lock !== null)
         if (!lock) return undefined
         return new Promise<void>(end => {
-          giveBack = end
-          this.#giveBack = end
+          release = end
+          this.#release = end
         })
       }
       locks.request(this.name, how === 'now' ? { steal: true } : { ifAvailable: true }, hold).catch(() => {
         // Some browsers refuse locks altogether.
-        if (!giveBack) return resolve(true)
-        if (this.#giveBack !== giveBack) return
-        this.#giveBack = undefined
+        if (!release) return resolve(true)
+        if (this.#release !== release) return
+        this.#release = undefined
         onTakenAway()
       })
     })
   }
 
   giveBack(): void {
-    this.#giveBack?.()
-    this.#giveBack = undefined
+    this.#release?.()
+    this.#release = undefined
   }
 }

@@ -6,7 +6,7 @@ import { useValue, type Value } from '../kernel/state'
 import { Preferences } from '../platform/preferences'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
-/** Something that the app remembers from one start to the next. */
+/** Typed key of a value that the app stores between starts. */
 export interface Choice<T> {
   readonly key: string
   readonly kind: z.ZodMiniType<T>
@@ -17,31 +17,28 @@ const userPrefix = 'user.'
 const lastingPrefix = 'lasting.'
 const lastingOwnerKey = 'lasting_owner'
 
-/** Stays on the phone, whoever uses it: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')` */
+/** A choice that stays on the phone for all users: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')` */
 export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key, kind, byDefault }
 }
 
-/** Belongs to the signed-in user, and goes with them. */
+/** A choice of the signed-in user, deleted at sign-out. */
 export function userChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key: userPrefix + key, kind, byDefault }
 }
 
-/**
- * Belongs to the user as well, who has made it with some care: it waits for them while they are signed out, and goes when
- * someone else signs in.
- */
+/** A choice of the signed-in user that survives sign-out. Deleted when another user signs in. */
 export function lastingChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key: lastingPrefix + key, kind, byDefault }
 }
 
-/** The one place where choices are remembered. Each is known at once; one that can't be read any more is the default. */
+/** Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default. */
 export class Choices {
   static readonly provided = inApp(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
 
-  /** Nothing is written of a user who has left nothing to find again. */
+  /** The user whose lasting choices are stored. */
   #owner: string | undefined
-  readonly #known = new Map<string, { readonly choice: Choice<unknown>; readonly value: BehaviorSubject<unknown> }>()
+  readonly #entries = new Map<string, { readonly choice: Choice<unknown>; readonly value: BehaviorSubject<unknown> }>()
 
   constructor(
     private readonly store: Preferences,
@@ -67,12 +64,12 @@ export class Choices {
     return value
   }
 
-  /** From what is stored by then: another window may have added something. */
-  change<T>(choice: Choice<T>, change: (former: T) => T): void {
+  /** Updates the stored value, which another window may have changed in the meantime. */
+  change<T>(choice: Choice<T>, change: (current: T) => T): void {
     this.set(choice, change(this.#read(choice)))
   }
 
-  /** What lasts is for one user alone, known by the cloud's number: whoever else comes finds nothing of it. */
+  /** Call this when a user signs in. Deletes the lasting choices if they belong to another user. */
   giveLastingTo(userId: number | undefined): void {
     this.#owner = userId === undefined ? undefined : String(userId)
     if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return
@@ -82,14 +79,14 @@ export class Choices {
 
   #forget(prefix: string): void {
     this.store.clear(prefix)
-    for (const [key, { choice, value }] of this.#known) if (key.startsWith(prefix)) value.next(choice.byDefault)
+    for (const [key, { choice, value }] of this.#entries) if (key.startsWith(prefix)) value.next(choice.byDefault)
   }
 
   #subjectOf<T>(choice: Choice<T>): BehaviorSubject<T> {
-    const known = this.#known.get(choice.key)
-    if (known) return known.value as BehaviorSubject<T>
+    const entry = this.#entries.get(choice.key)
+    if (entry) return entry.value as BehaviorSubject<T>
     const value = new BehaviorSubject(this.#read(choice))
-    this.#known.set(choice.key, { choice: choice as Choice<unknown>, value: value as BehaviorSubject<unknown> })
+    this.#entries.set(choice.key, { choice: choice as Choice<unknown>, value: value as BehaviorSubject<unknown> })
     return value
   }
 
@@ -104,7 +101,7 @@ export class Choices {
   }
 }
 
-/** A choice in a component, and the way to change it. */
+/** Returns a choice and a function that sets it, like `useState`. */
 export function useChoice<T>(choice: Choice<T>): readonly [T, (value: T) => void] {
   const choices = useInstance(Choices)
   return [useValue(choices.of(choice)), value => choices.set(choice, value)]

@@ -2,6 +2,6 @@ import { MemoryPreferences } from '../platform/preferences'
 import { Choices } from './choices'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
-/** For tests: what a phone remembers. Two that share their `preferences` are one phone before and after a start. */
+/** Choices for tests. Pass the same `preferences` twice to simulate a restart of the app. */
 export const choicesInMemory = (preferences = new MemoryPreferences()) =>
   new Choices(preferences, new ClearCacheUseCase(preferences))

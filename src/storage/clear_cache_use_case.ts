@@ -5,20 +5,20 @@ import { Preferences } from '../platform/preferences'
 const dueKey = 'clear_due'
 
 /**
- * Why what the phone keeps is nobody's at the next start: a user has left, the demo was open, or it belongs to a guest, who
- * didn't want to be remembered.
+ * Why stored data has to be deleted at the next start: an unfinished sign-out, the demo, or a guest, who signed in without
+ * "remember me".
  */
 export type DueReason = 'user' | 'demo' | 'guest'
 
 /**
- * Wipes what the app keeps about a user. Every class that keeps something registers how it forgets it; they all run at
- * sign-out and when someone else signs in, and one that fails doesn't stop the others. An app that is closed in the
- * middle of it finishes at its next start.
+ * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at sign-out and
+ * when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed before they are
+ * done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
   static readonly provided = inApp(get => {
     const clearCache = new ClearCacheUseCase(get(Preferences))
-    // The next user's bug report must not carry what this one did.
+    // Otherwise the next user's bug report would contain this user's log.
     clearCache.register('log', () => AppLogger.logsStorage.clear())
     return clearCache
   })
@@ -31,22 +31,22 @@ export class ClearCacheUseCase {
     this.#steps.set(name, clear)
   }
 
-  /** The next start must not show what the phone keeps. */
+  /** Set if stored data must be deleted at the next start, before anything is shown. */
   get due(): DueReason | undefined {
     return this.marks.get(dueKey) as DueReason | undefined
   }
 
-  /** From now on all that is stored has to go, if not now then at the next start. */
+  /** Makes the next start delete all stored data. */
   markDue(why: DueReason = 'user'): void {
     this.marks.set(dueKey, why)
   }
 
-  /** The guest wants to be remembered after all. */
+  /** Call this when a guest chooses to be remembered after all. */
   keepGuest(): void {
     if (this.due === 'guest') this.marks.set(dueKey, undefined)
   }
 
-  /** Ends when nothing of the last user is left, or when what could be cleared is. */
+  /** Runs all steps. Never rejects: what failed is repeated at the next start. */
   async clearAll(): Promise<void> {
     AppLogger.d('Cache: clear all')
     this.markDue()

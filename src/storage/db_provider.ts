@@ -2,7 +2,7 @@ import type * as z from 'zod/mini'
 import { readRecord } from '../models/json'
 import type { JsonRecord, KeyValueStore } from './key_value_store'
 
-/** One box of the store with records of one kind. A record that can't be read counts as missing. */
+/** One box (table) of the database with records of one type. A record that can't be parsed counts as missing. */
 export abstract class DbProvider<T> {
   constructor(
     protected readonly store: KeyValueStore,
@@ -28,7 +28,7 @@ export abstract class DbProvider<T> {
   }
 }
 
-/** A box whose records have an order: each carries its place as "_sortId". */
+/** A box with ordered records, whose position is stored as "_sortId". */
 export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> {
   abstract readonly keyOf: (model: T) => string
   protected abstract readonly toJson: (model: T) => JsonRecord
@@ -39,7 +39,7 @@ export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> 
     return records.flatMap(record => this.read(record) ?? [])
   }
 
-  /** The box holds these alone afterwards, in this order. */
+  /** Replaces all records of the box. */
   replaceAll(models: readonly T[]): Promise<boolean> {
     const records = models.map(
       (model, place) => [this.keyOf(model), { ...this.toJson(model), _sortId: place }] as const,
@@ -48,20 +48,21 @@ export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> 
   }
 
   /**
-   * Writes what has changed from one state of a list to the next: of a record that is still there only the fields that
-   * differ, so that what another window has written of it stays.
+   * Writes the changes between two states of a list. For existing records only the changed fields are written, which keeps
+   * changes by another window.
    */
-  async follow(former: readonly T[], present: readonly T[]): Promise<void> {
+  async follow(previous: readonly T[], current: readonly T[]): Promise<void> {
     const isSameOrder =
-      former.length === present.length && former.every((model, at) => this.keyOf(model) === this.#keyAt(present, at))
+      previous.length === current.length &&
+      previous.every((model, at) => this.keyOf(model) === this.#keyAt(current, at))
     if (!isSameOrder) {
-      await this.replaceAll(present)
+      await this.replaceAll(current)
       return
     }
-    const changed = present.flatMap((model, at) => {
-      const known = former[at]
-      if (!known || known === model) return []
-      const fields = differences(this.toJson(known), this.toJson(model))
+    const changed = current.flatMap((model, at) => {
+      const before = previous[at]
+      if (!before || before === model) return []
+      const fields = differences(this.toJson(before), this.toJson(model))
       return [[this.keyOf(model), (stored: JsonRecord | undefined) => stored && { ...stored, ...fields }] as const]
     })
     await this.store.change(this.box, Object.fromEntries(changed))
@@ -75,7 +76,7 @@ export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> 
 
 const placeOf = (record: JsonRecord | undefined): number => (typeof record?._sortId === 'number' ? record._sortId : -1)
 
-function differences(former: JsonRecord, present: JsonRecord): JsonRecord {
-  const keys = new Set([...Object.keys(former), ...Object.keys(present)])
-  return Object.fromEntries([...keys].filter(key => former[key] !== present[key]).map(key => [key, present[key]]))
+function differences(previous: JsonRecord, current: JsonRecord): JsonRecord {
+  const keys = new Set([...Object.keys(previous), ...Object.keys(current)])
+  return Object.fromEntries([...keys].filter(key => previous[key] !== current[key]).map(key => [key, current[key]]))
 }

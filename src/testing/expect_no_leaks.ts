@@ -2,8 +2,8 @@ import { afterEach, beforeEach } from 'vitest'
 import { type Closable, Disposables, ownersWatched } from '../kernel/disposables'
 
 /**
- * For tests: each one in the file or block that calls this fails when it leaves a bloc, a scope or anything else open
- * that owns `Disposables`, and says what. What is given to the returned function is closed when the test ends.
+ * Makes each test of the file or block fail if it leaves a bloc, a scope or any other owner of `Disposables` undisposed.
+ * Instances passed to the returned function are disposed after the test.
  */
 export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
   let own: Disposables
@@ -20,11 +20,11 @@ export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
   return opened => own.add(opened)
 }
 
-/** Watches from now on. The returned function ends that and names the classes that still hold something open. */
+/** Starts watching for leaks. Returns a function that stops this and returns the classes that weren't disposed. */
 export function watchLeaks(): () => string[] {
   const open = new Map<object, string>()
   ownersWatched.by = {
-    opened: owner => open.set(owner, whoMakes(owner)),
+    opened: owner => open.set(owner, creatorOf(owner)),
     closed: owner => open.delete(owner),
   }
   return () => {
@@ -33,8 +33,8 @@ export function watchLeaks(): () => string[] {
   }
 }
 
-/** Owners are fields of what opens things: that one is being constructed just now. */
-function whoMakes(owner: object): string {
-  const makers = [...(new Error().stack ?? '').matchAll(/at new (\w+)/g)].map(([, name]) => name)
-  return makers.find(name => name !== Disposables.name) ?? owner.constructor.name
+/** Returns the class that is being constructed, of which this `Disposables` is a field. */
+function creatorOf(owner: object): string {
+  const constructors = [...(new Error().stack ?? '').matchAll(/at new (\w+)/g)].map(([, name]) => name)
+  return constructors.find(name => name !== Disposables.name) ?? owner.constructor.name
 }

@@ -1,6 +1,6 @@
 import { SecureStore } from '../platform/secure_store'
 
-/** For tests: a secure store that can be looked into. */
+/** Secure store for tests, whose content they can read. */
 export class MemoryStore extends SecureStore {
   readonly texts = new Map<string, string>()
   async read(key: string) {

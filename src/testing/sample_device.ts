@@ -1,6 +1,6 @@
 import type { ActivationModel } from '../models/camera/activation_model'
 
-/** For tests: a camera that somebody has just scanned. */
+/** A newly scanned camera, for tests. */
 export const sampleDevice: ActivationModel = {
   physicalDeviceIdentifier: '301_86',
   imei: '86',

@@ -1,4 +1,4 @@
-/** The one palette, dark. In style sheets each colour is a variable: `surfaceContainer` is `--surface-container`. */
+/** The app's dark palette. In style sheets, each color is a variable: `surfaceContainer` is `--surface-container`. */
 export const colors = {
   primary: '#eeeeee',
   onPrimary: '#424659',

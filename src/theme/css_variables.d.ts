@@ -2,7 +2,7 @@ import 'react'
 
 declare module 'react' {
   interface CSSProperties {
-    /** What a style sheet can only learn while the page is drawn. */
+    /** Allows CSS variables in `style`. */
     [variable: `--${string}`]: string | number | undefined
   }
 }

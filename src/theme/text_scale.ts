@@ -1,2 +1,2 @@
-/** How large the user has text shown: 1 unless they changed it. Asking makes the browser lay out the page. */
+/** The user's text size, 1 by default. Reading it forces a layout. */
 export const textScale = (): number => Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
