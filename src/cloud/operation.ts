@@ -34,8 +34,8 @@ interface Details<T> {
   /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
   readonly isQuestion?: boolean
   /**
-   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends an
-   * idempotent change again. For others, pass a function that checks whether the change was applied.
+   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends
+   * an idempotent change again. For others, pass a function that checks whether the change was applied.
    */
   readonly ifUnclear?: 'repeat' | Inquiry
   /**

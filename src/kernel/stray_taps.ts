@@ -26,8 +26,8 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
 
 /**
  * Ignores the second tap of an accidental double tap, which many people make, and gloves and old screens cause. This only
- * applies if the first tap has changed something: the second one would undo it, open it again, or hit a control that has just
- * appeared under the finger. The values of `whatIsOpen` change as soon as a page or dialog opens or closes.
+ * applies if the first tap has changed something: the second one would undo it, open it again, or hit a control that has
+ * just appeared under the finger. The values of `whatIsOpen` change as soon as a page or dialog opens or closes.
  */
 export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
 import { optional, whole } from './json'
 
-/** The cloud's answer to a sign-in: the tokens, and which cloud the user belongs to. */
+/** Response to a sign-in: tokens, and the server of the user's region. */
 export const TokenModel = z.object({
   accessToken: optional(z.string()),
   refreshToken: optional(z.string()),
   userId: optional(whole),
   email: optional(z.string()),
-  /** When the access token runs out. */
+  /** When the access token expires. */
   expiredUnixTime: optional(whole),
   roles: optional(z.array(z.string())),
   backendServiceURL: optional(z.string()),

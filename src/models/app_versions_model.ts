@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional } from './json'
 
-/** The oldest versions of the app that the cloud still accepts. */
+/** Minimum versions of the app that the server supports. */
 export const AppVersionsModel = z.object({
   Android: optional(z.string()),
   iOS: optional(z.string()),

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
 import { reportFault } from '../kernel/faults'
 
-// How the app reads JSON: tolerant where it can go on, strict where it can't. A record's schema carries its name, and
-// its type is inferred from it; absent values are undefined, never null.
+// Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types share a
+// name. Missing values are undefined, never null.
 
-/** May be missing or null. */
+/** Accepts missing values and null. */
 export function optional<T extends z.ZodMiniType>(schema: T) {
   return z.pipe(
     z.nullish(schema),
@@ -12,15 +12,15 @@ export function optional<T extends z.ZodMiniType>(schema: T) {
   )
 }
 
-/** The cloud writes some whole numbers as 3.0 or 99.9. */
+/** Truncates numbers: the server sends some whole numbers as 3.0 or 99.9. */
 export const whole = z.pipe(z.number(), z.transform(Math.trunc))
 
-/** What stands when the value is missing, null or of another kind. */
+/** Uses the fallback if the value is missing, null or invalid. */
 export function withDefault<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {
   return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
 }
 
-/** What came makes no sense in these places. Says which, never what stood there. */
+/** Data that doesn't match its schema. The message contains the paths, never the values, which may be personal. */
 export class UnreadableData extends Error {
   override readonly name = 'UnreadableData'
 
@@ -31,7 +31,7 @@ export class UnreadableData extends Error {
 
 const reported = new Set<string>()
 
-/** Sixty devices with the same fault are one fault. */
+/** Reports each error only once, even if sixty devices have it. */
 function reportOnce(where: string, error: UnreadableData): void {
   if (reported.size > 200) reported.clear()
   if (reported.has(error.message)) return
@@ -39,10 +39,7 @@ function reportOnce(where: string, error: UnreadableData): void {
   reportFault(where, error)
 }
 
-/**
- * Reads a record as far as it makes sense: a field of another type than expected counts as missing, as long as the
- * record can do without it. Nothing when it can't.
- */
+/** Parses a record. Invalid optional fields count as missing. Undefined if a required field is invalid. */
 export function readRecord<T extends z.ZodMiniType>(
   schema: T,
   value: unknown,
@@ -72,7 +69,7 @@ export function readRecord<T extends z.ZodMiniType>(
 
 type Path = readonly PropertyKey[]
 
-/** A field that isn't there can't be dropped: what it is missing in makes no sense without it. */
+/** Path of the invalid value to drop. If a required field is missing, that's the object it is missing from. */
 function withoutMissing(value: unknown, path: Path): Path {
   for (let length = path.length; length > 0; length--) {
     const part = path.slice(0, length)
@@ -97,7 +94,7 @@ function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], 
   })
 }
 
-/** A list within a record. Members that can't be read are left out; missing, it is empty. */
+/** A list within a record. Invalid elements are left out, and a missing list is empty. */
 export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.nullish(z.array(z.unknown())),
@@ -106,8 +103,8 @@ export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
 }
 
 /**
- * A list that is the whole answer. Missing it is no answer, and when no member can be read the cloud speaks of something
- * else: either would look as if the user had nothing.
+ * A list that is a whole response. Fails if the list is missing or all elements are invalid: an empty result would look as
+ * if the user had no data.
  */
 export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
@@ -123,12 +120,12 @@ export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
 }
 
 /**
- * An enumeration whose members have names of their own on the wire:
+ * An enumeration whose members have other names in JSON:
  * `const UserAction = wireEnum({ rateInStore: 'LeaveInStore', postpone: 'Postpone' })`.
  */
 export function wireEnum<const Names extends Readonly<Record<string, string | number>>>(names: Names) {
   type Member = keyof Names & string
-  // The app's own stores hold the members' names. Where a word is both, it is the wire's.
+  // Stored records contain the members' names. If a name has both meanings, the server's wins.
   const members = new Map<unknown, Member>([
     ...Object.keys(names).map(member => [member, member as Member] as const),
     ...Object.entries(names).map(([member, wire]) => [wire, member as Member] as const),
@@ -138,15 +135,15 @@ export function wireEnum<const Names extends Readonly<Record<string, string | nu
     members: Object.keys(names) as readonly Member[],
     toWire: (member: Member) => names[member],
     fromWire,
-    /** An unknown member reads as undefined. */
+    /** Undefined for an unknown member. */
     optional: z.pipe(z.optional(z.unknown()), z.transform(fromWire)),
-    /** A missing member reads as undefined, an unknown one as the fallback. */
+    /** Undefined for a missing member, the fallback for an unknown one. */
     optionalOr: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),
         z.transform(wire => (wire === undefined || wire === null ? undefined : (fromWire(wire) ?? fallback))),
       ),
-    /** An unknown or missing member reads as the fallback. */
+    /** The fallback for an unknown or missing member. */
     or: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),
@@ -155,7 +152,7 @@ export function wireEnum<const Names extends Readonly<Record<string, string | nu
   }
 }
 
-/** For a record that makes no sense without one of the members that this app knows. */
+/** Makes a record invalid if the member is missing or unknown. */
 export function requiredMember<Member extends string>(kind: {
   readonly fromWire: (wire: unknown) => Member | undefined
 }) {

@@ -1,2 +1,2 @@
-/** Whether the app runs on canned answers in place of its cloud's. */
+/** Whether the app is in demo mode, with canned responses. */
 export type SpecialModeTypeModel = 'demo' | 'none'

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, withDefault } from './json'
 
-/** What is switched on for the user's account. */
+/** Features that are enabled for the user's account. */
 export const UserSettingsModel = z.object({
   isCameraAutoUpdateEnabled: withDefault(z.boolean(), false),
   isBillingDayEnabled: withDefault(z.boolean(), false),

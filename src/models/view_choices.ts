@@ -1,7 +1,7 @@
-/** How the parts of a panorama take turns in the gallery, in the order of the settings page. */
+/** How the gallery shows the parts of a panorama, in the order of the settings page. */
 export const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
 
-/** How the user wants to see the list of devices. */
+/** Views of the list of devices. */
 export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
 export type CamerasViewMode = (typeof camerasViewModes)[number]
 

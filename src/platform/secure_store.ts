@@ -26,8 +26,8 @@ interface Vault {
 }
 
 /**
- * Encrypts each text with a key that can't be exported from the browser. If the browser refuses storage, texts last as long as
- * the page, so that the user can still sign in.
+ * Encrypts each text with a key that can't be exported from the browser. If the browser refuses storage, texts last as long
+ * as the page, so that the user can still sign in.
  */
 export class BrowserSecureStore extends SecureStore {
   /** Texts that couldn't be stored, or undefined for those that couldn't be deleted. */
@@ -49,7 +49,9 @@ export class BrowserSecureStore extends SecureStore {
     }
   }
 
-  /** Writes to the same key run one after the other. Otherwise a text that is still being encrypted could undo its deletion. */
+  /**
+   * Writes to the same key run one after the other. Otherwise a text that is still being encrypted could undo its deletion.
+   */
   write(key: string, text: string | undefined): Promise<void> {
     const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))
     this.#writing.set(key, write)

@@ -7,8 +7,8 @@ export class WindowTurn {
   constructor(private readonly name: string) {}
 
   /**
-   * Resolves to whether this window has the lock. `now` takes it from another window, whose `onTakenAway` is called; `ifFree`
-   * doesn't. In browsers without the Web Locks API, every window gets it.
+   * Resolves to whether this window has the lock. `now` takes it from another window, whose `onTakenAway` is called;
+   * `ifFree` doesn't. In browsers without the Web Locks API, every window gets it.
    */
   take(how: 'now' | 'ifFree', onTakenAway: () => void): Promise<boolean> {
     const { locks } = navigator as { readonly locks?: LockManager }

@@ -17,7 +17,9 @@ const userPrefix = 'user.'
 const lastingPrefix = 'lasting.'
 const lastingOwnerKey = 'lasting_owner'
 
-/** A choice that stays on the phone for all users: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')` */
+/**
+ * A choice that stays on the phone for all users: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')`
+ */
 export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key, kind, byDefault }
 }

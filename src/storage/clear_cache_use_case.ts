@@ -11,9 +11,9 @@ const dueKey = 'clear_due'
 export type DueReason = 'user' | 'demo' | 'guest'
 
 /**
- * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at sign-out and
- * when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed before they are
- * done, all steps run again at the next start.
+ * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at sign-out
+ * and when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed before they
+ * are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
   static readonly provided = inApp(get => {

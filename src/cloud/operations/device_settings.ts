@@ -56,7 +56,9 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
     ),
   })
 
-/** Resolves to the IDs of devices that rejected the settings, or to undefined if all were applied but the response was lost. */
+/**
+ * Resolves to the IDs of devices that rejected the settings, or to undefined if all were applied but the response was lost.
+ */
 export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),

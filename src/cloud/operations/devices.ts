@@ -20,7 +20,9 @@ export const getCameras = () =>
     answer: answeredList(CameraModel, 'device'),
   })
 
-/** Devices by ID; unknown ones are missing. Rejects if one can't be parsed: leaving it out would look as if it were deleted. */
+/**
+ * Devices by ID; unknown ones are missing. Rejects if one can't be parsed: leaving it out would look as if it were deleted.
+ */
 export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: ids },

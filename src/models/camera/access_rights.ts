@@ -1,6 +1,6 @@
 import { wireEnum } from '../json'
 
-/** What the owner of a shared device allows this user. */
+/** The user's rights to a device that is shared with them. */
 export const AccessRightsType = wireEnum({ fullRights: 'FullRights', viewOnly: 'ViewOnly' })
 export type AccessRightsType = (typeof AccessRightsType.members)[number]
 
@@ -22,17 +22,17 @@ const whoMay = {
   changeSharedDevices: [],
 } satisfies Record<string, readonly AccessRightsType[]>
 
-/** What a user may do with a device. */
+/** Actions that need certain rights to a device. */
 export type AppCameraPermissions = keyof typeof whoMay
 
-/** What rights depend on. The app's record, the cloud's and a picture's camera all tell it. */
+/** The fields of a device that decide on rights. Several types of records have them. */
 interface PerhapsShared {
   readonly isForeign: boolean
   readonly myAccessRights?: AccessRightsType | undefined
   readonly accessRights?: AccessRightsType | undefined
 }
 
-/** Owners may do everything with their devices. */
+/** Whether the user may do this with a device. Owners may do everything. */
 export function hasPermission(device: PerhapsShared, permission: AppCameraPermissions): boolean {
   if (!device.isForeign) return true
   const mine = device.myAccessRights ?? device.accessRights

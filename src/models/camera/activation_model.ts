@@ -4,7 +4,7 @@ import type { Model } from './camera_type'
 import { isPlanToMove } from './device_replacement'
 import type { Carrier, SimCard } from './sim_card'
 
-/** Why a device is activated: it is new, its SIM is changed, or its card offers to go on with what was begun. */
+/** Why a device is activated: it's new, its SIM card is changed, or an unfinished setup is resumed from its card. */
 export type ActivationMode =
   | 'onboard'
   | 'simChange'
@@ -12,22 +12,22 @@ export type ActivationMode =
   | 'onboardResumeAddToQuarrowCam'
   | 'onboardResumeContinueActivation'
 
-/** `dual`: its user chooses between two SIM cards. `aio`: they are built in. */
+/** `dual`: the user chooses one of two SIM cards. `aio`: the SIM cards are built in. */
 type ActivationType = 'single' | 'dual' | 'aio'
 
-/** The device whose place a new one takes. */
+/** The old device in a replacement. */
 export interface ReplacedDevice {
   readonly physicalDeviceIdentifier: string
   readonly model: Model
   readonly name: string
 }
 
-/** One device on its way from its code to its work. */
+/** A device that is being set up. */
 export interface ActivationModel {
   readonly physicalDeviceIdentifier: string
   readonly imei: string
   readonly model: Model
-  /** What the cloud calls the kind of device. */
+  /** The server's name for the type of device. */
   readonly category: string
   readonly ownerEmail: string
   readonly deviceName: string
@@ -38,18 +38,18 @@ export interface ActivationModel {
   readonly timezone?: string | undefined
   readonly latitude?: number | undefined
   readonly longitude?: number | undefined
-  /** The number was typed, not scanned. */
+  /** Whether the user typed the IMEI instead of scanning it. */
   readonly isManualEntry: boolean
   readonly replaced?: ReplacedDevice | undefined
 }
 
-/** Once the plan has moved, the new device stands for itself. */
+/** Returns the device that this one replaces, until its plan has been moved. */
 function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): ReplacedDevice | undefined {
   if (!known || !isPlanToMove(known)) return undefined
   return { physicalDeviceIdentifier: known.oldDevicePhysicalId, model: 'other', name: '' }
 }
 
-/** For a device that is on the user's list already. Its carrier counts as chosen only when the user has chosen it. */
+/** Creates the activation of a device that is already in the user's list. */
 export const activationOf = (camera: AppCameraModel, activationMode: ActivationMode): ActivationModel => ({
   physicalDeviceIdentifier: camera.id,
   imei: camera.imei,
@@ -67,13 +67,15 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
   replaced: replacedBy(camera),
 })
 
-/** Of its two SIM cards the other may have more luck. */
+/** Whether the device's SIM card has failed and the user can switch to its other one. */
 export const hasSimTrouble = ({ isDualSim, simState }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
   isDualSim && (simState === 'activationFailed' || simState === 'deactivated')
 
 export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
-/** How a device that isn't at work goes on. Undefined when it is, isn't the user's own, or is being switched off. */
+/**
+ * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is shared.
+ */
 export function resumeModeOf(camera: AppCameraModel): ResumeMode | undefined {
   const { simState, activationState, isForeign } = camera
   if (isForeign || simState === 'deactivation' || isAtWork(camera)) return undefined

@@ -1,7 +1,7 @@
 import { wireEnum } from '../json'
 import type { SimState } from './sim_card'
 
-/** Where a device stands between its first contact with the cloud and its removal. */
+/** State of a device in its life cycle, from setup to removal. */
 export const ActivationState = wireEnum({
   idle: 'Idle',
   onboarding: 'Onboarding',
@@ -18,6 +18,6 @@ interface Activated {
   readonly simState: SimState
 }
 
-/** Set up, and with a SIM that works: a plan is all that it may lack. */
+/** Whether the device is set up and its SIM card is activated. It may still need a plan. */
 export const isAtWork = ({ activationState, simState }: Activated): boolean =>
   activationState === 'active' && simState === 'activated'

@@ -13,7 +13,7 @@ import { FirmwareModel } from './firmware_model'
 import { type CameraStateModel, OnDemandState, OnDemandStateError } from './on_demand'
 import { Carrier, SimCard, SimState } from './sim_card'
 
-/** A record of the app's own making holds its members' names, never the cloud's words. */
+/** Enumeration as stored by the app: with the members' names instead of the server's. */
 const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
   wireEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
 
@@ -23,25 +23,25 @@ const flag = withDefault(z.boolean(), false)
 const texts = z.readonly(z.array(z.string()))
 
 /**
- * One device as every screen knows it: a camera, a feeder or a weather station, with its status, its plan and its latest
- * picture. This reads what the store holds; `fromCameraModel` makes it of the cloud's records.
+ * The app's record of a device: a camera, feeder or weather station, with its status, plan and latest photo. This schema
+ * parses stored records; `fromCameraModel` creates them from server responses.
  */
 export const AppCameraModel = z.object({
-  /** Model code and device number, as in "527_860000000000000". */
+  /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
   cloudId: whole,
-  /** The device number alone. */
+  /** Without the model code. */
   imei: z.string(),
   model: Model,
   name: z.string(),
   activationState: own(ActivationState).or('unknown'),
   simState: own(SimState).or('unknown'),
   isDualSim: flag,
-  /** An all-in-one device, with its SIM cards built in. */
+  /** All-in-one device, whose SIM cards are built in. */
   isAio: flag,
   simCards: optional(listOf(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
-  /** What the cloud calls the kind of device. */
+  /** The server's name for the type of device. */
   modelName: optional(z.string()),
   typeName: optional(z.string()),
   manufacturer: optional(z.string()),
@@ -54,24 +54,24 @@ export const AppCameraModel = z.object({
 
   lat: optional(z.number()),
   lon: optional(z.number()),
-  /** Where the camera looks, in degrees. */
+  /** Direction of the camera in degrees. */
   rotateAngle: optional(z.number()),
   timezone: optional(z.string()),
 
-  /** The owner's; empty when the cloud names none. */
+  /** The owner's email, or an empty string. */
   email: z.string(),
   ownerName: optional(z.string()),
   ownerEmail: optional(z.string()),
   ownerUserId: optional(whole),
-  /** Somebody else's, shared with this user. */
+  /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
   sharedWith: withDefault(texts, []),
   sharedWithCount: withDefault(whole, 0),
 
-  /** Until the first answer, or when there is none, the card can't tell how the device is doing. */
+  /** `awaited` until the first response, `missing` if the server has no status. */
   statusIs: own(StatusKnowledge).or('awaited'),
-  /** When the status was told, in milliseconds, as long as the cloud doesn't tell a newer one. */
+  /** Time of the status in milliseconds, if it's newer than the server's. */
   statusToldAt: optional(whole),
   firmware: optional(z.string()),
   lastAvailableFirmware: optional(FirmwareModel),
@@ -83,13 +83,13 @@ export const AppCameraModel = z.object({
   solar: optional(whole),
   /** In percent. */
   sdCardFreeSpace: optional(whole),
-  /** On the device's card. */
+  /** Number of photos on the memory card. */
   images: optional(whole),
   videos: optional(whole),
-  /** Seconds or milliseconds, to be read with `unixMs`. */
+  /** In seconds or milliseconds: use `unixMs`. */
   lastSyncTimestamp: optional(whole),
   onDemandState: own(OnDemandState).optional,
-  /** Why the device didn't do what it was asked for, when it told. */
+  /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
   newPhotoCounter: optional(whole),
   weatherData: optional(AppDeviceWeatherModel),
@@ -99,18 +99,18 @@ export const AppCameraModel = z.object({
   feedLevel: optional(whole),
   feederBattery: own(BatteryLevel).optional,
 
-  /** Until then nobody may say that it has none. */
+  /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */
   isPlanKnown: flag,
-  /** Has a plan that isn't waiting to be taken up again. */
+  /** Whether the device has a plan that isn't paused. */
   hasSubscription: flag,
   subscriptionName: optional(z.string()),
   canBeReactivated: flag,
   isLimitReached: flag,
   subscription: optional(AppCameraSubscriptionModel),
 
-  /** The latest picture, or the parts of the latest panorama. */
+  /** The latest photo, or the parts of the latest panorama. */
   imagePaths: optional(texts),
-  /** The same, small. */
+  /** Thumbnails of `imagePaths`. */
   thumbnailPaths: optional(texts),
   localImagePaths: optional(texts),
   mediaType: own(MediaType).optional,
@@ -121,14 +121,14 @@ export const AppCameraModel = z.object({
   is4K: flag,
 })
 export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
-  /** Addresses that are valid in this run of the app only. */
+  /** Object URLs, which are only valid until the app is closed. */
   readonly cachedImagePaths?: readonly string[] | undefined
 }
 
-/** What the store keeps. */
+/** Removes fields that aren't stored. */
 export const cameraToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
-/** What the device has just told about the request that it is followed for. */
+/** Fields to update from the device's state, such as the progress of a request. */
 export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
   ...(deviceState?.onDemandState && {
     onDemandState: deviceState.onDemandState,

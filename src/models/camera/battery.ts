@@ -1,12 +1,12 @@
 import type { AppCameraModel } from './app_camera_model'
 import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 
-// All that is known of batteries. A device reports steps, and by an event of its own that its battery is low; then that
-// counts, whatever step it names.
+// Battery levels of devices. A device reports its level in steps. If it also sends a "battery low" event, that takes
+// precedence over the level.
 
 type Powered = Pick<AppCameraModel, 'battery' | 'externalBatteryLevel'>
 
-/** The most that a step can stand for. */
+/** Upper limit of each level in percent. */
 export const batteryPercent: Readonly<Record<BatteryLevel, number | undefined>> = {
   level75: 100,
   level55: 75,
@@ -17,13 +17,13 @@ export const batteryPercent: Readonly<Record<BatteryLevel, number | undefined>> 
   unknown: undefined,
 }
 
-/** Somebody should charge or change it. */
+/** Whether the battery should be charged or replaced soon. */
 export const isBatteryLow = (level: BatteryLevel): boolean => level === 'level15' || level === 'level5'
 
 const enoughForUpdate: readonly BatteryLevel[] = ['level45', 'level55', 'level75']
 const enoughOutsideForUpdate: readonly (ExternalBatteryLevel | undefined)[] = ['bar3', 'bar4']
 
-/** New firmware must not break off halfway: the device would be lost. */
+/** Whether the battery lasts for a firmware update. An interrupted one would make the device unusable. */
 export const hasBatteryForUpdate = ({ battery, externalBatteryLevel }: Powered): boolean =>
   enoughForUpdate.includes(battery) || enoughOutsideForUpdate.includes(externalBatteryLevel)
 

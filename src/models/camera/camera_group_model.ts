@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { whole } from '../json'
 
-/** Devices that the user keeps together, in the user's order. A device may be in several groups. */
+/** A group of devices, in the user's order. A device may be in several groups. */
 export interface CameraGroupModel {
   readonly id: number
   readonly name: string

@@ -7,12 +7,12 @@ import { ActiveDeviceReplacementModel } from './device_replacement'
 import { Carrier, SimCard, SimState } from './sim_card'
 import { UserModel } from './user_model'
 
-/** A device as the cloud has it registered. How it is doing is told by its status. */
+/** A device as registered on the server. Battery, signal and so on are in its status. */
 export const CameraModel = z.object({
   deviceId: whole,
-  /** Model code and device number, as in "527_860000000000000". */
+  /** Model code and IMEI: "527_860000000000000". */
   physicalDeviceIdentifier: z.string(),
-  /** The device number alone. */
+  /** The IMEI without the model code. */
   originalDeviceIdentifier: optional(z.string()),
   deviceType: optional(CameraTypeModel),
   deviceModel: Model,
@@ -23,7 +23,7 @@ export const CameraModel = z.object({
   longitude: optional(z.number()),
   rotateAngle: optional(z.number()),
   timezone: optional(z.string()),
-  /** Perhaps empty: a device without a name is still the user's. */
+  /** May be empty. */
   name: withDefault(z.string(), ''),
   lifecycleState: ActivationState.or('unknown'),
   simStatus: SimState.or('unknown'),
@@ -31,7 +31,7 @@ export const CameraModel = z.object({
   isForeign: withDefault(z.boolean(), false),
   sharedWith: withDefault(z.readonly(z.array(z.string())), []),
   simCards: optional(listOf(SimCard, 'SIM card')),
-  /** Rights that the app doesn't know are the least ones. */
+  /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
   sharedWithCount: withDefault(whole, 0),
   estrousDate: optional(z.string()),

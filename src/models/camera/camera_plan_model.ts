@@ -28,7 +28,7 @@ export const TransmissionCounterType = wireEnum({
 })
 export type TransmissionCounterType = (typeof TransmissionCounterType.members)[number]
 
-/** How much of one kind the plan has sent and may still send. Without a `leftLimit` there is no limit. */
+/** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 export const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
   used: optional(whole),
@@ -36,7 +36,9 @@ export const TransmissionInfoModel = z.object({
 })
 export type TransmissionInfoModel = z.infer<typeof TransmissionInfoModel>
 
-/** The subscription itself. Dates are milliseconds; of charges and ends, which are midnights in UTC, only the day counts. */
+/**
+ * A device's subscription. Dates are in milliseconds. Those of charges and ends are midnight in UTC and stand for the day.
+ */
 export const CameraPlanInfoModel = z.object({
   id: optional(whole),
   status: SubscriptionStatus.or('unknown'),
@@ -44,12 +46,12 @@ export const CameraPlanInfoModel = z.object({
   basicSubscriptionId: optional(whole),
   /** In months. */
   duration: optional(whole),
-  /** When the device was subscribed; while it is paused, when it goes on. A real moment. */
+  /** Start of the subscription or, while it is paused, the time when it resumes. An exact time, not just a day. */
   subscriptionUnixDatetime: optional(whole),
   expirationDate: optional(whole),
   resumeOnDate: optional(whole),
   nextBillingDate: optional(whole),
-  /** What the subscription goes on with. */
+  /** The plan after the current billing period. */
   prolongationBasicSubscriptionId: optional(whole),
   prolongationDuration: optional(whole),
   /** The card that pays for it. */
@@ -72,7 +74,7 @@ const DelayedPromoCodeDetail = z.object({
 })
 export type DelayedPromoCodeDetail = z.infer<typeof DelayedPromoCodeDetail>
 
-/** Codes that count from a later charge on. */
+/** Promo codes that apply from a later charge on. */
 export const DelayedPromoCodes = z.object({
   cameraSubscriptionType: wireEnum({
     unknown: 'Unknown',
@@ -84,10 +86,10 @@ export const DelayedPromoCodes = z.object({
 export type DelayedPromoCodes = z.infer<typeof DelayedPromoCodes>
 
 const shownOnCards = {
-  /** What holds for this device. */
+  /** The device's subscription. */
   cameraPlan: optional(CameraPlanInfoModel),
   transmissionInfo: listOf(TransmissionInfoModel, 'plan counter'),
-  /** Ids of the features that the device has on top. */
+  /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
     optional(z.array(whole)),
     z.transform(ids => ids ?? []),
@@ -114,7 +116,7 @@ export const CameraPlanModel = z.object({
   finalPrice: optional(z.number()),
   /** What the catalogue says of the plan. */
   basicPlan: optional(BasicCameraPlanModel),
-  /** Videos bought on top. */
+  /** Additional videos that were bought. */
   additionalTransmissions: optional(whole),
   delayedAppliedPromoCodes: listOf(DelayedPromoCodes, 'delayed promo codes'),
 })
@@ -123,7 +125,7 @@ export type CameraPlanModel = z.infer<typeof CameraPlanModel>
 export const transmissionFor = (plan: Pick<ListedPlanModel, 'transmissionInfo'>, counter: TransmissionCounterType) =>
   plan.transmissionInfo.find(info => info.counterName === counter)
 
-/** Live view is bought for the device. Whether it runs at present is told by `liveViewEnabled`. */
+/** Whether live view was bought for the device. `liveViewEnabled` tells whether it can be used now. */
 export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
   const feature = liveViewFeature(plan?.basicPlan)
   return feature !== undefined && plan?.featureExtensionSubscription.includes(feature.featureId) === true
@@ -132,14 +134,14 @@ export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
 export const liveViewSecondsLeftOf = (plan: CameraPlanModel): number =>
   Math.max(0, (plan.liveViewDuration ?? 0) - (plan.liveViewDurationUsed ?? 0))
 
-/** What a month, or a year, costs without VAT. */
+/** Price of a billing period without VAT. */
 export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlanModel): number | undefined {
   const bundle = basicPlan?.bundleInfo?.bundlePrice
   const monthly = bundle && finalPrice === 0 ? bundle.price : finalPrice
   return monthly === undefined ? undefined : monthly * (cameraPlan?.duration || 1)
 }
 
-/** The price entry of the catalogue that the device pays by. */
+/** The catalog price that applies to the device. */
 export const presentPrice = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
   pricesFor(basicPlan, cameraPlan?.duration, category)[0]
 

@@ -5,14 +5,14 @@ import { type CameraPlanInfoModel, type ListedPlanModel, SubscriptionStatus } fr
 
 const lowLiveViewSeconds = 600
 
-/** What a device's plan means for live view. Times are in seconds. */
+/** A device's live view allowance and the state of its plan. Durations are in seconds. */
 export const AppCameraSubscriptionModel = z.object({
   liveViewDuration: optional(whole),
   liveViewDurationUsed: optional(whole),
   freeLiveViewRemainingTime: optional(whole),
   liveViewEnabled: withDefault(z.boolean(), false),
   liveViewFirmwareMinVersion: optional(z.string()),
-  /** The plan offers live view, bought or not. */
+  /** Whether live view is available for the plan, even if it wasn't bought. */
   liveViewSupported: withDefault(z.boolean(), false),
   liveViewSubscriptionEnabled: withDefault(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
@@ -23,7 +23,7 @@ export const AppCameraSubscriptionModel = z.object({
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
-/** The category is the device type's: plans name the firmware that live view needs for each. */
+/** `category` is the device's type, which decides on the firmware that live view needs. */
 export function subscriptionFromPlan(plan: ListedPlanModel, category: string | undefined): AppCameraSubscriptionModel {
   const liveView = liveViewFeature(plan.basicPlan)
   const compatibility = liveView?.firmwareCompatibilities?.find(({ deviceType }) => deviceType === category)

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { noteOddity } from '../../kernel/faults'
 import { optional } from '../json'
 
-/** The numbers by which the cloud knows the hardware. What each can do is told by `device_kind.ts`. */
+/** The server's codes for device models. See `device_kind.ts` for what each model can do. */
 export const modelCodes = [
   0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 100, 101, 102, 103, 104, 105, 106, 107, 109, 110, 111, 200, 201, 202, 204, 300, 301,
   302, 303, 304, 305, 306, 307, 308, 309, 310, 311, 313, 314, 315, 400, 402, 403, 404, 405, 408, 409, 410, 412, 413,
@@ -12,7 +12,7 @@ export const modelCodes = [
 ] as const
 
 export type ModelCode = (typeof modelCodes)[number]
-/** Hardware that this version of the app doesn't know is `other`. */
+/** `other` is a model that this version of the app doesn't know. */
 export type Model = ModelCode | 'other'
 
 const modelsByCode = new Map<string, Model>(modelCodes.map(code => [String(code), code]))
@@ -23,7 +23,7 @@ export function modelFromCode(code: unknown): Model {
   const text = String(code)
   const model = modelsByCode.get(text)
   if (model !== undefined) return model
-  // New hardware, of which the app has no picture. Once for each is enough.
+  // A new model. Report each only once.
   if (/^\d+$/.test(text) && !unknownCodes.has(text)) {
     unknownCodes.add(text)
     noteOddity(`CameraSeries: unknown model id ${text}, falling back to undefined`)
@@ -33,13 +33,13 @@ export function modelFromCode(code: unknown): Model {
 
 export const Model = z.pipe(z.optional(z.unknown()), z.transform(modelFromCode))
 
-/** What a kind of device is called in the cloud. */
+/** The server's description of a device type. */
 export const CameraTypeModel = z.object({
   category: z.string(),
   deviceTypeName: z.string(),
-  /** Its SIM cards are built in; the state of its connection is told by them, not by the device. */
+  /** Whether the SIM cards are built in. Then the connection state is that of the cards, not of the device. */
   isAllInOneSim: z.boolean(),
-  /** The model code as text. */
+  /** The model code as a string. */
   model: optional(z.string()),
 })
 export type CameraTypeModel = z.infer<typeof CameraTypeModel>

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { wireEnum } from '../json'
 
-/** What has changed on a device and may deserve the user's attention. */
+/** Events of a device that the user may need to know about. */
 export const ChangedEvent = wireEnum({
   pendingFW: 'PendingFW',
   newFW: 'NewFWForFOTA',
@@ -33,12 +33,12 @@ export const ChangedEvent = wireEnum({
 })
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
-/** With one of these a camera can't store its photos any more. */
+/** Events that mean that a camera can't store photos any more. */
 export const storageTroubles: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
 
 /**
- * How long an event stays: `persistent` as long as the device is in that state, `oneTime` until the user has seen it.
- * `hidden` is what the user never wants to see again.
+ * How long an event is shown: `persistent` while the device is in that state, `oneTime` until the user has seen it, and
+ * `hidden` never, since the user has dismissed it for good.
  */
 export const ChangedType = wireEnum({
   persistent: 'Persistent',
@@ -53,7 +53,7 @@ export const ChangedEventModel = z.object({
 })
 export type ChangedEventModel = z.infer<typeof ChangedEventModel>
 
-/** The events that one device reports at present, as far as this version of the app knows them. */
+/** Active events of one device. Unknown ones are left out. */
 export const ActiveChangedEventModel = z.object({
   physicalDeviceIdentifier: z.string(),
   events: z.pipe(

@@ -26,7 +26,7 @@ function phoneOrientation(): 'Landscape' | 'Portrait' | undefined {
   return isLandscape ? 'Landscape' : 'Portrait'
 }
 
-/** How reports describe a device. What was measured later than the record goes before it. */
+/** Analytics properties of a device. `measured` values are newer than those of the record. */
 export function deviceInfoProperties(camera: AppCameraModel | undefined, measured: Measured = {}) {
   const freeSpace = measured.freeSpace ?? camera?.sdCardFreeSpace
   const orientation = phoneOrientation()

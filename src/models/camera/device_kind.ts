@@ -2,16 +2,16 @@ import { compareBuilds } from '../../utils/versions'
 import type { Model } from './camera_type'
 import { deviceModelOf } from './device_models'
 
-// The questions that the app asks about a device's hardware.
+// What each device model is and can do.
 
 export type DeviceType = 'camera' | 'feeder' | 'weatherStation'
 
 export const deviceTypeOf = (model: Model): DeviceType => deviceModelOf(model).type ?? 'camera'
 
-/** The number of the product series, from 1, by which its picture is found. */
+/** Number of the product series, from 1, which selects the product image. */
 export const cameraSeriesOf = (model: Model): number | undefined => deviceModelOf(model).series
 
-/** Looks all around through six lenses, each with a zone of its own. */
+/** Whether the camera has six lenses that cover all directions, each with its own zone. */
 export function is360Camera(model: Model): boolean {
   const { settings } = deviceModelOf(model)
   return settings === 'camera360' || settings === 'other360'
@@ -22,19 +22,19 @@ export const supportsLiveView = (model: Model): boolean => deviceModelOf(model).
 /** Records videos in 4K, not only in HD. */
 export const has4KVideo = (model: Model): boolean => deviceModelOf(model).has4KVideo ?? false
 
-/** Keeps its media inside, not on a card that one can take out. */
+/** Whether the camera has internal storage instead of a memory card. */
 export const hasInternalStorage = (model: Model): boolean => deviceModelOf(model).storage === 'internal'
 
-/** Can send a better version of a picture later. */
+/** Whether the camera can send a photo again in high quality. */
 export const supportsHqRequest = (model: Model): boolean => deviceModelOf(model).hasHq ?? true
 
-/** Takes a picture, or feeds, when asked from afar. */
+/** Whether the device takes a photo, or feeds, on request. */
 export const supportsOnDemand = (model: Model): boolean => deviceModelOf(model).hasOnDemand ?? true
 
-/** Can tell animals from branches by itself, once it has the firmware for it. */
+/** Whether the camera itself can recognize animals, given the right firmware. */
 export const hasDetection = (model: Model): boolean => deviceModelOf(model).detectionFrom !== undefined
 
-/** The older of these models learned it with a firmware; of the others it is taken for granted. */
+/** Whether the firmware recognizes animals. Only older models need a certain version for it. */
 export function firmwareDetects(model: Model, firmware: string | undefined): boolean {
   const { detectionFrom } = deviceModelOf(model)
   return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
@@ -42,7 +42,7 @@ export function firmwareDetects(model: Model, firmware: string | undefined): boo
 
 export const deviceBrandName = (model: Model): string => deviceModelOf(model).brand ?? 'Quarrow Cam'
 
-/** The word for the device in what the app reports of its use. */
+/** Name of the device type in analytics events. */
 export function deviceKindName(model: Model | undefined): string {
   const type = model === undefined ? 'camera' : deviceTypeOf(model)
   if (type === 'feeder') return 'Feeder'

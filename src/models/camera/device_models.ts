@@ -1,25 +1,25 @@
 import type { Model, ModelCode } from './camera_type'
 
-/** What a model has beside its number. Nothing is said of what is as usual. */
+/** Properties of a model. Only those that differ from the default are listed. */
 interface DeviceModelRow {
   readonly type?: 'feeder' | 'weatherStation'
-  /** The maker's product series, by which its picture is found. */
+  /** Product series, which selects the product image. */
   readonly series?: number
-  /** Where media are kept: on a card that one can take out, unless it says so. */
+  /** Memory card by default. */
   readonly storage?: 'internal'
   readonly brand?: 'Mossle'
   readonly hasLiveView?: true
   readonly has4KVideo?: true
-  /** Can't send a better version of a picture later. */
+  /** False if the camera can't send a photo again in high quality. */
   readonly hasHq?: false
-  /** Takes no picture, and doesn't feed, when asked from afar. */
+  /** False if the device doesn't take photos, or feed, on request. */
   readonly hasOnDemand?: false
-  /** Which settings it has. Of `camera`, `camera180`, `other360` and `weatherStation` the maker has told no details. */
+  /** Group of models with the same settings. */
   readonly settings?: SettingFamily
   readonly hasVideoLength?: false
-  /** The first firmware that tells animals from branches and watches parts of the picture only. */
+  /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
-  /** Large photos leave room for short bursts only. These two models have a limit of their own. */
+  /** Most models allow only short bursts of large photos. Set for the two models with other limits. */
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
 
@@ -34,7 +34,7 @@ export type SettingFamily =
   | 'feeder'
   | 'weatherStation'
 
-/** All that the app knows of the hardware, one row for each model code. */
+/** Properties of all models by their code. */
 const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   0: { series: 1, hasHq: false, hasOnDemand: false, settings: 'first' },
   1: { series: 10, hasHq: false, hasOnDemand: false },
@@ -155,7 +155,7 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   738: {},
 }
 
-/** Of hardware that this version of the app doesn't know, it promises nothing. */
+/** For unknown models, no optional feature is offered. */
 const unknownModel: DeviceModelRow = { hasHq: false, hasOnDemand: false }
 
 export const deviceModelOf = (model: Model): DeviceModelRow => (model === 'other' ? unknownModel : deviceModels[model])

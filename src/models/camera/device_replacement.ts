@@ -13,7 +13,7 @@ export const ActiveDeviceReplacementStatus = wireEnum({
 })
 export type ActiveDeviceReplacementStatus = (typeof ActiveDeviceReplacementStatus.members)[number]
 
-/** The takeover of an old device's plan, pictures and settings by the device that carries this. */
+/** State of a replacement, as part of the new device's record: plan, photos and settings move from the old device. */
 export const ActiveDeviceReplacementModel = z.object({
   oldDevicePhysicalId: z.string(),
   status: ActiveDeviceReplacementStatus.optional,
@@ -23,39 +23,39 @@ export const ActiveDeviceReplacementModel = z.object({
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
-/** Whether the old device's photos, settings or place are still on their way. */
+/** Whether the old device's photos, settings or location are still being moved. */
 export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel): boolean =>
   replacement.status === 'mediaTransferInProgress' ||
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
 
-/** Whether the old device's plan has yet to move: then its user decides what becomes of it. */
+/** Whether the old device's plan hasn't been moved yet, so that the user can decide about it. */
 export const isPlanToMove = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 
-/** Whether it has: the old device is left without one, and needs none. */
+/** Whether the old device's plan has been moved, so that the old device needs none. */
 export const hasPlanMoved = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status !== undefined &&
   ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
 
-/** A takeover as the cloud keeps the books of it. */
+/** The server's record of a replacement. */
 export const DeviceReplacementRecord = z.object({
   deviceReplacementId: optional(whole),
   oldPhysicalDeviceIdentifier: optional(z.string()),
   newPhysicalDeviceIdentifier: optional(z.string()),
   status: ActiveDeviceReplacementStatus.optional,
-  /** How many photos and videos move. */
+  /** Number of photos and videos to move. */
   imageCount: optional(whole),
   isSettingsTransferred: optional(z.boolean()),
   isLocationTransferred: optional(z.boolean()),
-  /** ISO text. Missing when the old device had none. */
+  /** ISO string. Undefined if the old device had no photos or videos. */
   mediaTransferStartedAt: optional(z.string()),
   /** ISO text. */
   updatedAt: optional(z.string()),
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
 
-/** What the app itself brings over. True when it is done or isn't wanted, false when it failed. */
+/** Results of the steps that the app performs itself: true if done or not wanted, false if failed. */
 export const TransferFlags = z.object({
   isSettingsTransferred: optional(z.boolean()),
   isLocationTransferred: optional(z.boolean()),
@@ -72,19 +72,19 @@ const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransfe
   isSettingsTransferred === false ||
   isLocationTransferred === false
 
-/** Without photos that move there is nothing for the cloud to do after the plan. */
+/** Whether the server is moving photos. If there are none, it is done once the plan has been moved. */
 const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
   status === 'mediaTransferInProgress' || (status === 'subscriptionTransferred' && mediaTransferStartedAt !== undefined)
 
-/** Whether the cloud is done with its part, so that the app can copy what it finds on the old device. */
+/** Whether the server has finished its part, so that the app can copy settings and location. */
 export const isCopyingDue = (record: Progress): boolean =>
   record.status === 'completed' ||
   record.status === 'mediaTransferFailed' ||
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
 
 /**
- * What the new device's card tells of it. Until its record is there, the device itself tells less: not whether there is
- * anything to move.
+ * Notice about the replacement on the new device's card. `isRecord`: `progress` is the server's record of the replacement.
+ * The device's own record doesn't say whether there are photos to move.
  */
 export function replacementNotice(progress: Progress, isRecord: boolean): 'failed' | 'transferring' | undefined {
   if (hasReplacementFailed(progress)) return 'failed'
@@ -95,10 +95,10 @@ export function replacementNotice(progress: Progress, isRecord: boolean): 'faile
   return isMoving || isCopying ? 'transferring' : undefined
 }
 
-/** Whether each part is there. Undefined while it is on its way, or may be. */
+/** Whether each part has been moved. Undefined while that is pending. */
 export function replacementParts(progress: Progress & { readonly imageCount?: number | undefined }, isRecord: boolean) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
-  // What the cloud has given up goes on nowhere.
+  // After the server has given up, nothing is pending.
   const hasStopped = status === 'failed'
   const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
   return {
@@ -108,7 +108,7 @@ export function replacementParts(progress: Progress & { readonly imageCount?: nu
   }
 }
 
-/** Nothing will change any more by itself. */
+/** Whether the replacement has ended, successfully or not. */
 export const isReplacementSettled = (record: Progress): boolean =>
   record.status === 'failed' ||
   (isCopyingDue(record) && record.isSettingsTransferred !== undefined && record.isLocationTransferred !== undefined)

@@ -2,9 +2,9 @@ import * as z from 'zod/mini'
 import { sameValue } from '../../utils/same_value'
 import { listOf, optional, whole, wireEnum, withDefault } from '../json'
 
-// Settings as the cloud tells them: keys with values. What they mean is known where the settings of devices live.
+// Settings as the server sends them: keys and values. Their meaning is defined in `domain/devices/settings/`.
 
-/** How far the settings have come on their way to the device. `empty`: the cloud has none. */
+/** Whether the device has applied its settings. `empty`: the server has none. */
 export const SettingsStatus = wireEnum({
   failed: 'Failed',
   applied: 'Applied',
@@ -23,10 +23,10 @@ const ValuesModel = z.object({
 })
 export type ValuesModel = z.infer<typeof ValuesModel>
 
-/** The answer for one device. Its groups are told in turn: what it has, and what is on its way. */
+/** Response for one device, with groups of settings: first the applied, then the pending ones. */
 export const ListValuesModel = z.object({ deviceSettings: listOf(ValuesModel, 'group of settings') })
 
-/** The answer for several devices. */
+/** Response for several devices. */
 export const DeviceSettingsResponseModel = z.object({
   deviceSettings: listOf(
     z.object({
@@ -37,19 +37,19 @@ export const DeviceSettingsResponseModel = z.object({
   ),
 })
 
-/** A device that refused. */
+/** A device that rejected the settings. */
 export const DeviceSettingsErrorModel = z.object({ physicalIdentifier: z.string() })
 
-/** All that is known of a device's settings. */
+/** A device's settings with their status. */
 export interface DeviceValues {
   readonly status: SettingsStatus
   readonly timestampMs: number
   readonly values: ReadonlyMap<string, unknown>
-  /** The keys whose values the device has yet to take. */
+  /** Keys of pending values. */
   readonly onTheWay: ReadonlySet<string>
 }
 
-/** Nothing when the cloud has no settings for the device. A later group's value goes before an earlier one's. */
+/** Merges groups of settings; later groups win. Undefined if there are none. */
 export function foldValues(groups: readonly ValuesModel[]): DeviceValues | undefined {
   const [first] = groups
   if (!first) return undefined
@@ -57,7 +57,7 @@ export function foldValues(groups: readonly ValuesModel[]): DeviceValues | undef
   const onTheWay = new Set<string>()
   for (const group of groups) {
     for (const { key, value } of group.values) {
-      // Who tells only what is on its way doesn't tell what is new in it.
+      // Without applied settings to compare with, it's unknown which of the pending ones have changed.
       if (group.status === 'pending' && values.has(key) && !sameValue(values.get(key), value)) onTheWay.add(key)
       values.set(key, value)
     }

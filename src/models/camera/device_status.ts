@@ -51,7 +51,7 @@ export const FeederErrors = wireEnum({
 })
 export type FeederErrors = (typeof FeederErrors.members)[number]
 
-/** Tells the three statuses apart; the cloud does it by the list that they come in. */
+/** Adds the type of device, which the server only expresses by the list that a status is in. */
 const kind = <Kind extends DeviceType>(value: Kind) =>
   z.pipe(
     z.optional(z.unknown()),
@@ -60,7 +60,7 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
 
 const common = {
   physicalDeviceIdentifier: optional(z.string()),
-  /** Seconds or milliseconds, to be read with `unixMs`. */
+  /** In seconds or milliseconds: use `unixMs`. */
   lastSyncDateUnixTime: optional(whole),
   firmwareVersion: optional(z.string()),
   signalStrength: SignalStrength.or('unknown'),
@@ -71,7 +71,7 @@ const externalBattery = {
   externalBatteryLevelBar: ExternalBatteryLevel.optional,
 }
 
-/** How a camera was doing when it last reported. */
+/** Status of a camera at its last sync. */
 export const CameraStatusModel = z.object({
   kind: kind('camera'),
   ...common,
@@ -95,14 +95,14 @@ export const weatherReadings = {
   uvi: optional(z.number()),
   avgWindSpeed: optional(z.number()),
   gustWindSpeed: optional(z.number()),
-  /** In degrees, where it comes from. */
+  /** Direction that the wind comes from, in degrees. */
   windDirection: optional(z.number()),
   rainFall: optional(z.number()),
   cloudCoverage: optional(z.number()),
   moonPhase: optional(z.string()),
 }
 
-/** What a weather station last measured. */
+/** Latest measurements of a weather station. */
 export const RwsStatusModel = z.object({
   kind: kind('weatherStation'),
   ...common,

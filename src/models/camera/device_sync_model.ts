@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole, wireEnum, withDefault } from '../json'
 
-/** What the user did to a device. */
+/** An action of the user on a device. */
 export const ActionType = wireEnum({
   moved: 'Moved',
   rotated: 'Rotated',
@@ -27,7 +27,7 @@ export interface DeviceSyncModel {
   readonly syncContent?: SyncContentModel
 }
 
-/** The cloud wants all of them named. */
+/** The server expects all keys. */
 const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
 
 export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
@@ -37,7 +37,7 @@ export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
   syncContent: sync.syncContent && { ...nothing, ...sync.syncContent },
 })
 
-/** An action that the cloud didn't accept. */
+/** An action that the server rejected. */
 export const DeviceSyncErrorModel = z.object({
   physicalDeviceIdentifier: optional(z.string()),
   actionHappenedUnixTime: withDefault(whole, 0),

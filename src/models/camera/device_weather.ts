@@ -4,13 +4,13 @@ import { type RwsStatusModel, weatherReadings } from './device_status'
 
 const hPaPerInHg = 33.8639
 
-/** The latest readings of a weather station. */
+/** Latest measurements of a weather station. */
 export const AppDeviceWeatherModel = z.object({
   ...weatherReadings,
   weatherIcon: optional(z.string()),
   /** In inHg. */
   pressure: optional(z.number()),
-  /** Seconds or milliseconds, to be read with `unixMs`. */
+  /** In seconds or milliseconds: use `unixMs`. */
   lastSyncTimestamp: optional(whole),
   createDate: optional(z.string()),
 })
@@ -27,7 +27,7 @@ export function weatherFromStatus(status: RwsStatusModel): AppDeviceWeatherModel
   })
 }
 
-/** Says nothing of the present: an icon, a summary and the day's range may come from a forecast. */
+/** Whether there are no current measurements. Icon, summary and the day's range don't count: they may be a forecast. */
 export function isWeatherEmpty(weather: AppDeviceWeatherModel): boolean {
   const { weatherIcon, summary, temperatureLow, temperatureHigh, lastSyncTimestamp, ...readings } = weather
   return Object.values(readings).every(reading => reading === undefined)

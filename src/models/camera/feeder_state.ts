@@ -13,7 +13,7 @@ export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
 
 const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
 
-/** Neither feeding nor about to. One that hasn't told yet may be. */
+/** Whether the feeder is idle. False if its state is unknown. */
 export const isAtRest = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
 
 export const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
@@ -22,7 +22,7 @@ export type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 export const FeedNowStatus = wireEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 export type FeedNowStatus = (typeof FeedNowStatus.members)[number]
 
-/** What a feeder is doing right now. */
+/** Current activity of a feeder. */
 export const FeederStateModel = z.object({
   deviceId: optional(whole),
   state: FeederDeviceState.optionalOr('disconnected'),
@@ -34,7 +34,7 @@ export const FeederStateModel = z.object({
 })
 export type FeederStateModel = z.infer<typeof FeederStateModel>
 
-/** Feeders know three states only; the app shows them by the cameras' names. */
+/** Maps the three states of feeders to those of cameras. */
 export const feederOnDemandStates = {
   disabled: 'off',
   pending: 'onDemandPending',

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole } from '../json'
 
-/** The newest firmware that the cloud offers for a device. */
+/** The latest firmware available for a device. */
 export const FirmwareModel = z.object({
   firmwareDeviceType: optional(z.string()),
   version: optional(z.string()),

@@ -10,7 +10,7 @@ import { type FeederStateModel, feederOnDemandStates } from './feeder_state'
 import type { FirmwareModel } from './firmware_model'
 import type { SimState } from './sim_card'
 
-/** What the cloud tells of a device besides its registration, each in an answer of its own. */
+/** Data of a device from further requests. */
 export interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
   /** The plan that the device is on. */
@@ -18,7 +18,7 @@ export interface DeviceDetails {
   readonly feederStateModel?: FeederStateModel | undefined
   readonly lastAvailableFirmware?: FirmwareModel | undefined
   readonly onboardingDate?: string | undefined
-  // These come from the latest picture.
+  // From the latest photo.
   readonly imagePaths?: readonly string[] | undefined
   readonly thumbnailPaths?: readonly string[] | undefined
   readonly localImagePaths?: readonly string[] | undefined
@@ -30,7 +30,7 @@ export interface DeviceDetails {
   readonly is4K?: boolean | undefined
 }
 
-/** Makes the app's one record of a device. What isn't given is unknown yet. */
+/** Creates the app's record of a device. Missing details count as unknown. */
 export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}): AppCameraModel {
   const { status, subscription, feederStateModel, ...others } = details
   return {
@@ -50,7 +50,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
   } as AppCameraModel
 }
 
-/** What the cloud has registered. */
+/** Fields from the device's registration. */
 export function registrationFields(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
@@ -89,7 +89,7 @@ export function registrationFields(camera: CameraModel) {
   } satisfies Partial<AppCameraModel>
 }
 
-/** How the device is doing. Each kind reports other things besides what all do. */
+/** Fields from the device's status, which depend on its type. */
 export function statusFields(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
@@ -130,13 +130,13 @@ export function statusFields(status: DeviceStatusModel) {
   }
 }
 
-/** What a feeder is doing right now. */
+/** Fields from a feeder's current activity. */
 export const feederStateFields = (feeder: FeederStateModel) => ({
   onDemandState: feederOnDemandStates[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 
-/** The plan that the device is on; without one it has none. */
+/** Fields from the device's plan. Undefined means that it has none. */
 export function planFields(
   plan: ListedPlanModel | undefined,
   { deviceType, deviceModel }: Pick<CameraModel, 'deviceType' | 'deviceModel'>,
@@ -148,17 +148,17 @@ export function planFields(
     hasSubscription: plan !== undefined && status !== 'reactivation',
     subscriptionName: plan?.basicPlan?.name,
     canBeReactivated: status === 'expiringActive',
-    // The others send no photos that could run out.
+    // Only cameras have a limit of photos and videos.
     isLimitReached: isCamera && (isUsedUp(plan, 'image') || isUsedUp(plan, 'video')),
     subscription: plan && subscriptionFromPlan(plan, deviceType?.category),
   } satisfies Partial<AppCameraModel>
 }
 
-/** A counter without a limit is never used up. */
+/** False if there is no limit. */
 const isUsedUp = (plan: ListedPlanModel | undefined, counter: TransmissionCounterType): boolean =>
   plan !== undefined && transmissionFor(plan, counter)?.leftLimit === 0
 
-/** What is wrong with one card is wrong with the device, so troubles come first. */
+/** Problems first: the device gets the worst state of its SIM cards. */
 const simStatesByWeight = [
   'activationFailed',
   'deactivation',

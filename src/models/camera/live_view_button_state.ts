@@ -21,7 +21,7 @@ export type LiveViewButtonState =
   | 'subscriptionNotPaid'
   | 'upgradePlan'
 
-/** Which warning about the minutes left is due. */
+/** Which warning about the remaining minutes to show. */
 export type LowMinutesPopupType = 'tenMinutes' | 'fiveMinutes'
 
 const byOnDemandState = {
@@ -50,7 +50,7 @@ interface Circumstances {
   readonly lowMinutesPopupType?: LowMinutesPopupType | undefined
 }
 
-/** What the live-view button says. The first hindrance counts: what the user can do about it comes before the rest. */
+/** State of the "Live view" button. If several problems prevent live view, those that the user can solve come first. */
 export function liveViewButtonState(camera: AppCameraModel, circumstances: Circumstances = {}): LiveViewButtonState {
   const { subscription } = camera
   const { isFirmwarePending, isCameraNotReady, lowMinutesPopupType } = circumstances
@@ -68,11 +68,11 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   return lowMinutesPopupType === 'fiveMinutes' ? 'left5minutes' : base
 }
 
-/** Whether the camera is free for a live view, whatever its plan says. */
+/** State of the button according to the camera alone, without its plan. */
 export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
   byOnDemandState[onDemandState]
 
-/** Whether a card offers live view at all. Who can do nothing about a hindrance needn't see the button. */
+/** Whether to show the "Live view" button. It's hidden if a problem prevents live view that this user can't solve. */
 export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   const { model, isForeign, subscription } = camera
   if (!supportsLiveView(model) || !subscription) return false
@@ -82,7 +82,7 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
 
-/** A device that doesn't tell its firmware can't be trusted with live view. */
+/** Whether the firmware supports live view. False if it's unknown. */
 export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion

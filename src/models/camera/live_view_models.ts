@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { optional } from '../json'
 import { OnDemandState, OnDemandStateError } from './on_demand'
 
-/** A zone's number, counted from 1, behind a word such as "Zone" or "StreamZ". */
+/** Parses a zone's number, from 1, after a prefix such as "Zone" or "StreamZ". */
 const numbered = (word: string) =>
   z.pipe(
     z.optional(z.unknown()),
@@ -12,14 +12,14 @@ const numbered = (word: string) =>
     }),
   )
 
-/** Where a turning camera looks, and where it is on its way to. */
+/** Current and target zone of a rotating camera. */
 export const RotationStateModel = z.object({
   currentZone: numbered('Zone'),
   rotationState: numbered('RotatingToZone'),
 })
 export type RotationStateModel = z.infer<typeof RotationStateModel>
 
-/** What a camera is doing while somebody looks through it. */
+/** State of a camera during live view. */
 export const LiveViewStateModel = z.object({
   onDemandState: OnDemandState.or('off'),
   onDemandError: z.pipe(
@@ -30,7 +30,7 @@ export const LiveViewStateModel = z.object({
 })
 export type LiveViewStateModel = z.infer<typeof LiveViewStateModel>
 
-/** The key to a camera's signalling channel. It is never stored and never logged. */
+/** Credentials for a camera's signaling channel. Never store or log them. */
 export const LiveViewCredentialsModel = z.object({
   region: optional(z.string()),
   accessKey: optional(z.string()),
@@ -42,5 +42,5 @@ export const LiveViewCredentialsModel = z.object({
 })
 export type LiveViewCredentialsModel = z.infer<typeof LiveViewCredentialsModel>
 
-/** States in which the camera sends, or is about to, or has just done so. */
+/** Whether the camera is streaming, about to start, or has just stopped. */
 export const isStreamState = (state: OnDemandState): boolean => state.startsWith('stream')

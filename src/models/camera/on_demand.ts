@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole, wireEnum } from '../json'
 
-/** What can be asked of a camera from afar. */
+/** Types of photos and videos that can be requested from a camera. */
 export const OnDemandType = wireEnum({
   photo: 'Photo',
   video: 'Video',
@@ -24,7 +24,7 @@ export type OnDemandType = (typeof OnDemandType.members)[number]
 
 export const isVideoRequest = (type: OnDemandType): boolean => type.startsWith('video')
 
-/** How far the latest request has come; `off` when the device takes none. */
+/** Progress of the latest request. `off`: the device doesn't accept requests. */
 export const OnDemandState = wireEnum({
   off: 'Off',
   onDemandPending: 'OnDemandPending',
@@ -67,16 +67,16 @@ export const isLowBatteryError = (error: OnDemandStateError | undefined): boolea
   error === 'lowBatteryDay' || error === 'lowBatteryNight'
 
 export const CameraDeviceStateModel = z.object({
-  /** Without one the device is still to be asked; a state that the app doesn't know can't be waited for. */
+  /** Undefined until the device has been asked. An unknown state counts as `off`. */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),
   newPhotoCounter: optional(whole),
 })
 export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 
-/** One device's answer while the app follows a request. */
+/** State of one device, polled during a request. */
 export const CameraStateModel = z.object({
-  /** A single one, whatever the cloud calls it. */
+  /** A single identifier, despite its name. */
   physicalDeviceIdentifiers: z.string(),
   deviceState: optional(CameraDeviceStateModel),
 })

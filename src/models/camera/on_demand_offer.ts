@@ -3,7 +3,7 @@ import type { AppCameraModel } from './app_camera_model'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
 import type { OnDemandState, OnDemandType } from './on_demand'
 
-// What a camera can be asked for from afar, and when it takes a request.
+// Which photos and videos can be requested from a camera, and when.
 
 const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
 const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']
@@ -14,13 +14,13 @@ const open: readonly (OnDemandState | undefined)[] = [
   'streamFailed',
   'streamFinished',
   'streamRequestTimeout',
-  // Whoever was asked in vain, or has lost its line, may be asked again.
+  // After a timeout or a lost connection, the user may try again.
   'disconnect',
   'photoRequestTimeout',
   'onDemandTimeout',
 ]
 
-/** The camera owes an answer: a photo or video was asked for and hasn't come yet. */
+/** Whether a requested photo or video hasn't arrived yet. */
 export const isAwaited = (state: OnDemandState | undefined): boolean => waiting.includes(state)
 
 /** Somebody is watching a live view. Until it ends, the camera takes no other requests. */
@@ -30,7 +30,7 @@ export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts
 
 export const takesRequests = (state: OnDemandState | undefined): boolean => open.includes(state)
 
-/** Whether this user may ever ask this camera, whatever it is doing now. Until its plan is known the cloud decides. */
+/** Whether this user can request photos from this camera at all, whatever its current state. */
 export const isAskable = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'camera' &&
   supportsOnDemand(camera.model) &&
@@ -39,7 +39,7 @@ export const isAskable = (camera: AppCameraModel): boolean =>
   (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
   hasPermission(camera, 'requestOnDemand')
 
-/** Tells the app by itself what it is doing, when it is asked. Who has switched requests off has nothing to tell. */
+/** Whether to poll the device's state. That's useless if it doesn't accept requests. */
 export const isFollowed = (camera: AppCameraModel): boolean =>
   (hasPermission(camera, 'requestOnDemand') || hasPermission(camera, 'requestLiveView')) &&
   camera.onDemandState !== 'off' &&
@@ -51,6 +51,6 @@ export interface OnDemandZones {
   readonly panorama: OnDemandType | undefined
 }
 
-/** A camera that looks all around is asked for one of its zones, or for all. Others have none. */
+/** Zones from which a photo can be requested. Undefined unless it's a 360° camera. */
 export const onDemandZones = ({ model }: AppCameraModel): OnDemandZones | undefined =>
   is360Camera(model) ? { zones: [1, 2, 3, 4, 5, 6], panorama: 'photo360' } : undefined

@@ -1,11 +1,11 @@
 import type { AppCameraModel } from './app_camera_model'
 
-/** Since when a device can have anything to tell. By its own clock. */
+/** The day on which a device was set up, in its local time. It has no data from before. */
 export function onboardingDay({
   onboardingDate = '',
 }: Pick<AppCameraModel, 'onboardingDate'>): Temporal.PlainDate | undefined {
   return /^\d{4}-\d\d-\d\dT/.test(onboardingDate) ? Temporal.PlainDate.from(onboardingDate.slice(0, 10)) : undefined
 }
 
-/** Nobody has had a device for longer. */
+/** No device was set up before this day. */
 export const oldestOnboardingDay = Temporal.PlainDate.from('2015-01-01')

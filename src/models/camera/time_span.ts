@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 
 const clock = /^(-?)(?:(\d+)\.)?(\d+(?::\d+)+)(?:\.\d+)?$/
 
-/** Seconds. The cloud writes them as a number or as "days.hours:minutes:seconds.fraction". */
+/** Parses a duration into seconds. The server sends a number or "days.hours:minutes:seconds.fraction". */
 export function parseTimeSpan(span: unknown): number | undefined {
   if (typeof span === 'number') return Math.trunc(span)
   if (typeof span !== 'string') return undefined
@@ -13,7 +13,7 @@ export function parseTimeSpan(span: unknown): number | undefined {
   return (sign === '-' ? -1 : 1) * (seconds + Number(days) * 86_400)
 }
 
-/** Whole seconds as "[-][days.]hours:minutes:seconds". */
+/** Formats whole seconds as "[-][days.]hours:minutes:seconds". */
 export function formatTimeSpan(seconds: number): string {
   const size = Math.abs(Math.trunc(seconds))
   const days = Math.floor(size / 86_400)

@@ -1,10 +1,10 @@
 import { wireEnum } from '../json'
 
-/** What the cloud can check on a device. */
+/** Checks that the server can run for a device. */
 export const TroubleshootingTypeEnum = wireEnum({ carrier: 'Carrier', billing: 'Billing', firmware: 'Firmware' })
 export type TroubleshootingTypeEnum = (typeof TroubleshootingTypeEnum.members)[number]
 
-/** What it found. */
+/** Results of these checks. */
 export const TroubleshootingDeviceStatusEnum = wireEnum({
   noIssues: 'NoIssues',
   newFwAvailable: 'NewFwAvailable',

@@ -11,11 +11,11 @@ const profile = {
   avatarUrl: optional(z.string()),
 }
 
-/** A deer that the user follows, as the list of all has it. */
+/** A deer profile as in the list. */
 export const DeerProfile = z.object(profile)
 export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 
-/** All that the user has noted of a deer. */
+/** A deer profile with all details. */
 export const DeerDetailedProfile = z.object({
   ...profile,
   dateFirstSeen: optional(SightingTime),
@@ -27,7 +27,7 @@ export const DeerDetailedProfile = z.object({
 })
 export type DeerDetailedProfile = Readonly<z.infer<typeof DeerDetailedProfile>>
 
-/** What the user can write into a profile, and what must not get lost when they do. */
+/** The editable part of a profile, and fields that have to be sent back unchanged. */
 export interface DeerProfileModificationData {
   readonly name: string
   readonly dateFirstSeen: SightingTime
@@ -41,7 +41,7 @@ export interface DeerProfileModificationData {
   readonly longitude: number | undefined
 }
 
-/** Without a profile, that of a deer that was just seen for the first time. */
+/** Returns the editable part of a profile. Without a profile, that of a new deer that was first seen now. */
 export function modificationOf(
   profile: DeerDetailedProfile | undefined,
   now: SightingTime,

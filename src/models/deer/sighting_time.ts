@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 
 /**
- * When a deer was seen, as it is written in the cloud: in UTC, or by somebody's own clock. Either way its day is the one
- * that is written there, wherever the phone is.
+ * Time of a sighting as stored on the server, in UTC or local time. Its date is always the stored one, whatever the phone's
+ * time zone.
  */
 export interface SightingTime {
   readonly wall: Temporal.PlainDateTime
@@ -30,7 +30,7 @@ export const SightingTime = z.pipe(
 export const writeSighting = ({ wall, isUtc }: SightingTime): string =>
   `${wall.toString({ fractionalSecondDigits: wall.microsecond > 0 ? 6 : 3 })}${isUtc ? 'Z' : ''}`
 
-/** Midnight of a day that the user has picked. */
+/** Midnight of a date that the user has picked. */
 export const sightingOn = (day: Temporal.PlainDate): SightingTime => ({ wall: day.toPlainDateTime(), isUtc: false })
 
 export const sightingNow = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })

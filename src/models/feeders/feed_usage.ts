@@ -1,16 +1,16 @@
 import * as z from 'zod/mini'
 import { listOf, whole } from '../json'
 
-/** What a feeder threw in one stretch of time. */
+/** Amount of feed dispensed in one period. */
 const FeedUsageDto = z.object({
-  /** ISO text by the feeder's clock. */
+  /** ISO string in the feeder's local time. */
   when: z.string(),
-  /** In pounds. The word is the cloud's. */
+  /** In pounds. The server spells it like this. */
   consumpion: z.number(),
 })
 export type FeedUsageDto = Readonly<z.infer<typeof FeedUsageDto>>
 
 export const FeedAnalyticsDto = z.object({ feedUsages: listOf(FeedUsageDto, 'feed usage') })
 
-/** How long the feed will last if nothing changes. */
+/** Number of days until the hopper is empty. */
 export const FeedDaysLeftModel = z.object({ daysLeft: whole })

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, requiredMember, whole, wireEnum, withDefault } from '../json'
 
-/** How far a feeder has come with learning to measure its feed. One word has a letter too many: it is the cloud's own. */
+/** Progress of a feeder's calibration. "Fulll" is the server's spelling. */
 export const FeederCalibrationState = wireEnum({
   notCalibrated: 'NotCalibrated',
   gettingEmptyLevel: 'GettingEmptyLevel',
@@ -21,7 +21,7 @@ export const FeederCalibrationState = wireEnum({
 })
 export type FeederCalibrationState = (typeof FeederCalibrationState.members)[number]
 
-/** What the feeder measures for. */
+/** Purpose of a measurement. */
 export const FeederCalibrationType = wireEnum({
   fromCalibration: 'CalibrateFromEmptyLevel',
   fromCalibrationCustomLevel: 'CalibrateFromCustomLevel',
@@ -34,9 +34,9 @@ export type FeederCalibrationType = (typeof FeederCalibrationType.members)[numbe
 export const FeederCalibrationStateModel = z.object({
   state: requiredMember(FeederCalibrationState),
   type: FeederCalibrationType.optional,
-  /** When the cloud last heard of it. Tells a new answer from an old one that says the same. */
+  /** Time of the last report, which distinguishes a new measurement from an old one with the same result. */
   updatedOn: optional(z.string()),
-  /** In pounds; 0 until somebody has told it. */
+  /** In pounds; 0 until the user has entered it. */
   hopperSize: withDefault(whole, 0),
 })
 export type FeederCalibrationStateModel = Readonly<z.infer<typeof FeederCalibrationStateModel>>
@@ -50,10 +50,10 @@ const ofFirstTime: readonly (FeederCalibrationType | undefined)[] = [
 
 export const isMeasuring = ({ state }: Pick<FeederCalibrationStateModel, 'state'>): boolean => measuring.includes(state)
 
-/** Nothing has been measured between these two answers, as far as they tell. */
+/** Whether no measurement has taken place between these two responses. */
 export const isSameMoment = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
   one.state === other.state && one.updatedOn === other.updatedOn
 
-/** The feeder has never known its levels, and is measuring them now. */
+/** Whether the feeder is being calibrated for the first time. */
 export const isCalibrating = (calibration: FeederCalibrationStateModel): boolean =>
   isMeasuring(calibration) && ofFirstTime.includes(calibration.type)

@@ -4,7 +4,7 @@ import { optional, requiredMember, whole, wireEnum, withDefault } from '../json'
 export const SunPosition = wireEnum({ dawn: 'Dawn', dusk: 'Dusk' })
 export type SunPosition = (typeof SunPosition.members)[number]
 
-/** How fast a feeder throws. */
+/** Speed at which a feeder dispenses. */
 export const FeedingSpeed = wireEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })
 export type FeedingSpeed = (typeof FeedingSpeed.members)[number]
 
@@ -19,16 +19,16 @@ export const FeedingDay = wireEnum({
 })
 export type FeedingDay = (typeof FeedingDay.members)[number]
 
-/** 1 for Monday to 7 for Sunday, as calendars count. */
+/** Day of the week, from 1 for Monday to 7 for Sunday. */
 export const dayOfWeekOf = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
 
-/** One feeding time of a program, by the clock of whichever feeder it runs on. */
+/** A feeding time of a program, in the local time of each feeder. */
 export const FeederProgramTimeSlot = z.object({
-  /** The cloud's. Missing until it has the feeding time. */
+  /** Assigned by the server. Undefined for a new feeding time. */
   id: optional(z.string()),
   hours: optional(whole),
   minutes: optional(whole),
-  /** In place of a time by the clock. */
+  /** Sunrise or sunset, instead of a time of day. */
   sunPosition: optional(requiredMember(SunPosition)),
   /** In seconds. */
   duration: withDefault(whole, 0),
@@ -38,7 +38,7 @@ export const FeederProgramTimeSlot = z.object({
 })
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>
 
-/** Every key is told: what a feeding time no longer has must not stay in the cloud. */
+/** Sends all keys, with null for missing values: omitted ones would keep their old value on the server. */
 export const timeSlotToJson = (slot: FeederProgramTimeSlot) => ({
   id: slot.id ?? null,
   hours: slot.hours ?? null,
@@ -50,20 +50,20 @@ export const timeSlotToJson = (slot: FeederProgramTimeSlot) => ({
   isEnabled: slot.isEnabled,
 })
 
-/** A feeder that a program was given to, and the colour of its dots. */
+/** A feeder that a program is assigned to, and its color in the calendar. */
 export const FeederModelColored = z.object({
-  /** The feeder's cloud id. */
+  /** The feeder's cloud ID. */
   feederId: whole,
-  /** Whose feeder it is, when it isn't the program's owner's. */
+  /** The feeder's owner, if it's another user than the program's. */
   foreignUserId: optional(whole),
-  /** "0x" and eight hex digits, the transparency first. */
+  /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: z.string(),
-  /** Only then it feeds by the program. */
+  /** Whether the feeder follows the program. */
   isActive: z.boolean(),
 })
 export type FeederModelColored = Readonly<z.infer<typeof FeederModelColored>>
 
-/** Feeding times that belong together, and the feeders that feed by them. */
+/** A feeding program: feeding times, and the feeders it is assigned to. */
 export const FeederProgramModel = z.object({
   id: whole,
   name: z.string(),
@@ -72,13 +72,13 @@ export const FeederProgramModel = z.object({
 })
 export type FeederProgramModel = Readonly<z.infer<typeof FeederProgramModel>>
 
-/** What came of a program on one day of a feeder, or is still to come. */
+/** A program's feedings on one day of a feeder, past or planned. */
 export const FeederProgramStatus = z.object({
   feederId: whole,
-  /** Missing when the program has been deleted since. */
+  /** Undefined if the program was deleted. */
   programId: optional(whole),
   color: z.string(),
-  /** ISO text by the feeder's clock. */
+  /** ISO string in the feeder's local time. */
   day: z.string(),
   isFinished: z.boolean(),
 })

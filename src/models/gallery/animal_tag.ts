@@ -1,6 +1,6 @@
 import type { GalleryItemModel, ScoreRecognitionStatus, TagBoxModel } from './gallery_item_model'
 
-/** How a tag's chip looks, and the box around the animal on the picture. */
+/** Label and colors of a tag, for its chip and for the box around the animal. */
 export interface TagLook {
   readonly label: string
   readonly color: string
@@ -10,7 +10,7 @@ export interface TagLook {
 const onDark = '#eeeeee'
 const onLight = '#1b1b1f'
 
-/** The cloud's names of the tags that it gives itself. */
+/** Tags assigned by the server's animal recognition, by name. */
 const looks = new Map<string, Partial<TagLook> & { color: string }>([
   ['Cattle', { color: '#8e2e2c' }],
   ['Animal', { color: '#6c4b6a' }],
@@ -55,16 +55,16 @@ const looks = new Map<string, Partial<TagLook> & { color: string }>([
   ['Wolf', { color: '#727c84' }],
 ])
 
-/** Tags that the user has named, and boxes without a tag, look alike. */
+/** Returns the default colors for the user's own tags and for boxes without a tag. */
 export function tagLook(name = ''): TagLook {
   return { label: name, color: '#424659', textColor: onDark, ...looks.get(name) }
 }
 
-// Bucks of this kind can have their antlers scored.
+// Only antlers of these bucks can be scored.
 const scoredTag = 'White Tail Buck'
 const isBuckBox = ({ tag }: TagBoxModel): boolean => tag?.name === scoredTag
 
-/** The animals found on the item; none before its details are loaded. */
+/** Animals recognized on the item. Empty until its details are loaded. */
 export const recognitionBoxes = (item: GalleryItemModel): readonly TagBoxModel[] => item.animalRecognitionResults ?? []
 
 export const hasBuckBox = (item: GalleryItemModel): boolean => recognitionBoxes(item).some(isBuckBox)

@@ -1,20 +1,20 @@
 import type { GalleryItemModel } from './gallery_item_model'
 
-/** What the cameras saw on one day. */
+/** Photos and videos of one day. */
 export interface DateSection {
   readonly date: Temporal.PlainDate
   readonly items: readonly GalleryItemModel[]
 }
 
 /**
- * Days in the order in which the list first has them. A photo's day is the one at its camera; one without a capture time
- * goes by its upload, or stays with the photo before it.
+ * Groups items by day, in the order of the list. The day is that of the camera's local time. Items without a capture time
+ * use the upload time, or the day of the previous item.
  */
 export function groupItemsByDate(items: readonly GalleryItemModel[]): DateSection[] {
   const days = new Map<string, GalleryItemModel[]>()
   let day = Temporal.Now.plainDateISO().toString()
   for (const item of items) {
-    // The text begins with the camera's own date; lists are long, so it is read once for a day, not for each item.
+    // The string begins with the camera's local date. Lists are long, so it's parsed only once for each day.
     day = dayOf(item.createdDateTime) ?? dayOf(item.uploadedTime) ?? day
     const known = days.get(day)
     if (known) known.push(item)

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import type { AppCameraModel } from '../camera/app_camera_model'
 import { CameraModel } from '../camera/camera_model'
 
-/** What an item tells of the camera that took it. Any record of a camera from the cloud will do. */
+/** The camera of a gallery item. A subset of `CameraModel`. */
 export const Device = z.pick(CameraModel, {
   name: true,
   physicalDeviceIdentifier: true,
@@ -14,7 +14,7 @@ export const Device = z.pick(CameraModel, {
 })
 export type Device = z.infer<typeof Device>
 
-/** Lists tell only the number of an item's camera; the rest comes from the app's own record of it. */
+/** Creates it from the app's record of the camera: items in lists only contain the camera's ID. */
 export function deviceFromCamera(camera: AppCameraModel): Device {
   return {
     name: camera.name,

@@ -1,7 +1,7 @@
 import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/periods'
 import { type FilterModel, initialFilter } from './filter_model'
 
-/** What a filter page can offer, in the order in which it stands there. `type` has no row: it comes with the dates. */
+/** Filters that a filter page can offer, in their order on the page. `type` has no row: it's set together with the dates. */
 const allFilters = [
   'camera',
   'notSharedCamera',
@@ -48,19 +48,19 @@ export const trackerFilterKinds: readonly Filters[] = [
   'type',
 ]
 
-/** Heat maps count all that was seen, whichever way it was pictured. */
+/** Removes criteria that don't apply to heat maps, such as the type of media. */
 export function forHeatMap(filter: FilterModel): FilterModel {
   const { locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects } = initialFilter
   return { ...filter, locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects }
 }
 
-/** Charts count animals: pictures without any have no place there. */
+/** Removes the filter for photos without animals: charts only count animals. */
 export const withoutAiDetection = (filter: FilterModel): FilterModel => ({
   ...filter,
   detectedObjects: initialFilter.detectedObjects,
 })
 
-/** The dates of today by the phone's clock, up to its last second. */
+/** Dates for today in the phone's time zone, up to the last second. */
 export function datesOfToday(today = phoneToday()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
   const { startsAt } = new BoundedDateRange(today, today)
   return { startDate: startsAt, endDate: startsAt.add({ seconds: 86_399 }), type: 'day' }
@@ -68,7 +68,7 @@ export function datesOfToday(today = phoneToday()): Pick<FilterModel, 'startDate
 
 export const initialForToday = (today = phoneToday()): FilterModel => ({ ...initialFilter, ...datesOfToday(today) })
 
-/** The period that a calendar opens with for a filter's dates: the one that shows them best. */
+/** The calendar period (day, week, …) that fits the filter's dates best. */
 export function heatMapCalendarPeriod(
   current: TrackerType,
   start: Temporal.PlainDateTime,
@@ -80,7 +80,7 @@ export function heatMapCalendarPeriod(
   return days < 5 ? current : 'week'
 }
 
-/** Parts of a filter that restrict as one: a range has two ends, a set any number of members. */
+/** Whether any of these fields differs from the unrestricted filter. */
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
   fields.some(field => filter[field] !== initialFilter[field])
 
@@ -92,13 +92,13 @@ export const isPressureRestricted = (filter: FilterModel): boolean =>
 
 type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
 
-/** All of them, or none, is no restriction. */
+/** Selecting all members, or none, is no restriction. */
 export function isSetRestricted(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
 }
 
-/** The figure on the heat map's filter button, where dates and shared cameras don't count. */
+/** Number on the heat map's filter button. Dates and shared cameras don't count. */
 export function activeCriteriaCount(filter: FilterModel): number {
   const restrictions = [
     isRestricted(filter, 'startTime', 'endTime'),

@@ -4,7 +4,9 @@ import { type FilterModel, initialFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
 
-/** Whether an item passes a filter, as the cloud would decide it: for what is known already, before the cloud answers. */
+/**
+ * Whether an item matches a filter, by the same rules as on the server. Used for cached items until the response arrives.
+ */
 export function filterMatches(filter: FilterModel, item: GalleryItemModel): boolean {
   const { temperature, wind, windDirection, pressure, moonPhase, pressureTendency, device } = item
   return (
@@ -27,7 +29,7 @@ export function filterMatches(filter: FilterModel, item: GalleryItemModel): bool
   )
 }
 
-/** By the clock of the camera, wherever the phone is. */
+/** Compares in the camera's local time. */
 function isInTime({ startDate, endDate, startTime, endTime }: FilterModel, item: GalleryItemModel): boolean {
   if (!startDate && !endDate && !startTime && !endTime) return true
   const taken = parseCameraLocal(item.createdDateTime)
@@ -61,7 +63,7 @@ function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {
   return wanted.length === 0 || wanted.some(fits)
 }
 
-/** Who doesn't know where it was taken lets it pass. */
+/** Items without a location match. */
 function isAtPlace({ locations }: FilterModel, { latitude, longitude }: GalleryItemModel): boolean {
   if (!locations || latitude === undefined || longitude === undefined) return true
   return locations.some(({ lat, lon }) => isSamePlace(lat, latitude) && isSamePlace(lon, longitude))

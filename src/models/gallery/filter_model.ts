@@ -3,31 +3,28 @@ import type { LocationCoordinates } from '../location_coordinates'
 import type { MoonPhase, PressureTendency } from './gallery_item_model'
 import { type WindDirection, windDirectionValues } from './wind_direction'
 
-/** `nothing` asks for the pictures on which the cloud found no animal. */
+/** `nothing`: only photos without recognized animals. */
 type AiDetection = 'all' | 'nothing'
 
-/** As much of a camera as a filter needs. The app's record of a camera will do. */
+/** A camera in a filter. A subset of `AppCameraModel`. */
 export interface FilterCamera {
   readonly id: string
   readonly name: string
   readonly isForeign: boolean
 }
 
-/** As much of a camera group as a filter needs. The group itself will do. */
+/** A group in a filter. A subset of `CameraGroupModel`. */
 export interface FilterGroup {
   readonly id: number
   readonly name: string
   readonly devices: readonly string[]
 }
 
-/**
- * Which media the user wants to see. A filter never changes: who edits one makes another, `{ ...filter, onlyVideo: true }`.
- * Days and times are those of the cameras' clocks.
- */
+/** Filter for photos and videos. Immutable. Dates and times are in the cameras' local time. */
 export interface FilterModel {
   readonly startDate?: Temporal.PlainDateTime | undefined
   readonly endDate?: Temporal.PlainDateTime | undefined
-  /** The period of a chart or heat map that the dates came from. */
+  /** Period of the chart or heat map that set the dates. */
   readonly type?: TrackerType | undefined
   readonly startTime?: Temporal.PlainTime | undefined
   readonly endTime?: Temporal.PlainTime | undefined
@@ -40,11 +37,11 @@ export interface FilterModel {
   /** In inHg. */
   readonly pressureRangeFrom: number
   readonly pressureRangeTo: number
-  /** In any order, as the two lists after it. All of them, or none, is no restriction. */
+  /** For this and the next two lists, the order doesn't matter, and all members or none mean no restriction. */
   readonly moonPhase: readonly MoonPhase[]
   readonly windDirections: readonly WindDirection[]
   readonly pressureTendencies: readonly PressureTendency[]
-  /** An item needs one of them. */
+  /** Items match if they have at least one of these. */
   readonly tags: readonly string[]
   readonly cameras: readonly FilterCamera[]
   readonly groups: readonly FilterGroup[]
@@ -57,7 +54,7 @@ export interface FilterModel {
   readonly detectedObjects: AiDetection
 }
 
-/** Lets every item through. Its lists hold everything that there is to choose from, in the order of the requests. */
+/** Filter without restrictions. Its lists contain all options, in the order that requests use. */
 export const initialFilter: FilterModel = {
   temperatureFrom: -20,
   temperatureTo: 110,
@@ -88,7 +85,7 @@ export const initialFilter: FilterModel = {
   detectedObjects: 'all',
 }
 
-/** Whether both let the same items through. Without their cameras, it tells whether a camera's gallery is filtered. */
+/** Whether two filters match the same items. Pass `considerCamera: false` to ignore their cameras. */
 export function isSameFilter(a: FilterModel, b: FilterModel, { considerCamera = true } = {}): boolean {
   return criteriaText(a, considerCamera) === criteriaText(b, considerCamera)
 }
@@ -109,7 +106,7 @@ function criteriaText(filter: FilterModel, considerCamera: boolean): string {
   ])
 }
 
-/** The cameras that a filter names, also those of its groups. None means all, unless the filter names an empty group. */
+/** IDs of the filter's cameras, including those of its groups. Empty means all cameras, unless the filter has groups. */
 export function filterDeviceIds(filter: FilterModel): string[] {
   const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devices)]
   return [...new Set(ids)]

@@ -7,8 +7,8 @@ export const ImageOrder = wireEnum({ createdTime: 'CreatedTime', uploadedTime: '
 export type ImageOrder = (typeof ImageOrder.members)[number]
 
 /**
- * What the cloud wants to know about the media it shall list, count or delete, in its own words. Every key is sent;
- * null means no restriction. What only some requests ask for is put over it: `{ ...request, exceptGuids }`.
+ * Filter in the server's format, to list, count or delete media. All keys are sent, with null for no restriction. Some
+ * requests add further keys: `{ ...request, exceptGuids }`.
  */
 export interface FilterRequestModel {
   readonly skipCount: number | null
@@ -50,7 +50,7 @@ export interface FilterRequestModel {
   readonly isTrashed: boolean
 }
 
-/** Which part of the list is wanted: after so many items, and after the last one's times. */
+/** Position of a chunk in the list: the number of items before it, and the times of the last of these. */
 export interface RequestedPage {
   readonly skipCount?: number
   readonly takeCount?: number
@@ -59,7 +59,7 @@ export interface RequestedPage {
   readonly imageOrder?: ImageOrder
 }
 
-/** The "ungrouped" cameras are no group to the cloud. */
+/** ID of the "ungrouped" cameras, which aren't a group on the server. */
 const ungroupedId = -1
 
 export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): FilterRequestModel {
@@ -104,12 +104,12 @@ export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): 
   }
 }
 
-/** The cloud compares with the cameras' clocks; it wants an offset all the same. */
+/** The server compares with the cameras' local time, but expects a UTC offset. */
 function isoText(time: Temporal.PlainDateTime | undefined): string | null {
   return time ? `${time.toString({ fractionalSecondDigits: 3 })}+00:00` : null
 }
 
-/** "6:5" for five past six: the cloud reads it without leading zeros. */
+/** The server expects no leading zeros: "6:5" for 6:05. */
 function timeOfDayText(time: Temporal.PlainTime | undefined): string | null {
   return time ? `${time.hour}:${time.minute}` : null
 }
@@ -118,7 +118,7 @@ type Bound = {
   [Key in keyof FilterModel]-?: FilterModel[Key] extends number ? Key : never
 }[keyof FilterModel]
 
-/** A bound at its end of the scale would leave out what lies beyond it. */
+/** Null if the bound is at the end of its scale: otherwise items beyond the scale wouldn't match. */
 function movedBound(filter: FilterModel, bound: Bound): number | null {
   return filter[bound] === initialFilter[bound] ? null : filter[bound]
 }

@@ -11,7 +11,7 @@ export const MediaType = wireEnum({
 })
 export type MediaType = (typeof MediaType.members)[number]
 
-/** How far the request for the better version of an item has come. */
+/** Progress of a request for the high-quality version. */
 export const HqPhotoState = wireEnum({
   notRequested: 'NotRequested',
   pending: 'Pending',
@@ -44,7 +44,7 @@ export const MoonPhase = wireEnum({
 })
 export type MoonPhase = (typeof MoonPhase.members)[number]
 
-/** Where a part of a panorama looks. */
+/** Compass direction of a part of a panorama. */
 export const ImageDirection = wireEnum({
   north: 'North',
   northNortheast: 'North_NorthEast',
@@ -74,7 +74,7 @@ export const ScoreRecognitionStatus = wireEnum({
 })
 export type ScoreRecognitionStatus = (typeof ScoreRecognitionStatus.members)[number]
 
-/** Addresses by position; an empty text stands where there is none. */
+/** URLs by position, with an empty string for a missing one. */
 const urls = z.readonly(
   z.array(
     z.pipe(
@@ -84,7 +84,7 @@ const urls = z.readonly(
   ),
 )
 
-/** One that makes no sense counts as missing: a camera's broken clock must not spoil the list. */
+/** An invalid time, as from a camera with a wrong clock, counts as missing instead of making the item invalid. */
 const captureTime = z.catch(optional(z.iso.datetime({ offset: true, local: true })), () => undefined)
 
 export const ImageTagModel = z.object({
@@ -94,34 +94,31 @@ export const ImageTagModel = z.object({
 })
 export type ImageTagModel = z.infer<typeof ImageTagModel>
 
-/** An animal that the cloud has found on a picture. */
+/** An animal recognized on a photo. */
 export const TagBoxModel = z.object({
-  /** Left, top, right and bottom, in pixels of the picture as it was analysed. */
+  /** Left, top, right and bottom, in pixels of the analyzed photo. */
   coordinates: z.array(z.number()),
   tag: optional(ImageTagModel),
-  /** The zone of a panorama that it was found in. */
+  /** Zone of the panorama that contains the animal. */
   imageZone: optional(whole),
   recognitionProducer: optional(whole),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
 
-/**
- * One photo, video or panorama in the cloud. Times are ISO texts with the camera's offset. Reads the cloud's JSON and
- * what the app has stored of it.
- */
+/** A photo, video or panorama. Times are ISO strings with the camera's UTC offset. Parses responses and stored items. */
 export const GalleryItemModel = z.object({
   imageGuid: z.string(),
   deviceId: whole,
-  /** Unknown kinds are shown as photos. */
+  /** Unknown types count as photos. */
   type: MediaType.optionalOr('cameraPhoto'),
   imageSource: ItemSource.or('unknown'),
   device: optional(Device),
-  /** The camera, when the account doesn't have it any more. */
+  /** The camera, if it was removed from the account. */
   detachedDevice: optional(Device),
   deviceName: optional(z.string()),
 
-  /** One for each part of a panorama; a video's file comes first. */
+  /** One for each part of a panorama. For a video, its file comes first. */
   imageUrls: urls,
   thumbnailUrls: optional(urls),
   hqImageUrls: optional(urls),
@@ -142,7 +139,7 @@ export const GalleryItemModel = z.object({
   isFavorite: optional(z.boolean()),
   isOnDemand: optional(z.boolean()),
   isGrayscale: withDefault(z.boolean(), false),
-  /** The better version is a 4K picture. */
+  /** Whether the high-quality version is a 4K photo. */
   is4KSupported: withDefault(z.boolean(), false),
   hqPhotoStatus: HqPhotoState.or('disabled'),
   description: optional(z.string()),
@@ -154,20 +151,20 @@ export const GalleryItemModel = z.object({
   temperature: optional(z.number()),
   /** In mph. */
   wind: optional(z.number()),
-  /** In degrees, where it comes from. */
+  /** Direction that the wind comes from, in degrees. */
   windDirection: optional(z.number()),
   /** In inHg. */
   pressure: optional(z.number()),
   pressureTendency: PressureTendency.or('unknown'),
 
-  /** The zone from 1 to 6 whose sensor set off a panorama. */
+  /** Zone from 1 to 6 whose motion sensor triggered the panorama. */
   pirZone: optional(whole),
   imageDirections: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),
   ),
   imageTags: listOf(ImageTagModel, 'tag'),
-  /** Comes with an item's details only. */
+  /** Undefined until the item's details are loaded. */
   animalRecognitionResults: z.pipe(
     z.nullish(listOf(TagBoxModel, 'tag box')),
     z.transform(boxes => boxes ?? undefined),

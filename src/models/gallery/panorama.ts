@@ -1,17 +1,17 @@
 import type { GalleryItemModel, ImageDirection } from './gallery_item_model'
 
-// A panorama is made of parts, one picture each: a 360 has six, one for each zone of the camera's sensors; a 180 has
-// three, the zone that set it off between its neighbours. Zones are counted from 1 to 6 around the camera.
+// A panorama consists of parts, one photo each. A 360° panorama has six, one for each motion sensor zone. A 180° panorama
+// has three: the zone that triggered it, and its neighbors. Zones are numbered from 1 to 6 around the camera.
 
-/** This model has three sensors only, and its parts are always their zones. */
+/** This model only has three zones, which are always the parts of its panoramas. */
 const threeZoneModel = '528'
 
-/** How the file names of the parts count: by the bit that a part has in the camera's mask. */
+/** Numbers of the parts in file names, which are bits of a mask. */
 const partNumbers = [1, 8, 16, 32, 64, 128]
 
 export const isPanoramic = ({ type }: GalleryItemModel): boolean => type === 'panoramic180' || type === 'panoramic360'
 
-/** The cloud leaves out parts that are missing. Here each gets its place, and an empty text stands for a missing one. */
+/** Puts each part at its position, with an empty string for a missing one. The server just leaves missing parts out. */
 export function normalizePanoramicSegments(item: GalleryItemModel): GalleryItemModel {
   if (!isPanoramic(item)) return item
   const count = item.type === 'panoramic180' ? 3 : 6
@@ -42,7 +42,7 @@ function placeParts(urls: readonly string[] = [], count: number): string[] {
   return placed
 }
 
-/** From the number after the first underscore of the file name: ".../photo_16.jpg?..." is the third. */
+/** Position according to the number after the first underscore of the file name: ".../photo_16.jpg?..." is the third. */
 function placeFromUrl(url: string): number {
   const fileName = url.split('?')[0]?.split('/').at(-1) ?? ''
   const number = Number.parseInt(fileName.split('_')[1] ?? '', 10) || 1
@@ -50,7 +50,7 @@ function placeFromUrl(url: string): number {
   return at >= 0 ? at : limit(number - 1, 0, 5)
 }
 
-/** The zone that a part shows. */
+/** Zone of a part. */
 export function zoneOfSegment(item: GalleryItemModel, index: number): number {
   return isPanoramic(item) ? wrapZone(firstVisibleZone(item) + index) : 1
 }
@@ -60,25 +60,25 @@ export function firstVisibleZone(item: GalleryItemModel): number {
   return wrapZone(triggeredZone(item) - 1)
 }
 
-/** Keeps a position between zones, such as 2.5, within what the item shows. */
+/** Limits a position, which may be between zones, such as 2.5, to the zones that the item contains. */
 export function clampZonePosition(item: GalleryItemModel, position: number): number {
   if (hasThreeZones(item)) return limit(position, 1, 3)
   if (item.type !== 'panoramic180') return limit(position, 1, 6)
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The item shows zone 6 and zone 1 side by side.
+  // The item contains zones 6 and 1 next to each other.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }
 
-/** Where a zone lies in the item, counted in parts from its first; without a zone the one that set it off. */
+/** Index of the part that shows a zone, by default the zone that triggered the camera. */
 export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZone(item)): number {
   const offset = clampZonePosition(item, zone) - firstVisibleZone(item)
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)
 }
 
-/** An item that doesn't know its zone counts as zone 1. */
+/** Zone 1 if the item has none. */
 const triggeredZone = ({ pirZone }: GalleryItemModel): number => pirZone || 1
 
 function hasThreeZones({ device }: GalleryItemModel): boolean {

@@ -6,7 +6,7 @@ import { type FilterModel, initialFilter } from './filter_model'
 import { MoonPhase, PressureTendency } from './gallery_item_model'
 import { windDirectionValues } from './wind_direction'
 
-/** A filter that the user has given a name, to have it again. */
+/** A filter that the user has saved under a name. */
 export interface SavedFilterPresetModel {
   readonly id: string
   readonly name: string
@@ -16,7 +16,7 @@ export interface SavedFilterPresetModel {
 
 export type StoredPreset = Readonly<Record<string, unknown>>
 
-/** A text that makes no sense counts as missing. */
+/** Parses a string. An invalid one counts as missing. */
 function textAs<T>(read: (text: string) => T) {
   return z.pipe(
     z.optional(z.unknown()),
@@ -30,7 +30,7 @@ function textAs<T>(read: (text: string) => T) {
   )
 }
 
-/** "7:5" for five past seven. */
+/** Without leading zeros: "7:5" for 7:05. */
 const TimeOfDay = textAs(text => {
   const [hour, minute, ...more] = text.split(':').map(Number)
   if (more.length > 0) throw new RangeError(text)
@@ -38,7 +38,7 @@ const TimeOfDay = textAs(text => {
 })
 const Day = textAs(text => Temporal.PlainDateTime.from(text))
 
-/** Kept as one yes or no for each member. */
+/** Selection that is stored as a boolean for each member. */
 function choiceOf<T extends string>(name: string, members: readonly T[], byDefault: readonly T[]) {
   return z.pipe(
     z.catch(z.optional(z.record(z.string(), z.unknown())), undefined),
@@ -59,7 +59,7 @@ const flag = withDefault(z.boolean(), false)
 
 const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
 
-/** What is missing restricts nothing. */
+/** Missing fields mean no restriction. */
 const StoredFilter = z.object({
   startTime: TimeOfDay,
   endTime: TimeOfDay,
@@ -132,7 +132,7 @@ const timeText = (time: Temporal.PlainTime | undefined) => time && `${time.hour}
 
 const mostLetters = 25
 
-/** What is wrong with a name for a filter. Nobody tells "DEER" from "deer". */
+/** Why a name can't be used for a saved filter. Upper and lower case count as the same. */
 export function presetNameFault(
   name: string,
   others: readonly SavedFilterPresetModel[],

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** The moon and the barometer, as people speak of them. */
+/** Texts for moon phases and air pressure trends. */
 export const weatherTexts = defineTexts({
   moonPhase: {
     newMoon: 'New moon',

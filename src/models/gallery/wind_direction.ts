@@ -1,4 +1,4 @@
-/** The compass points that wind is told by, with their degrees; both ends belong to them. */
+/** Compass directions for wind, with their ranges in degrees, including both ends. */
 const sectors = {
   north: { from: 349, to: 11 },
   northNorthEast: { from: 12, to: 33 },
@@ -29,14 +29,14 @@ export interface WindDirectionRangeModel {
 }
 
 export function windDirectionFromDegrees(degrees: number): WindDirection {
-  // Sectors are whole degrees: 33.5 still belongs to the one that ends with 33.
+  // Ranges are in whole degrees: 33.5 still belongs to the one that ends with 33.
   const whole = Math.floor(degrees)
   return (
     windDirectionValues.find(direction => whole >= sectors[direction].from && whole <= sectors[direction].to) ?? 'north'
   )
 }
 
-/** Neighbours come as one range. No range crosses north: what lies there is told by two, up to 360 and from 0. */
+/** Merges adjacent directions into ranges. A range across north is split into one up to 360 and one from 0. */
 export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirectionRangeModel[] {
   const ranges: { from: number; to: number }[] = []
   let open: { from: number; to: number } | undefined
@@ -49,7 +49,7 @@ export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirec
       ranges.push(open)
     }
   }
-  // Still open at the end, the last range reaches north.
+  // Continue the last range up to north.
   if (chosen.includes('north')) {
     if (open) open.to = 360
     else ranges.push({ from: sectors.north.from, to: 360 })

@@ -6,7 +6,7 @@ interface CompassText {
   readonly short: string
 }
 
-/** The points of the compass as people say and as they write them. */
+/** Names and abbreviations of compass directions. */
 export const compassTexts = defineTexts({
   north: { long: 'North', short: 'N' },
   northNorthEast: { long: 'North-northeast', short: 'NNE' },

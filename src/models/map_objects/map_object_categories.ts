@@ -3,11 +3,11 @@ import { reportFault } from '../../kernel/faults'
 import { decapitalize } from '../../utils/text'
 import { optional } from '../json'
 
-/** Which of the user's objects the map shows. */
+/** Filter for the user's objects on the map. */
 export interface MapObjectsFilter {
-  /** Ids of categories; each stands for all below it. */
+  /** IDs of categories. Each includes its subcategories. */
   readonly categories: readonly string[]
-  /** By the phone's clock, as in "2024-05-01T06:30". */
+  /** In the phone's local time: "2024-05-01T06:30". */
   readonly from?: string | undefined
   readonly to?: string | undefined
 }
@@ -25,7 +25,7 @@ export const MapObjectCategoryModel = z.object({
   displayName: z.string(),
 })
 
-/** A kind of object with the kinds that belong to it. */
+/** A category with its subcategories. */
 export interface CategoryNode {
   readonly id: string
   readonly name: string
@@ -38,7 +38,7 @@ interface Growing extends CategoryNode {
   children: Growing[]
 }
 
-/** Fails when the list has no root. */
+/** Builds the tree of categories. Throws if there is no root. */
 export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): CategoryNode {
   const nodes = new Map<string, Growing>(
     categories.map(({ category: id, displayName: name }) => [id, { id, name, children: [] }]),
@@ -70,7 +70,7 @@ export const leavesOf = (node: CategoryNode): readonly CategoryNode[] =>
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
 
-/** Names a kind in place of all that belong to it, up to the root. */
+/** The shortest list of categories for a selection: a category replaces its subcategories if all of them are selected. */
 export function shortestSelection(node: CategoryNode, isChosen: (leaf: CategoryNode) => boolean): readonly string[] {
   if (node.children.length === 0) return node.parent && isChosen(node) ? [node.id] : []
   const parts = node.children.map(child => ({ child, chosen: shortestSelection(child, isChosen) }))
@@ -80,7 +80,7 @@ export function shortestSelection(node: CategoryNode, isChosen: (leaf: CategoryN
 
 export const isToolCategory = (id: string): boolean => id.startsWith('MapTools')
 
-/** What is left of a selection when only markers, or only lines and areas, are offered. */
+/** Reduces a selection to markers, or to lines and areas. */
 export const restrictSelection = (root: CategoryNode, selection: readonly string[], offered: 'markers' | 'tools') =>
   shortestSelection(root, leaf => isSelectedIn(leaf, selection) && isToolCategory(leaf.id) === (offered === 'tools'))
 
@@ -89,7 +89,7 @@ export interface CategoryGroup {
   readonly leaves: readonly CategoryNode[]
 }
 
-/** Lines and areas are a group each. A kind without others below it is a group of its own. */
+/** Groups of categories for the filter page. Lines and areas are separate groups. */
 export function groupsOf(root: CategoryNode): readonly CategoryGroup[] {
   const heads = root.children.flatMap(node =>
     node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
@@ -97,7 +97,7 @@ export function groupsOf(root: CategoryNode): readonly CategoryGroup[] {
   return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : leavesOf(node) }))
 }
 
-/** The name of its picture. */
+/** Name of the category's icon. */
 export function pictureOf({ id, parent }: CategoryNode): string {
   if (id === 'MapTools_Line_Trail') return 'path'
   const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'

@@ -9,7 +9,7 @@ import type { LocationCoordinates } from '../location_coordinates'
 import { ArgbColor } from './argb_color'
 import { advancedInfoToJson, MarkerAdvancedInfo } from './marker_model'
 
-/** A line has one list of points; an area has its outline and maybe holes. */
+/** Points of a shape. A line has one list; an area has its outline and optional holes. */
 export type Rings = readonly (readonly LocationCoordinates[])[]
 
 const toPoints = (positions: readonly Position[]) => positions.map(([lon = 0, lat = 0]) => ({ lon, lat }))
@@ -20,7 +20,7 @@ function ringsOf(shape: Geometry): Rings {
   return shape.type === 'MultiPolygon' ? shape.coordinates.flat().map(toPoints) : []
 }
 
-/** A shape that can't be read is none. */
+/** Parses WKT. An invalid shape has no points. */
 const Shape = z.pipe(
   z.string(),
   z.transform((wkt): Rings => {
@@ -39,7 +39,7 @@ const writeShape = (isArea: boolean, [first = [], ...holes]: Rings): string => {
   return isArea ? writePolygonWkt([first, ...holes]) : writeLineWkt(first)
 }
 
-/** One kind of ground within an area. */
+/** One type of soil within an area. */
 export type SoilDataModel = z.infer<typeof SoilDataModel>
 export const SoilDataModel = z.object({
   orderNumber: whole,
@@ -81,11 +81,11 @@ const soilsToJson = (data: ShapeSoilData | undefined) =>
       }
     : null
 
-/** A walked path, a kind of ground, or what was drawn by hand. */
+/** Origin of a line or area: a recorded path, a soil area, or drawn by hand. */
 export const MapToolCategory = wireEnum({ trackPath: 'TrackPath', soil: 'Soil', other: 'Other' })
 export type MapToolCategory = (typeof MapToolCategory.members)[number]
 
-/** A line or an area of the user. Lists leave out size and soils. */
+/** A line or area on the map. In lists, size and soils are missing. */
 export type MapToolModel = z.infer<typeof MapToolModel>
 export const MapToolModel = z.object({
   markerId: z.string(),
@@ -101,7 +101,7 @@ export const MapToolModel = z.object({
   soilsList: optional(ShapeSoilData),
 })
 
-/** What the cloud gets to hear of a line or an area, besides its id. */
+/** Request body for a line or area, without its ID. */
 export const mapToolToJson = (tool: MapToolModel) => ({
   name: tool.name,
   color: tool.color,
@@ -115,13 +115,13 @@ export const mapToolToJson = (tool: MapToolModel) => ({
   soilsList: soilsToJson(tool.soilsList),
 })
 
-/** Whether the cloud's list has this one, whatever id it was given. */
+/** Whether two records have the same content, even if their IDs differ. */
 export const isSameTool = (one: MapToolModel, other: MapToolModel): boolean => {
   const told = ({ size, soilsList, ...json }: ReturnType<typeof mapToolToJson>) => json
   return sameValue(told(mapToolToJson(one)), told(mapToolToJson(other)))
 }
 
-/** Each subtype has a colour of its own. */
+/** Default colors of the subtypes. */
 const toolSubtypes = {
   line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
   area: {
@@ -142,7 +142,7 @@ export const subtypesOf = (kind: ToolKind) => Object.keys(toolSubtypes[kind]) as
 const colorOf = (kind: ToolKind, subtype: ToolSubtype): string =>
   (toolSubtypes[kind] as Readonly<Partial<Record<ToolSubtype, string>>>)[subtype] ?? toolSubtypes[kind].other
 
-/** Undefined when its category names neither. */
+/** Undefined if the category is neither a line nor an area. */
 export const kindOfTool = ({ category }: Pick<MapToolModel, 'category'>): ToolKind | undefined =>
   (['line', 'area'] as const).find(kind => kind === category.split('_')[1]?.toLowerCase())
 
@@ -164,14 +164,14 @@ export const colorsOfSubtype = (kind: ToolKind, subtype: ToolSubtype): ToolColor
   return { color, fillColor: color }
 }
 
-/** Soils and walks have colours of their own. All others have that of their subtype. */
+/** Soil areas and recorded paths have individual colors. Others have the color of their subtype. */
 export function colorsOfTool(tool: MapToolModel): ToolColors {
   const usual = colorsOfSubtype(kindOfTool(tool) ?? 'area', subtypeOfTool(tool))
   if (tool.mapToolCategory === 'soil') return { color: tool.color, fillColor: tool.fillColor ?? tool.color }
   return tool.mapToolCategory === 'trackPath' ? { ...usual, color: tool.color } : usual
 }
 
-/** The middle of its corners. */
+/** Average of the points of the outline. */
 export function middleOf([ring = []]: Rings): LocationCoordinates {
   const count = Math.max(1, ring.length)
   const sum = ring.reduce((so, { lat, lon }) => ({ lat: so.lat + lat, lon: so.lon + lon }), { lat: 0, lon: 0 })

@@ -18,7 +18,7 @@ export const MarkerWeapon = wireEnum({
 })
 export type MarkerWeapon = (typeof MarkerWeapon.members)[number]
 
-/** A photo that the cloud has. Its addresses are signed, and missing right after it was sent. */
+/** A photo of a marker. Its URLs are signed, and missing right after the upload. */
 export interface MarkerImageModel {
   readonly imageId: string
   readonly awsKey: string
@@ -34,7 +34,7 @@ export const MarkerImageModel = z.object({
   imagePreSignedURL: text,
 })
 
-/** Lists name photos by their ids alone. */
+/** In lists, photos are just IDs. */
 const AnyImage = z.union([
   z.pipe(
     z.string(),
@@ -43,7 +43,7 @@ const AnyImage = z.union([
   MarkerImageModel,
 ])
 
-/** By the clock on the user's wall. Whatever offset the cloud adds means nothing. */
+/** Local time. The server adds a UTC offset, which has no meaning. */
 const wallTime = optional(
   z.pipe(
     z.string(),
@@ -62,11 +62,11 @@ export const MarkerAdvancedInfo = z.object({
   imageInfo: listOf(AnyImage, 'marker photo'),
 })
 
-/** The days whose rain a rain station tells. */
+/** Date range of a rain station. */
 export const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 export type RainStationInfo = z.infer<typeof RainStationInfo>
 
-/** Something that the user has marked on the map. Lists leave out weather and rain. */
+/** A marker on the map. In lists, weather and rain are missing. */
 export type MarkerModel = z.infer<typeof MarkerModel>
 export const MarkerModel = z.object({
   markerId: z.string(),
@@ -99,7 +99,7 @@ export const advancedInfoToJson = (info: MarkerAdvancedInfo | undefined) =>
       }
     : null
 
-/** What the cloud gets to hear of a marker, besides its id. */
+/** Request body for a marker, without its ID. */
 export const markerToJson = (marker: MarkerModel) => ({
   ...orNull(marker, ['name', 'color', 'fillColor', 'fillOpacity', 'category', 'latitude', 'longitude']),
   weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfoModel.shape)),
@@ -107,7 +107,7 @@ export const markerToJson = (marker: MarkerModel) => ({
   advancedInfo: advancedInfoToJson(marker.advancedInfo),
 })
 
-/** Whether the cloud's list has this marker, whatever id it was given. */
+/** Whether two records have the same content, even if their IDs differ. */
 export const isSameMarker = (one: MarkerModel, other: MarkerModel): boolean => {
   const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof markerToJson>) => json
   return sameValue(told(markerToJson(one)), told(markerToJson(other)))

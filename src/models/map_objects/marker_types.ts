@@ -1,6 +1,6 @@
 import { capitalize } from '../../utils/text'
 
-/** Kinds of things that people mark on the map. `all` stands for every kind in filters. */
+/** Types of markers. `all` is only used in filters. */
 export const markerTypes = [
   'all',
   'custom',
@@ -15,7 +15,7 @@ export const markerTypes = [
 ] as const
 export type MarkerType = (typeof markerTypes)[number]
 
-/** Subtypes under the heading where they are offered. */
+/** Subtypes by the heading under which they are listed. */
 export type SubtypeGroups = Readonly<Record<string, readonly string[]>>
 
 const harvests: SubtypeGroups = {
@@ -68,7 +68,7 @@ const groups: Readonly<Record<Exclude<MarkerType, 'all'>, SubtypeGroups>> = {
 
 const keysOf = (type: Exclude<MarkerType, 'all'>) => Object.values(groups[type]).flat()
 
-/** Own markers come first in the list of all. */
+/** Subtypes of a type. For `all`, custom markers come first. */
 export function markerSubtypeKeys(type: MarkerType): SubtypeGroups {
   if (type !== 'all') return groups[type]
   const rest = (['harvests', 'stands', 'other', 'trailCams', 'propertyAttributes', 'turkey', 'weather'] as const)
@@ -77,7 +77,7 @@ export function markerSubtypeKeys(type: MarkerType): SubtypeGroups {
   return { all: [...keysOf('custom'), ...rest] }
 }
 
-/** How the cloud calls those that the app calls otherwise. */
+/** Subtypes that have other names on the server. */
 const wireNames: Readonly<Record<string, string>> = {
   trailCam: 'standard',
   trailCam360: '360TrailCam',
@@ -85,7 +85,7 @@ const wireNames: Readonly<Record<string, string>> = {
 }
 export const wireNameOf = (subtype: string) => wireNames[subtype] ?? subtype
 
-/** What counts when the cloud names a subtype that this app doesn't know. */
+/** Replacements for unknown subtypes. */
 const fallbacks: Readonly<Record<MarkerType, string>> = {
   all: 'other',
   custom: 'custom1',
@@ -99,7 +99,7 @@ const fallbacks: Readonly<Record<MarkerType, string>> = {
   other: 'agricultureField',
 }
 
-/** Of the pin and of what tells the type in words, unless the user has chosen another. Alpha comes first. */
+/** Default color of each type, for the pin and its label. Begins with the opacity. */
 export const typeColors: Readonly<Record<MarkerType, string>> = {
   all: 'ff808080',
   custom: 'ffffffff',
@@ -115,11 +115,11 @@ export const typeColors: Readonly<Record<MarkerType, string>> = {
 
 const realTypes = markerTypes.filter(type => type !== 'all')
 
-/** The first type that offers it: harvests and sightings have the same subtypes. */
+/** Type of a subtype. Harvests and sightings have the same subtypes: returns the former. */
 export const typeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 
-/** By their names, without those in use. */
+/** Returns the first subtypes in alphabetical order that aren't in use. */
 export const firstSubtypes = (
   inUse: readonly string[],
   count: number,
@@ -130,7 +130,7 @@ export const firstSubtypes = (
     .sort()
     .slice(0, count)
 
-/** As the cloud has it, such as "Harvests_BigGame_Buck". */
+/** The server's name of a category, such as "Harvests_BigGame_Buck". */
 export function writeCategory(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
@@ -146,7 +146,7 @@ export interface MarkerCategory {
   readonly subtype: string
 }
 
-/** Reads a marker's category, such as "harvests_buck", whatever its case. */
+/** Parses a marker's category, such as "harvests_buck", in upper or lower case. */
 export function readCategory(category: string): MarkerCategory {
   const parts = category.toLowerCase().split('_')
   const type = markerTypes.find(each => each.toLowerCase() === parts[0]) ?? 'other'

@@ -2,9 +2,9 @@ import * as z from 'zod/mini'
 import { timeSpan } from '../camera/time_span'
 import { listOf, optional, whole, wireEnum } from '../json'
 
-// The catalogue: what a device can be put on. Prices are for one month, also those of a year; durations are months.
+// Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
-/** What a month's price consists of. The rate is in percent. */
+/** Parts of a monthly price. The rate is in percent. */
 export const VatPriceInfoModel = z.object({
   netAmount: z.number(),
   vatRate: z.number(),
@@ -16,7 +16,7 @@ export type VatPriceInfoModel = z.infer<typeof VatPriceInfoModel>
 export const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVersion: z.string() })
 export type FirmwareCompatibilities = z.infer<typeof FirmwareCompatibilities>
 
-/** Something on top of a plan: live view, or more minutes of it. */
+/** Optional feature of a plan: live view, or additional minutes. */
 export const PlanFeatureModel = z.object({
   featureId: whole,
   name: z.string(),
@@ -29,7 +29,7 @@ export const PlanFeatureModel = z.object({
 })
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
-/** What the user's first, second, third camera on a plan costs. */
+/** Price of the user's first, second, third … camera on a plan. */
 export const PlanTierModel = z.object({ cameraTier: whole, price: z.number() })
 export type PlanTierModel = z.infer<typeof PlanTierModel>
 
@@ -43,12 +43,12 @@ export const PlanTransitionModel = z.object({
 })
 export type PlanTransitionModel = z.infer<typeof PlanTransitionModel>
 
-/** What a plan costs for one duration and some kinds of devices. */
+/** Price of a plan for one billing period and some types of devices. */
 export const PlanPriceModel = z.object({
   duration: optional(whole),
   price: z.number(),
   vatPriceInfo: optional(VatPriceInfoModel),
-  /** Of single items beyond the plan's limits. */
+  /** Prices of single items beyond the plan's limits. */
   hdPhotoPrice: optional(z.number()),
   hdVideoPrice: optional(z.number()),
   photoOnDemandPrice: optional(z.number()),
@@ -57,39 +57,39 @@ export const PlanPriceModel = z.object({
   hdVideoVatPriceInfo: optional(VatPriceInfoModel),
   photoOnDemandVatPriceInfo: optional(VatPriceInfoModel),
   videoOnDemandVatPriceInfo: optional(VatPriceInfoModel),
-  /** Categories of devices that the price holds for. */
+  /** Categories of devices that the price applies to. */
   deviceSubscriptionType: z.array(z.string()),
-  /** What the plan can be changed into. */
+  /** Plans that the user can switch to. */
   transitions: optional(listOf(PlanTransitionModel, 'plan transition')),
   tiers: optional(listOf(PlanTierModel, 'price tier')),
-  /** For one more device in a bundle. */
+  /** Whether this is the price of an additional device in a bundle. */
   isAdditionalCameraPrice: optional(z.boolean()),
-  /** The one to offer first. */
+  /** Whether to preselect this plan. */
   isDefault: optional(z.boolean()),
 })
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
 export const BundlePriceModel = z.object({
   duration: optional(whole),
-  /** How many devices the price is for. */
+  /** Number of devices included in the price. */
   basicCountOfCameraSubscriptionInBundle: whole,
   price: z.number(),
 })
 
-/** A plan that several devices share. */
+/** A bundle: one plan for several devices. */
 export const BundleInfoModel = z.object({
   isBundleAvailable: optional(z.boolean()),
-  /** How many of the user's devices are in it already. */
+  /** Number of the user's devices that are in the bundle already. */
   numberDevicesInBundle: optional(whole),
   numberDevicesInGeneralBundle: optional(whole),
   bundlePrice: optional(BundlePriceModel),
 })
 export type BundleInfoModel = z.infer<typeof BundleInfoModel>
 
-/** One plan of the catalogue. Without a limit it is unlimited; −1 stands for what it doesn't offer. */
+/** A plan of the catalog. A missing limit means unlimited, −1 that the plan doesn't include it. */
 export const BasicCameraPlanModel = z.object({
   id: whole,
-  /** The cloud's own, by which some plans are told apart. */
+  /** Internal name, which identifies some plans. */
   name: z.string(),
   displayName: z.string(),
   currencyCode: optional(z.string()),
@@ -101,7 +101,7 @@ export const BasicCameraPlanModel = z.object({
   basicVideoOnDemandLimit: optional(whole),
   features: listOf(PlanFeatureModel, 'plan feature'),
   prices: listOf(PlanPriceModel, 'plan price'),
-  /** The plan that goes on in its place. Such a plan isn't offered any more. */
+  /** The plan that replaces this one. Set for plans that aren't offered any more. */
   prolongationId: optional(whole),
   bundleInfo: optional(BundleInfoModel),
 })
@@ -117,10 +117,10 @@ const featureOf = (plan: WithFeatures, id: number): PlanFeatureModel | undefined
 
 export const liveViewFeature = (plan: WithFeatures) => featureOf(plan, liveViewFeatureId)
 
-/** More minutes for who has used them up. */
+/** The feature for additional live view minutes. */
 export const liveViewRenewalFeature = (plan: WithFeatures) => featureOf(plan, liveViewRenewalFeatureId)
 
-/** Prices apply to kinds of devices: one for the duration alone may be another device's. */
+/** Prices for a billing period that apply to this category of device. */
 export const pricesFor = (
   plan: BasicCameraPlanModel | undefined,
   months: number | undefined,
@@ -128,6 +128,6 @@ export const pricesFor = (
 ): readonly PlanPriceModel[] =>
   plan?.prices.filter(price => price.duration === months && price.deviceSubscriptionType.includes(category)) ?? []
 
-/** Each further device on such a plan costs less, so that a change of one changes the price of the others. */
+/** Whether additional devices on the plan cost less. Then changing one device's plan changes the prices of the others. */
 export const hasTierPricing = (plan: BasicCameraPlanModel | undefined, months: number | undefined, category: string) =>
   (pricesFor(plan, months, category)[0]?.tiers?.length ?? 0) > 0

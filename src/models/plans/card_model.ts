@@ -1,16 +1,16 @@
 import * as z from 'zod/mini'
 import { whole, withDefault } from '../json'
 
-/** One of the user's payment cards. The cloud keeps them; the app never sees a whole number. */
+/** A payment card. The app never gets the full number. */
 export const CardModel = z.object({
   cardId: z.string(),
-  /** The brand, as in "MasterCard". */
+  /** Brand, such as "MasterCard". */
   type: z.string(),
-  /** Hidden digits are "X". */
+  /** With "X" for hidden digits. */
   maskedNumber: z.string(),
   expYear: whole,
   expMonth: whole,
-  /** Too soon for the next charge. */
+  /** Whether the card expires before the next charge. */
   isNearlyExpired: withDefault(z.boolean(), false),
   isDefault: withDefault(z.boolean(), false),
 })

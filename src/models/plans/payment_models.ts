@@ -3,8 +3,7 @@ import { listOf, optional, whole, wireEnum, withDefault } from '../json'
 import { VatPriceInfoModel } from './basic_plan_model'
 import { CardModel } from './card_model'
 
-// What the cloud says of money: what something would cost, what was paid, what is owed. Dates are milliseconds; those of
-// charges are midnights in UTC, of which only the day counts.
+// Prices, payments and debts. Dates are in milliseconds. Those of charges are midnight in UTC and stand for the day.
 
 export const BillingTrigger = wireEnum({
   date: 'Date',
@@ -31,7 +30,7 @@ export const DevicePaymentDetailsModel = z.object({
 })
 export type DevicePaymentDetailsModel = z.infer<typeof DevicePaymentDetailsModel>
 
-/** One payment of a purchase, or of what it would cost. */
+/** A payment for a purchase, or a quote for one. */
 export const SubscriptionPaymentDetailModel = z.object({
   physicalDeviceIdentifier: optional(z.string()),
   amount: z.number(),
@@ -50,7 +49,7 @@ export const SubscriptionPaymentDetailModel = z.object({
 })
 export type SubscriptionPaymentDetailModel = z.infer<typeof SubscriptionPaymentDetailModel>
 
-/** What something would cost, now and next time. */
+/** Quote for a purchase: the amount due now and at the next charge. */
 export const SubscriptionPaymentSummaryModel = z.object({
   immediatelyPaymentAmount: optional(z.number()),
   immediatelyPaymentVatAmount: optional(z.number()),
@@ -64,7 +63,7 @@ export const SubscriptionPaymentSummaryModel = z.object({
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
-/** What was paid for a plan. Whatever it says, the purchase was accepted. */
+/** Payment for a plan. The purchase was accepted, whatever this contains. */
 export const SubscriptionPaymentResultModel = z.object({
   currentSubscription: optional(SubscriptionPaymentDetailModel),
 })
@@ -75,7 +74,7 @@ export const BundlePaymentResultModel = z.object({
   ),
 })
 
-/** When the user's card is charged next. Dates are ISO texts. */
+/** The next charge of the user's card. Dates are ISO strings. */
 export const BillingDateModel = z.object({
   paymentCardId: optional(z.string()),
   nextBillingDate: optional(z.string()),
@@ -90,7 +89,7 @@ export const PaymentStatusDetailsModel = z.object({
   paymentCardId: optional(z.string()),
 })
 
-/** Whether all charges went through. */
+/** Whether all charges were successful, and what is owed otherwise. */
 export const PaymentStatusModel = z.object({
   isCorrect: optional(z.boolean()),
   amountOfArrears: optional(z.number()),
@@ -110,7 +109,7 @@ export type BillingType = (typeof BillingType.members)[number]
 export const PaymentState = wireEnum({ paid: 'Paid', processing: 'Processing', failed: 'Failed', unknown: 'unknown' })
 export type PaymentState = (typeof PaymentState.members)[number]
 
-/** One line of a bill. */
+/** An item of a bill. */
 export const BillingDataDetailModel = z.object({
   billingType: BillingType.or('unknown'),
   balance: optional(z.number()),

@@ -14,25 +14,25 @@ export const monthsOf = { monthly: 1, annual: 12 } as const satisfies Record<Pla
 export const durationOf = (months: number | undefined): PlanDuration | undefined =>
   months === 1 ? 'monthly' : months === 12 ? 'annual' : undefined
 
-/** One plan at one duration for one kind of device: what users choose among, and what a purchase is about. */
+/** A plan with one billing period for one type of device, as users choose and buy it. */
 export interface PlanCardModel {
-  /** The plan's in the catalogue. */
+  /** ID of the plan in the catalog. */
   readonly id: number
   readonly duration: PlanDuration
   readonly displayName: string
   readonly currencyCode: string
-  /** Of a whole month or year, without VAT. */
+  /** Price of the billing period without VAT. */
   readonly price: number
-  /** What a year costs less than twelve months. */
+  /** Savings of yearly over monthly billing. */
   readonly annualSavings: number
   readonly isDefault: boolean
   /** Which of the user's cameras on this plan the device would be, where that makes a difference. */
   readonly cameraTier: number | undefined
-  /** What the device pays by now, on the card of its present plan. */
+  /** What the device pays now. Only set for its current plan. */
   readonly currentPrice: number | undefined
   readonly plan: BasicCameraPlanModel
   readonly entry: PlanPriceModel
-  /** Of one more device in a bundle. */
+  /** Price of an additional device in a bundle. */
   readonly addCameraToBundlePrice: number | undefined
   readonly liveView: PlanFeatureModel | undefined
 }
@@ -42,7 +42,7 @@ interface CardOptions {
   readonly currentPrice?: number | undefined
 }
 
-/** Undefined when the plan has no price for that kind of device and duration. */
+/** Undefined if the plan has no price for this type of device and billing period. */
 export function buildPlanCardModel(
   plan: BasicCameraPlanModel,
   category: string,
@@ -65,7 +65,7 @@ export function buildPlanCardModel(
     duration,
     displayName: plan.displayName,
     currencyCode: plan.currencyCode ?? AppConfig.currency,
-    // Who begins a bundle pays for all of it.
+    // The first device of a bundle pays for the whole bundle.
     price: duration === 'monthly' && bundle?.numberDevicesInBundle === 0 ? (bundle.bundlePrice?.price ?? price) : price,
     annualSavings: duration === 'annual' && yearAsMonths > 0 ? yearAsMonths - price : 0,
     isDefault: duration === 'monthly' && entry.isDefault === true,
@@ -78,7 +78,7 @@ export function buildPlanCardModel(
   }
 }
 
-/** Plan by plan as in the catalogue. One that another goes on for isn't offered any more. */
+/** Cards of all available plans, in the order of the catalog. Leaves out plans that were replaced by another. */
 export function buildPlanCardList(
   plans: readonly BasicCameraPlanModel[],
   category: string,
@@ -94,7 +94,7 @@ export function buildPlanCardList(
   })
 }
 
-/** Plans that get cheaper with each camera come first, bundles last; within these the dearer one. */
+/** Sorts plans with discounts for additional cameras first and bundles last, then by price, highest first. */
 export function comparePlanCards(one: PlanCardModel, other: PlanCardModel): number {
   return groupOf(other) - groupOf(one) || other.price - one.price
 }
@@ -106,27 +106,27 @@ type CardKey = Pick<PlanCardModel, 'id' | 'duration'>
 export const isSameCard = (one: CardKey | undefined, other: CardKey | undefined): boolean =>
   one !== undefined && one.id === other?.id && one.duration === other.duration
 
-/** What the user pays for a whole month or year, VAT included. */
+/** Price of a billing period including VAT. */
 export const displayPrice = ({ entry, duration, currentPrice, price }: PlanCardModel): number =>
   withVat(currentPrice ?? price, monthsOf[duration], entry)
 
 /**
- * What some months cost with VAT. It is told for a month of what the next device would pay, to the cent; this device and a
- * new bundle may have prices of their own.
+ * Price of some months including VAT. The server's exact gross amount only applies to the catalog price. For other prices,
+ * such as a new bundle's, VAT is computed.
  */
 export function withVat(price: number, months: number, entry: PlanPriceModel): number {
   const gross = entry.vatPriceInfo?.grossAmount
   return gross !== undefined && price === entry.price * months ? gross * months : price * vatFactor(entry)
 }
 
-/** How much of an amount is VAT. */
+/** VAT contained in an amount. */
 export const includedVat = (amount: number, vatRate: number | undefined): number | undefined =>
   vatRate ? (amount * vatRate) / (100 + vatRate) : undefined
 
 export const vatAmountOf = (card: PlanCardModel): number | undefined =>
   includedVat(displayPrice(card), card.entry.vatPriceInfo?.vatRate)
 
-/** From a price without VAT to one with it. */
+/** Factor from a net price to a gross price. */
 export const vatFactor = ({ vatPriceInfo }: Pick<PlanPriceModel, 'vatPriceInfo'>): number =>
   1 + (vatPriceInfo?.vatRate ?? 0) / 100
 

@@ -24,7 +24,7 @@ export const Measure = wireEnum({
   unknown: 'unknown',
 })
 
-/** What a code gives: so many percent or months, or the feature with that id. */
+/** Benefit of a promo code: a percentage, a number of months, or the ID of a feature. */
 export const BenefitModel = z.object({
   benefitType: BenefitType.or('unknown'),
   measure: Measure.or('unknown'),
@@ -34,21 +34,21 @@ export const BenefitModel = z.object({
 export const PromoCodeModel = z.object({
   promoCodeId: whole,
   code: optional(z.string()),
-  /** ISO texts. */
+  /** ISO strings. */
   startDate: z.string(),
   expirationDate: z.string(),
   status: PromoCodeStatus.or('unknown'),
   benefit: BenefitModel,
-  /** The one plan of the catalogue that it is for. */
+  /** The only plan that the code is valid for. */
   basicSubscription: optional(z.object({ id: whole, basicSubscriptionName: optional(z.string()) })),
-  /** The one duration that it is for, in months. */
+  /** The only billing period that the code is valid for, in months. */
   durationRestriction: optional(whole),
-  /** What it takes off, without VAT. */
+  /** Discount without VAT. */
   lossValue: optional(z.number()),
 })
 export type PromoCodeModel = z.infer<typeof PromoCodeModel>
 
-/** A promotion that a device takes part in, with the codes that it brings. */
+/** A promotion that a device takes part in, with its promo codes. */
 export const EventParticipationModel = z.object({
   id: optional(whole),
   basicCameraSubscriptionId: optional(whole),
@@ -58,7 +58,7 @@ export const EventParticipationModel = z.object({
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>
 
-/** Whether a code may be used for a plan and duration. */
+/** Whether a promo code is valid for a plan and billing period. */
 export const fitsPlan = (code: PromoCodeModel, planId: number, months: number): boolean =>
   (code.basicSubscription === undefined || code.basicSubscription.id === planId) &&
   (code.durationRestriction === undefined || code.durationRestriction === months)

@@ -6,7 +6,7 @@ import type { WeatherCurrentModel } from './weather_models'
 const number = optional(z.number())
 const text = optional(z.string())
 
-/** The weather that is kept with a marker: what it was like there and then, in the units of the weather gateway. */
+/** Weather at the time and place of a marker, stored with it in the units of the weather gateway. */
 export type MarkerWeatherInfoModel = z.infer<typeof MarkerWeatherInfoModel>
 export const MarkerWeatherInfoModel = z.object({
   temperature: number,
@@ -17,7 +17,7 @@ export const MarkerWeatherInfoModel = z.object({
   pressure: number,
   wind: number,
   windGust: number,
-  /** In one word: "WaxingCrescent". */
+  /** Such as "WaxingCrescent". */
   moonPhase: text,
   moonIllumination: number,
   sunset: text,

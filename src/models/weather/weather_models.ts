@@ -2,12 +2,12 @@ import * as z from 'zod/mini'
 import { type CameraTime, fromIso8601 } from '../../utils/camera_time'
 import { listOf, optional } from '../json'
 
-// The weather gateway speaks of degrees Fahrenheit, miles, miles an hour, inches and per cent; the views convert.
+// Responses of the weather gateway. Units are °F, miles, mph, inches and percent; the views convert them.
 
 const number = optional(z.number())
 const text = optional(z.string())
 
-/** A moment with the clock of its place. */
+/** A time with the UTC offset of its place. */
 const moment = z.pipe(
   z.string(),
   z.transform((written, context): CameraTime => {
@@ -23,7 +23,7 @@ const moment = z.pipe(
 export type LocationModel = z.infer<typeof LocationModel>
 export const LocationModel = z.object({ lat: number, lon: number, state: text, city: text })
 
-/** When deer are about, in texts of the gateway: the lower and upper ends of the windows before and after noon. */
+/** Periods in which deer are active: lower and upper limits of the minor and major ones in the morning and afternoon. */
 export const PeakActivityModel = z.object({
   amMajorL: text,
   amMajorU: text,
@@ -38,7 +38,7 @@ export const PeakActivityModel = z.object({
 export type SunMoonModel = z.infer<typeof SunMoonModel>
 export const SunMoonModel = z.object({
   moonAge: number,
-  /** In per cent. */
+  /** In percent. */
   moonIllumination: number,
   moonOverhead: optional(moment),
   /** Such as "Waxing Crescent". */
@@ -51,7 +51,7 @@ export const SunMoonModel = z.object({
   sunset: optional(moment),
 })
 
-/** The conditions at a place, now or at another moment. */
+/** Weather at a place at one time. */
 export type WeatherCurrentModel = z.infer<typeof WeatherCurrentModel>
 export const WeatherCurrentModel = z.object({
   datetime: moment,
@@ -76,7 +76,7 @@ export const WeatherCurrentModel = z.object({
 
 /** One hour of a forecast. */
 export type WeatherPeriodHourlyModel = z.infer<typeof WeatherPeriodHourlyModel> & {
-  /** Against the hour before, in inches of mercury. */
+  /** Change since the hour before, in inches of mercury. */
   readonly pressureChange?: number | undefined
 }
 const WeatherPeriodHourlyModel = z.object({
@@ -92,7 +92,7 @@ const WeatherPeriodHourlyModel = z.object({
   humidity: number,
   pressureIn: number,
   pressureMb: number,
-  /** The chance of rain or snow, in per cent. */
+  /** Probability of rain or snow in percent. */
   pop: number,
   precipIn: number,
   uvi: number,
