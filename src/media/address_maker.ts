@@ -8,8 +8,8 @@ interface Waiting {
 }
 
 /**
- * Makes the addresses under which pictures are shown. The browser stops whoever asks for one until it has noted it, and
- * a list that scrolls asks for hundreds: so a thread of its own does the asking.
+ * Creates object URLs for images in a worker. `URL.createObjectURL` blocks its thread for a moment, which would add up while
+ * a list with hundreds of images scrolls.
  */
 export class AddressMaker {
   static readonly provided = inApp(() => new AddressMaker())
@@ -48,7 +48,7 @@ export class AddressMaker {
     return worker
   }
 
-  /** Its code may not have come on a bad line. Slower is better than no pictures. */
+  /** Fallback if the worker's code couldn't be loaded: creates the URLs in this thread. */
   #doItHere(error: string): void {
     reportFault('addresses of pictures', error)
     this.#isBroken = true

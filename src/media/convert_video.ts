@@ -2,8 +2,8 @@ import { AppFailure } from '../kernel/failure'
 import { readMotionJpeg } from './motion_jpeg'
 
 /**
- * Makes a video that the browser plays of one that it doesn't, where that can be done. All others are given back: what
- * broke off on a weak line plays once all of it is there. `onProgress` tells how far the work is, from 0 to 1.
+ * Converts a video that browsers can't play. Returns other videos as they are: those may just have been interrupted by a
+ * slow connection, and play once they are complete. `onProgress` gets numbers from 0 to 1.
  */
 export async function convertVideo(
   video: Blob,

@@ -15,7 +15,7 @@ import {
 import { AppFailure } from '../kernel/failure'
 import type { Film, Sound } from './motion_jpeg'
 
-/** Less than this is no video, whatever the converter says. */
+/** A smaller result isn't a valid video, even if the encoder reports success. */
 const leastBytes = 500
 
 type VideoFile = Output<OutputFormat, BufferTarget>
@@ -35,13 +35,13 @@ function toBlob({ format, target: { buffer } }: VideoFile): Blob {
   return new Blob([buffer], { type: format.mimeType })
 }
 
-/** Writes a film of single pictures in the way that this browser writes videos, which is also one that it plays. */
+/** Encodes a film of single images in a format that this browser can encode, and therefore also play. */
 export async function encodeFilm(film: Film, onProgress: (done: number) => void, signal: AbortSignal): Promise<Blob> {
   const { codec, file } = await startFile()
   const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
   file.addVideoTrack(pictures)
   const addSound = film.sound && (await addSoundTrack(file, film.sound))
-  // Browsers want whole pairs of pixels.
+  // Video encoders need even dimensions.
   const [width, height] = [film.width - (film.width % 2), film.height - (film.height % 2)]
   const duration = 1 / film.picturesPerSecond
   let shown = 0
@@ -54,10 +54,10 @@ export async function encodeFilm(film: Film, onProgress: (done: number) => void,
         continue
       }
       const timestamp = shown++ * duration
-      // An empty one stands for "as before".
+      // An empty image repeats the previous one.
       if (part.picture.length === 0) continue
       const jpeg = new Blob([part.picture], { type: 'image/jpeg' })
-      // The last one is cut short where the camera ran out of battery.
+      // The last image may be incomplete if the camera's battery died.
       const bitmap = await createImageBitmap(jpeg, 0, 0, width, height).catch(() => undefined)
       if (!bitmap) continue
       const sample = new VideoSample(bitmap, { timestamp, duration })
@@ -74,7 +74,7 @@ export async function encodeFilm(film: Film, onProgress: (done: number) => void,
   }
 }
 
-/** Gives how to add the next sound; nothing where the browser can't write any, since the pictures do without. */
+/** Returns a function that adds sound. Undefined if the browser can't encode any: then the video is silent. */
 async function addSoundTrack(
   file: VideoFile,
   { channels: numberOfChannels, samplesPerSecond: sampleRate, format }: Sound,

@@ -3,7 +3,7 @@ import { applyPalette, GIFEncoder, quantize } from 'gifenc'
 const frameMs = 1000
 const mostWidthPx = 800
 
-/** All frames get the size of the first. Draws them on the canvas, which is changed for it. */
+/** Encodes frames as an animated GIF with the size of the first one. Resizes the canvas and draws on it. */
 export async function encodeGif(frames: readonly Blob[], canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
   const encoder = GIFEncoder()
   canvas.width = 0

@@ -4,7 +4,7 @@ import type { Picture } from './use_picture'
 
 const mostRetries = 3
 
-/** For finding out why a picture doesn't load: switched on by a flag, laid over every picture. */
+/** Overlay with the loading state of an image, for debugging. Enabled by a flag. */
 export function ImageDebugHud({ source, picture }: { readonly source: string; readonly picture: Picture }) {
   const builds = useRef(0)
   builds.current++

@@ -1,9 +1,9 @@
 import { AppFailure } from '../kernel/failure'
 import type { GifAnswer } from './gif.worker'
 
-/** Puts photos one after the other into a moving picture, a second each. Counting its colours would hold up the screen. */
+/** Creates an animated GIF that shows each photo for a second. Uses a worker, since reducing the colors takes long. */
 export async function makeGif(frames: readonly Blob[]): Promise<Blob> {
-  // Before iOS 16.4 only the page itself can draw.
+  // Before iOS 16.4, workers can't draw.
   if (!('OffscreenCanvas' in globalThis)) {
     const { encodeGif } = await import('./encode_gif')
     return encodeGif(frames, document.createElement('canvas'))

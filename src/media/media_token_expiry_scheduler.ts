@@ -5,11 +5,11 @@ import { inHome } from '../kernel/scope'
 import { LifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 
-/** What `setTimeout` can wait at most; it fires at once above that. */
+/** Maximum delay of `setTimeout`. Larger ones fire at once. */
 const longestWaitMs = 2 ** 31 - 1
 const retryAfterMs = 120_000
 
-/** Renews the media token shortly before it runs out, as long as the user looks at the app. */
+/** Renews the media token shortly before it expires, while the app is in the foreground. */
 export class MediaTokenExpiryScheduler {
   static readonly provided = inHome(
     get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(LifeCycle)),
@@ -24,7 +24,7 @@ export class MediaTokenExpiryScheduler {
     private readonly gatekeeper: Gatekeeper,
     lifeCycle: LifeCycle,
   ) {
-    // The flags may come after the page: only they tell whether anybody needs the token.
+    // The feature flags, which decide whether the token is needed, may arrive later.
     const update = () => {
       this.#cancel()
       this.#isAwake = lifeCycle.state.value === 'resumed'
@@ -44,10 +44,10 @@ export class MediaTokenExpiryScheduler {
 
   async #schedule(): Promise<void> {
     if (!(await this.token.isTokenValid())) await this.token.refresh()
-    // Without short links a picture's own address lets it in, and nobody needs the next token.
+    // The token is only needed for short URLs. Others are signed.
     if (!this.#isAwake || !this.gatekeeper.isOn('cloudFrontShortenURL')) return
     const expiry = (await this.token.readSafeExpiry()) ?? 0
-    // A token that is short-lived, or a phone whose clock runs ahead, must not make this a loop.
+    // If the token seems to have expired already, as with a wrong phone clock, wait before renewing it again.
     const waitMs = expiry > Date.now() ? Math.min(expiry - Date.now(), longestWaitMs) : retryAfterMs
     this.#cancel()
     this.#timer = setTimeout(() => void this.#schedule(), waitMs)

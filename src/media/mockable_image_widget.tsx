@@ -8,18 +8,18 @@ import { usePicture } from './use_picture'
 
 interface MockableImageProps {
   readonly source: string
-  /** What is to be seen, for those who can't see it; empty when the text beside it tells. */
+  /** Description for screen readers. Empty if adjacent text describes the image. */
   readonly alt: string
   readonly priority: RequestPriority
-  /** `small` covers its box too, without the line that cameras print at a picture's foot: nobody could read it. */
+  /** `small` is like `cover`, but cuts off the line of text that cameras print at the bottom, unreadable at this size. */
   readonly fit?: 'cover' | 'contain' | 'small'
-  /** Stands in the picture's place when it can't be shown. */
+  /** Shown instead if the image can't be loaded. */
   readonly failed?: ReactNode
-  /** Called when the cloud no longer lets the address in; the owner knows how to get a new one. */
+  /** Called when the URL has expired, so that the owner can request a new one. */
   readonly onImageExpired?: () => void
 }
 
-/** The one way to show a picture. It fills the box that its owner gives it, from the start. */
+/** Shows an image. Use this for all photos. It fills its container, also while loading. */
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = usePicture(source, priority, onImageExpired)

@@ -1,5 +1,5 @@
-// Older cameras film in AVI files that hold one JPEG after the other, and the sound between them. No browser plays these,
-// but each shows their pictures. https://learn.microsoft.com/windows/win32/directshow/avi-riff-file-reference
+// Parser for the AVI files (Motion JPEG) of older cameras, which consist of JPEG images and sound. Browsers can't play them.
+// https://learn.microsoft.com/windows/win32/directshow/avi-riff-file-reference
 
 export interface Sound {
   readonly channels: number
@@ -7,14 +7,14 @@ export interface Sound {
   readonly format: 'u8' | 's16'
 }
 
-/** In the order of the file: a picture, or the sound that belongs beside those around it. */
+/** An image or a piece of sound, in the order of the file. */
 type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
 export interface Film {
   readonly width: number
   readonly height: number
   readonly picturesPerSecond: number
-  /** Undefined where there is none, or none that can be read. */
+  /** Undefined if there is none, or its format isn't supported. */
   readonly sound: Sound | undefined
   readonly parts: readonly FilmPart[]
 }
@@ -27,14 +27,14 @@ interface Chunk {
 
 const lists = ['RIFF', 'LIST']
 
-/** Every chunk of the file, whatever list it lies in. A camera that ran out of battery leaves sizes that say too much. */
+/** Iterates over all chunks, also nested ones. If the camera's battery died, the stated sizes may be too large. */
 function* chunksOf(file: DataView): Generator<Chunk> {
   const nameAt = (at: number) => String.fromCharCode(...new Uint8Array(file.buffer, file.byteOffset + at, 4))
   let at = 0
   while (at + 8 <= file.byteLength) {
     const name = nameAt(at)
     const size = file.getUint32(at + 4, true)
-    // A list holds its own name, then its chunks.
+    // A list consists of its name and its chunks.
     if (lists.includes(name)) {
       at += 12
       continue
@@ -45,7 +45,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
   }
 }
 
-/** Reads such a film; undefined for every other file. */
+/** Parses a Motion JPEG film. Undefined for other files. */
 export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): Film | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (file.byteLength < 12 || file.getUint32(0) !== riff || file.getUint32(8) !== avi) return undefined
@@ -61,7 +61,7 @@ export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): Film | undefined
       const perSecond = file.getUint32(at + 24, true) / (file.getUint32(at + 20, true) || 1)
       if (kind === vids && !pictures) pictures = { number: stream, perSecond, width: 0, height: 0 }
     } else if (name === 'strf' && kind === vids && pictures?.number === stream) {
-      // Of pictures that are written from the top the height is below zero.
+      // The height is negative if the rows are stored from top to bottom.
       pictures.width = file.getInt32(at + 4, true)
       pictures.height = Math.abs(file.getInt32(at + 8, true))
     } else if (name === 'strf' && kind === auds && !sound) {
@@ -84,7 +84,7 @@ const [riff, avi, vids, auds] = ['RIFF', 'AVI ', 'vids', 'auds'].map(name =>
   [...name].reduce((sum, letter) => sum * 256 + letter.charCodeAt(0), 0),
 )
 
-/** Only plain samples: what is packed needs a reader of its own, and the pictures are worth seeing without. */
+/** Only supports uncompressed sound. Otherwise the film is silent. */
 function soundOf(file: DataView, at: number, number: number): (Sound & { number: number }) | undefined {
   const plain = 1
   const bits = file.getUint16(at + 14, true)

@@ -16,8 +16,8 @@ const mostAtOnce = 10
 const mostRetries = 3
 
 /**
- * Fetches every picture of the app: ten at a time, the most wanted first, from the phone's own copies where there are
- * any. `<img>` can't send the media token nor tell why it failed, so it only gets what came through here.
+ * Loads all images of the app, from the cache if possible: up to ten at a time, by priority. `<img>` can neither send the
+ * media token nor report why it failed, so it only gets images that were loaded here.
  */
 export class NetworkImageLoader {
   static readonly provided = inApp(
@@ -25,7 +25,7 @@ export class NetworkImageLoader {
   )
 
   readonly #fetching = new PriorityLane(mostAtOnce)
-  /** What the phone has must not wait for a line that is dead. */
+  /** Separate queue for the cache, so that cached images don't wait for slow downloads. */
   readonly #reading = new PriorityLane(mostAtOnce)
 
   constructor(
@@ -35,22 +35,22 @@ export class NetworkImageLoader {
     private readonly line?: Line,
   ) {}
 
-  /** Aborting takes a request back, unless its picture is on the way: that is kept for the next time. */
+  /** Loads an image. Aborting cancels a waiting request. A download in progress continues and is cached. */
   async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
     const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
     if (kept) return kept
     if (signal.aborted) throw notWanted
     const { owner } = this.cache
-    // Who waits for another try holds no place that others need.
+    // The pause before a retry doesn't block a slot of the queue.
     return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
   }
 
-  /** A whole photo or video for the user to take along. However long it takes, they may give up. */
+  /** Downloads a photo or video for the user to save or share. Can be aborted at any time. */
   async download(url: string, signal: AbortSignal): Promise<Blob> {
     return (await this.cache.read(cacheKey(url))) ?? this.#retry(url, signal, () => this.#fetch(url, signal))
   }
 
-  /** What was kept can't be drawn: the next who wants it gets it anew. */
+  /** Removes a broken image from the cache, so that it is loaded again. */
   forget(url: string): Promise<void> {
     return this.cache.delete(cacheKey(url))
   }
@@ -86,7 +86,7 @@ export class NetworkImageLoader {
     } catch (error) {
       const { status } = AppFailure.from(error)
       if (!needsToken || (status !== 401 && status !== 403)) throw error
-      // All pictures that were refused with this token wait for the same new one.
+      // If several images are refused at once, the token is renewed only once.
       if (used === this.token.current) await this.token.refresh({ force: true })
       return this.#request(url, this.token.current, signal)
     }
@@ -108,14 +108,14 @@ async function readPicture(response: Response): Promise<Blob> {
   return picture
 }
 
-/** Guest networks answer everything with their own login page. Only what doesn't call itself a picture is looked into. */
+/** Whether the response is the login page of a guest network (captive portal) instead of an image. */
 async function isPage(picture: Blob): Promise<boolean> {
   if (picture.type.startsWith('image/')) return false
   const start = await picture.slice(0, 64).text()
   return /^\s*[<{]/.test(start)
 }
 
-/** No connection stays away for longer than a retry waits, and who is not let in won't be let in next time. */
+/** Whether a retry may help. Not without a connection, which takes longer to return, nor after a refusal. */
 function isWorthRetry({ kind, status }: AppFailure): boolean {
   return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404
 }

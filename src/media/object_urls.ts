@@ -8,12 +8,12 @@ interface Shown {
   users: number
 }
 
-/** Small ones by the hundred, or a few large ones. */
+/** Enough for hundreds of thumbnails or a few large photos. */
 const mostUnusedBytes = 24 * 1024 * 1024
 
 /**
- * The addresses under which pictures are shown. One that nobody shows any more stays for a while, so that scrolling
- * back shows it at once; then it is released, and the memory behind it with it.
+ * Object URLs of the displayed images, with reference counts. Unused ones are kept for a while, so that images appear at
+ * once when the user scrolls back, and then revoked to free their memory.
  */
 export class ObjectUrls {
   static readonly provided = inApp(get => {
@@ -23,30 +23,30 @@ export class ObjectUrls {
   })
 
   readonly #shown = new Map<string, Shown>()
-  /** The one that nobody has shown for the longest time comes first. */
+  /** Least recently used first. */
   readonly #unused = new Set<string>()
   #unusedBytes = 0
 
   constructor(private readonly addresses: Pick<AddressMaker, 'make' | 'drop'>) {}
 
-  /** Whether it can be shown at once. */
+  /** Whether the image is available at once. */
   has(key: string): boolean {
     return this.#shown.has(key)
   }
 
-  /** The picture's address if there is one; to be given back with `release`. */
+  /** Returns the image's URL if there is one. Call `release` when it's no longer shown. */
   attach(key: string): string | undefined {
-    const known = this.#shown.get(key)
-    if (!known) return undefined
-    known.users++
-    if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
-    return known.url
+    const entry = this.#shown.get(key)
+    if (!entry) return undefined
+    entry.users++
+    if (this.#unused.delete(key)) this.#unusedBytes -= entry.bytes
+    return entry.url
   }
 
-  /** The same for a picture that has just come. */
+  /** Like `attach`, for an image that has just been loaded. */
   async add(key: string, picture: Blob): Promise<string> {
-    const known = this.attach(key)
-    if (known) return known
+    const existing = this.attach(key)
+    if (existing) return existing
     const url = await this.addresses.make(picture)
     const other = this.attach(key)
     if (other) this.addresses.drop(url)
@@ -67,12 +67,12 @@ export class ObjectUrls {
     }
   }
 
-  /** One that can't be drawn: who asks for it next gets another. */
+  /** Drops the URL of a broken image. */
   forget(key: string): void {
     this.#drop(key)
   }
 
-  /** Also those that a page on its way out still shows: once painted, a picture doesn't need its address. */
+  /** Revokes all URLs, even those in use: an image that has been rendered no longer needs its URL. */
   clear(): void {
     for (const key of [...this.#shown.keys()]) this.#drop(key)
   }

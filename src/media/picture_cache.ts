@@ -4,7 +4,7 @@ import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_limits'
 import { PictureLedger } from './picture_ledger'
 
-/** Pictures that the phone keeps. A browser that refuses this costs downloads, nothing else. */
+/** Cache for images. If the browser refuses storage, they are just loaded again. */
 export class PictureCache {
   static readonly provided = inApp(get => {
     const cache = new PictureCache()
@@ -16,7 +16,7 @@ export class PictureCache {
   #cache: Promise<Cache> | undefined
   #owner = {}
 
-  /** Another one after each `clear`. A picture is kept only for the one it was fetched for. */
+  /** Changes with each `clear`. An image is only cached if the owner is still the same as when its download started. */
   get owner(): object {
     return this.#owner
   }

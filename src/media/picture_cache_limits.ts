@@ -1,6 +1,6 @@
-/** Of the browser's cache that holds the pictures; the page fills it, and the ledger's worker counts them. */
+/** Name of the browser cache for images. The page fills it, and the ledger's worker limits its size. */
 export const pictureCacheName = 'pictures'
 
-/** What goes beyond either of them is deleted, the pictures that nobody has looked at for longest first. */
+/** Images beyond either limit are deleted, least recently used first. */
 export const mostPictures = 5000
 export const keepPictureMs = 7 * 24 * 60 * 60_000

@@ -3,18 +3,18 @@ import { goodLine } from '../platform/good_line'
 import { withPatience } from '../utils/with_patience'
 import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
 
-/** What opens the books is larger than the rest of the app's first minutes, and has days of time. */
+/** The database engine is a large download and isn't urgent, so it's loaded late. */
 const openAfterMs = 60_000
 const writeAfterMs = 10_000
-/** Another window may hold the books. It clears them itself when its user leaves. */
+/** If another window has the database open, it clears the database itself at sign-out. */
 const clearWithinMs = 3000
 const ledgerFolder = '.picture-ledger'
 
-/** Safari's private windows have no folders, so no books either. */
+/** Undefined in private windows of Safari, which don't support this. */
 const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory().catch(() => undefined)
 
-/** Knows when each kept picture was last wanted, and tells which ones have to go. No picture waits for it. */
+/** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
 export class PictureLedger {
   readonly #noted = new Map<string, number>()
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -28,7 +28,7 @@ export class PictureLedger {
     this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }
 
-  /** The books name every picture that the user has seen: an app that is closed right after this must not leave them. */
+  /** Deletes the records, which contain the URL of every image the user has seen. */
   async clear(): Promise<void> {
     this.#noted.clear()
     if (this.#worker) {
@@ -39,7 +39,7 @@ export class PictureLedger {
       return withPatience(cleared, clearWithinMs)
     }
     const root = await findFolders()
-    // Only there when the books were opened before.
+    // The folder only exists if the database has been opened before.
     await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
   }
 

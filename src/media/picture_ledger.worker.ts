@@ -14,7 +14,7 @@ export interface LedgerAnswer {
 
 let opening: Promise<Database> | undefined
 
-/** Only one window can open the books. The notes of another wait here until it may, or is closed. */
+/** Resolves when no other window has the database open, since only one can. */
 function whenOthersAreClosed(): Promise<void> {
   return new Promise((resolve, reject) => {
     const keep = () => {
@@ -36,7 +36,9 @@ async function open(): Promise<Database> {
   return db
 }
 
-/** A window that was closed early has kept pictures without a note: they would stay for ever. */
+/**
+ * Adds records for cached images that have none, because a window was closed early. Otherwise they would never be deleted.
+ */
 async function balance(db: Database): Promise<void> {
   const requests = await (await caches.open(pictureCacheName)).keys()
   const kept = new Set(requests.map(({ url }) => url))
@@ -51,7 +53,7 @@ async function balance(db: Database): Promise<void> {
 function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
-    // The demo's pictures come with the app, and name no host.
+    // URLs of the demo's images are relative.
     for (const [key, at] of pictures) write.bind([new URL(key, self.location.origin).href, at]).stepReset()
     write.finalize()
   })
@@ -66,7 +68,7 @@ async function handle(message: LedgerMessage): Promise<LedgerAnswer> {
     opening ??= open()
     const db = await opening
     if (message.kind === 'used') return { evicted: note(db, message.pictures) }
-    // Else their names stay in the file until something else is written there.
+    // Otherwise deleted URLs stay in the file until they are overwritten.
     db.exec('PRAGMA secure_delete = ON')
     db.exec('DELETE FROM pictures')
     return { isCleared: true }

@@ -6,17 +6,17 @@ interface Waiting {
   readonly start: () => Promise<unknown>
 }
 
-/** One for all: a list that scrolls takes back dozens of requests at once. */
+/** Shared instance, since scrolling a list cancels dozens of requests at once. */
 export const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
 
-/** Does so many things at once and lets the others wait, the most wanted first. */
+/** Queue that runs a limited number of tasks at once, by priority. */
 export class PriorityLane {
   readonly #waiting: Waiting[] = []
   #active = 0
 
   constructor(private readonly mostAtOnce: number) {}
 
-  /** Aborting takes back what hasn't begun yet. */
+  /** Queues a task. Aborting removes it if it hasn't started. */
   run<T>(priority: RequestPriority, signal: AbortSignal, work: () => Promise<T>): Promise<T> {
     return new Promise((resolve, reject) => {
       const start = () => {

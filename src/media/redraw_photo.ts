@@ -2,8 +2,8 @@ const longestPx = 2048
 const quality = 0.85
 
 /**
- * A photo of the phone as others may have it: a photo's file also says where and when it was taken, and by which phone.
- * Large ones shrink to what a screen shows, a tenth of the bytes. Fails for what the browser can't show.
+ * Removes metadata such as location and phone model from a photo, and reduces its size, so that it can be shared. Rejects if
+ * the browser can't display the photo.
  */
 export async function redrawPhoto(photo: File): Promise<File> {
   const image = new Image()
@@ -16,7 +16,7 @@ export async function redrawPhoto(photo: File): Promise<File> {
     canvas.height = Math.round(image.naturalHeight * scale)
     const drawing = canvas.getContext('2d')
     if (!drawing) throw new Error('The browser gives no canvas')
-    // What can be seen through would turn black.
+    // Otherwise transparent areas would become black.
     drawing.fillStyle = '#fff'
     drawing.fillRect(0, 0, canvas.width, canvas.height)
     drawing.imageSmoothingQuality = 'high'

@@ -11,12 +11,12 @@ import type { RequestPriority } from './request_priority'
 
 export type Picture = { readonly retries: number } & (
   | { readonly status: 'loading' }
-  /** `isFresh` when it wasn't there at once, so that it may fade in. */
+  /** `isFresh`: the image had to be loaded, so it fades in. */
   | {
       readonly status: 'shown'
       readonly url: string
       readonly isFresh: boolean
-      /** For a view that can't draw it: the kept copy goes, and the picture is asked for again. */
+      /** Call this if the image can't be displayed: removes it from the cache and loads it again. */
       readonly onBroken: () => void
     }
   | { readonly status: 'failed'; readonly error?: string }
@@ -27,10 +27,7 @@ const retryAfterMs = 2000
 const loading: Picture = { status: 'loading', retries: 0 }
 const failed: Picture = { status: 'failed', retries: 0 }
 
-/**
- * A picture's address to show, as long as the component is there. What fails is tried again a few times, and once more
- * when the phone is back online.
- */
+/** Loads an image and returns its URL. Retries a few times after a failure, and again when the phone is back online. */
 export function usePicture(source: string, priority: RequestPriority, onImageExpired?: () => void): Picture {
   const loader = useInstance(NetworkImageLoader)
   const urls = useInstance(ObjectUrls)
@@ -39,7 +36,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
   const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
   const tellExpired = useEffectEvent(() => onImageExpired?.())
 
-  // Before the browser paints, so that a picture that was just there doesn't blink.
+  // A layout effect, so that a cached image is there before the first paint and doesn't flicker.
   useLayoutEffect(() => {
     if (!source.startsWith('http')) {
       const own = { status: 'shown', url: source, isFresh: false, onBroken: () => setPicture(failed) } as const
@@ -60,7 +57,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
     }
     const load = async (retry: number) => {
       const abort = new AbortController()
-      // With a reason of our own: the browser takes longer to make the usual one than to draw the picture.
+      // Passing a reason avoids the default `DOMException`, which is slow to create.
       opened.add(() => abort.abort('no longer shown'))
       try {
         const blob = await fetchNow(abort.signal)
@@ -75,7 +72,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         if (isExpiredStatus(status)) tellExpired()
         const isLineDead = kind === 'unreachable' || kind === 'timedOut'
         if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
-          // Without the present value: a host that can't be reached while others can must not make this a loop.
+          // Skips the current value: otherwise this would loop if only the image host is unreachable.
           const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
           opened.add(isBack.subscribe(() => void load(0)))
         } else if (retry < mostRetries) wait(retry)

@@ -9,15 +9,15 @@ import { toFullImageUrl } from '../utils/full_image_url'
 import { isExpiredStatus, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 
-/** What the worker asks: the token for an address, or another one when the host has refused the last. */
+/** The worker's request for the token for a URL. `refused` is the previous token, if the host has rejected it. */
 interface TokenQuestion {
   readonly source: string
   readonly refused?: string
 }
 
 /**
- * Gives `<video>` addresses that it can play. It can't send the media token, so a worker does that for it: that way a
- * long video starts before all of it is there, and can be wound. Where there are no workers it is loaded whole.
+ * Provides URLs that `<video>` can play. `<video>` can't send the media token, so the service worker adds it. This way a
+ * long video starts before it's complete and allows seeking. Without a service worker, it is downloaded first.
  */
 export class VideoSource {
   static readonly provided = inHome(
@@ -38,7 +38,7 @@ export class VideoSource {
     this.#opened.dispose()
   }
 
-  /** The address lasts until the signal aborts. */
+  /** Returns a URL that is valid until the signal aborts. */
   async open(url: string, signal: AbortSignal): Promise<string> {
     const source = this.#fullAddress(url)
     if (!this.#needsToken(source)) return source
@@ -47,7 +47,7 @@ export class VideoSource {
     return this.#loadWhole(source, signal)
   }
 
-  /** Whether the host no longer lets this address in; `<video>` itself doesn't tell why it stopped. */
+  /** Whether the URL has expired. `<video>` doesn't report why it failed. */
   async isExpired(url: string): Promise<boolean> {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http') || this.#needsToken(source)) return false
@@ -58,7 +58,7 @@ export class VideoSource {
     }
   }
 
-  /** Whether the host hands it out. When it doesn't play all the same, the browser doesn't know its kind. */
+  /** Whether the host delivers the file. If it doesn't play all the same, the browser doesn't support its format. */
   async isThere(url: string): Promise<boolean> {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http')) return false
@@ -81,7 +81,7 @@ export class VideoSource {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
     const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
-      // The worker also tells of things to which it wants no answer.
+      // Other messages of the worker expect no response.
       if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
     }
     serviceWorker.addEventListener('message', answer)
@@ -113,7 +113,7 @@ export class VideoSource {
     return url
   }
 
-  /** How the host answers for it, without loading it. */
+  /** Requests a single byte, to check the host's response without loading the file. */
   #touch(source: string, token?: string): Promise<Response> {
     const headers = { range: 'bytes=0-0', ...(token && { authorization: `Bearer ${token}` }) }
     return this.#fetch(source, headers, async answer => answer)

@@ -2,10 +2,10 @@ import { AppConfig } from '../kernel/app_config'
 import type { CalendarDay } from './camera_time'
 import { shortMonthName, twoDigits } from './date_formats'
 
-// Charges, ends and pauses of plans have a day but no hour. The cloud writes the day as its midnight in UTC, which in
-// America is still the evening before: so the day is read in UTC, never by the phone's clock.
+// Charges, ends and pauses of plans have a date without a time. The server sends midnight in UTC, which is still the
+// previous evening in America. So these dates are read in UTC, never in the phone's time zone.
 
-/** The day that a date of a plan or bill stands for. */
+/** Returns the date of a plan or bill. */
 export function billingDay(epochMs: number): Temporal.PlainDate
 export function billingDay(epochMs: number | undefined): Temporal.PlainDate | undefined
 export function billingDay(epochMs: number | undefined): Temporal.PlainDate | undefined {
@@ -13,7 +13,7 @@ export function billingDay(epochMs: number | undefined): Temporal.PlainDate | un
   return Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDate()
 }
 
-/** The same of an ISO text; undefined when it holds no date. */
+/** Like `billingDay`, for an ISO string. Undefined if it isn't a date. */
 export function billingDayOf(text: string | undefined): Temporal.PlainDate | undefined {
   try {
     return text ? Temporal.PlainDate.from(text.slice(0, 10)) : undefined
@@ -22,16 +22,16 @@ export function billingDayOf(text: string | undefined): Temporal.PlainDate | und
   }
 }
 
-/** For days that the cloud counts from now on. */
+/** Today's date in UTC, from which the server counts days. */
 export const billingToday = (): Temporal.PlainDate => Temporal.Now.plainDateISO('UTC')
 
-/** Where the phone is. */
+/** Today's date in the phone's time zone. */
 export const today = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
 
-/** Calendar days, however long each of them is. Negative when the day has passed. */
+/** Number of calendar days until a date. Negative if it has passed. */
 export const daysUntil = (day: Temporal.PlainDate, from: Temporal.PlainDate = today()): number => from.until(day).days
 
-/** The mark behind it that can't be seen keeps a date on one line. */
+/** Hyphen with a word joiner, which prevents a line break within the date. */
 const hyphen = '-\u2060'
 
 /** "May-31-2024" in the US region, else "31-May-2024". */

@@ -1,11 +1,11 @@
 import type { CountryCode } from 'libphonenumber-js'
 
-// What the app knows of countries without a list of them. That, with names and dialling codes, is in phone_countries.ts
-// and loads with the phone field.
+// Helpers for country codes. The large list with names and dialing codes is in phone_countries.ts, which only loads with a
+// phone field.
 
 export type { CountryCode }
 
-/** How the cloud learns where a user lives, and by which sign the app knew. */
+/** The user's country, and how the app determined it. */
 export interface UserCountryModel {
   readonly method: UserCountryMethod
   readonly countryCode: string
@@ -18,7 +18,7 @@ export function userCountryToJson({ method, countryCode }: UserCountryModel): { 
   return { Method: userCountryMethods[method], CountryCode: countryCode }
 }
 
-/** Geocoders name the parts of the United Kingdom; the cloud knows only the whole. */
+/** Replaces the codes of England, Scotland and so on, which geocoders return, by the one of the United Kingdom. */
 export function normalizeCountryCode(code: string): string {
   const upper = code.toUpperCase()
   return /^(GB-(ENG|SCT|WLS|NIR)|XG)$/.test(upper) ? 'GB' : upper

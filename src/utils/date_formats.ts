@@ -9,10 +9,10 @@ import {
 import { formatTexts, monthNames, weekdayNames } from './format_texts'
 import { unbroken } from './text'
 
-// Dates are written by hand, not by `Intl`: that takes ten times as long, and lists write them while they scroll. The
-// region is read at each call, since a sign-in can change it.
+// Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read at
+// each call, since a sign-in can change it.
 
-/** What the settings of devices hold: no date, no seconds. A `WallClock` and a `Temporal.PlainTime` are one as well. */
+/** Hours and minutes, as in device settings. `WallClock` and `Temporal.PlainTime` are compatible. */
 export interface TimeOfDay {
   readonly hour: number
   readonly minute: number
@@ -23,13 +23,13 @@ export function formatDate(date: CalendarDay): string {
   return inRegionOrder(date, twoDigits(date.month), '/')
 }
 
-/** The day of a moment by the phone's clock, for plans and bills: "May-31-2024" in the US region, else "31-May-2024". */
+/** Date in the phone's time zone, for plans and bills: "May-31-2024" in the US region, else "31-May-2024". */
 export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
   const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
   return inRegionOrder(date, month === 'number' ? twoDigits(date.month) : shortMonthName(date), separator)
 }
 
-/** When a device last spoke to the cloud, by the phone's clock: "2024-05-31 15:04:05". */
+/** Time of a device's last sync, in the phone's time zone: "2024-05-31 15:04:05". */
 export function formatEpochMilliseconds(epochMs: number): string {
   const wall = localDateTime(fromMillisecondsSinceEpoch(epochMs))
   const date = [wall.year, twoDigits(wall.month), twoDigits(wall.day)]
@@ -37,55 +37,55 @@ export function formatEpochMilliseconds(epochMs: number): string {
   return `${date.join('-')} ${twoDigits(wall.hour)}:${twoDigits(wall.minute)}:${twoDigits(wall.second)}`
 }
 
-/** A day as people write it, wherever no other form is asked for: "May 31, 2024" in the US region, else "31 May 2024". */
+/** The app's default date format: "May 31, 2024" in the US region, else "31 May 2024". */
 export function plainDate(date: CalendarDay): string {
   const month = shortMonthName(date)
   const isUs = AppConfig.userRegion === 'us'
   return unbroken(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
 }
 
-/** "06 May 2024" in every region: for what people note on the map, and to name a period. */
+/** "06 May 2024" in every region, for map objects and periods. */
 export function dayMonthYear(date: CalendarDay): string {
   return `${twoDigits(date.day)} ${shortMonthName(date)} ${date.year}`
 }
 
-/** When something on the map was seen: "06 May 2024, 03:04 pm". */
+/** Time of a sighting on the map: "06 May 2024, 03:04 pm". */
 export function formatObservedTime(wall: WallClock): string {
   return `${dayMonthYear(wall)}, ${formatTimeOfDay(wall)}`
 }
 
-/** When a photo was taken: "05/31/2024 03:04 pm". */
+/** Time of a photo: "05/31/2024 03:04 pm". */
 export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
   return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
 }
 
-/** "03:04 pm", or "15:04" where people count so. */
+/** "03:04 pm", or "15:04" with a 24-hour clock. */
 export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesTwelveHours()): string {
   if (!twelveHours) return `${twoDigits(hour)}:${twoDigits(minute)}`
   return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
-/** As people say it: "7:23 am", or "07:23" where they count to 24. */
+/** "7:23 am", or "07:23" with a 24-hour clock. */
 export function spokenTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
   const text = formatTimeOfDay(time, twelveHours)
   return twelveHours ? text.replace(/^0/, '') : text
 }
 
-/** The heading above a day's photos: "Today", "31 May", "31 May 2023". */
+/** Heading of a day in the gallery: "Today", "31 May", "31 May 2023". */
 export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string {
   if (isSameDay(date, today)) return formatTexts.today
   const dayAndMonth = `${twoDigits(date.day)} ${monthName(date)}`
   return date.year === today.year ? dayAndMonth : `${dayAndMonth} ${date.year}`
 }
 
-/** The name of a day that needs no date. */
+/** "Today" or "Yesterday", undefined for other days. */
 export function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
   if (isSameDay(date, today)) return formatTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
   return isSameDay(date, yesterday) ? formatTexts.yesterday : undefined
 }
 
-/** The shortest words for a range of days, whose end is its last millisecond. */
+/** The shortest label for a range of days. `end` is its last millisecond. */
 export function formatRange(
   start: Temporal.PlainDateTime,
   end: Temporal.PlainDateTime,
@@ -111,7 +111,7 @@ export function formatRange(
 
 let twelveHours: boolean | undefined
 
-/** Whether the phone's clock counts to twelve. A browser knows only what is usual where its language is spoken. */
+/** Whether to use a 12-hour clock. Browsers don't know the phone's setting, only what is usual for its language. */
 export function usesTwelveHours(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours

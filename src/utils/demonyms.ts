@@ -27,7 +27,7 @@ UA Ukrainian,UG Ugandan,US American,UY Uruguayan,UZ Uzbek,VA Vatican,VC Vincenti
 VG Virgin Islander,VI Virgin Islander,VN Vietnamese,VU Ni-Vanuatu,WF Wallisian,WS Samoan,XK Kosovar,YE Yemeni,
 YT Mahoran,ZA South African,ZM Zambian,ZW Zimbabwean`
 
-/** What the people of a country are called, which no browser knows. */
+/** Nationality by country code, such as "German". Browsers don't provide these. */
 export const demonyms: ReadonlyMap<string, string> = new Map(
   table
     .replaceAll('\n', '')

@@ -1,6 +1,6 @@
 import { defineTexts } from '../kernel/texts'
 
-/** The words inside dates and measurements. */
+/** Texts within dates and measurements. */
 export const formatTexts = defineTexts({
   today: 'Today',
   yesterday: 'Yesterday',
@@ -40,5 +40,5 @@ export const monthNames = [
   'December',
 ] as const
 
-/** Monday is the first day, as `Temporal` counts them. */
+/** Monday is the first day, as in `Temporal`. */
 export const weekdayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const

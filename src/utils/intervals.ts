@@ -6,8 +6,8 @@ const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 
 /**
- * A stretch of time by a device's own clock; its end is the start of the next. A chart has hundreds of these, so they
- * are kept as plain numbers, those of a clock that stands in UTC, and make dates only for who reads one.
+ * Time interval in a device's local time, without its end. A chart has hundreds of these, so they contain numbers (as if the
+ * local time were UTC) and only create dates when one is read.
  */
 export class Interval implements TimeRange {
   constructor(
@@ -23,19 +23,19 @@ export class Interval implements TimeRange {
   }
 }
 
-/** Who measured what a chart shows. A weather station does so every few minutes. */
+/** Source of a chart's data. A weather station (`rws`) measures every few minutes. */
 export type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 
 interface SplitOptions {
-  /** The longer stretches of a table. */
+  /** Longer intervals, for a table. */
   readonly coarse?: boolean
-  /** A week with the day before it and the day after it, so that a line can run in and out. */
+  /** Adds the day before and after a week, so that a line continues to the edges. */
   readonly additionalPeriod?: boolean
 }
 
 /**
- * Cuts the period that begins with a day into the stretches that its chart has a point or a bar for, in the order of
- * time. They are read from the device's own clock, so a day always has 24 hours.
+ * Splits a period into intervals, one for each point or bar of its chart. They are in the device's local time without
+ * daylight saving changes, so that a day always has 24 hours.
  */
 export function splitIntoPeriods(
   type: TrackerType,
@@ -58,7 +58,7 @@ export function splitIntoPeriods(
   }
 }
 
-/** Where a moment of the device's clock lies among stretches in the order of time, or -1. */
+/** Index of the interval that contains a local time, or -1. The intervals must be in order. */
 export function indexOfMoment(intervals: readonly Interval[], moment: WallClock): number {
   const at = clockMs(moment)
   let low = 0
@@ -72,7 +72,7 @@ export function indexOfMoment(intervals: readonly Interval[], moment: WallClock)
   return found && found.startMs <= at ? low : -1
 }
 
-/** The same for a time as the cloud writes it. One odd time among hundreds must not cost the user all the others. */
+/** Like `indexOfMoment`, for a time from the server. Returns -1 for an invalid one instead of throwing. */
 export function indexOfTime(intervals: readonly Interval[], time: string | undefined): number {
   try {
     const moment = parseCameraLocal(time)
@@ -95,7 +95,7 @@ function steps(first: Temporal.PlainDate, count: number, stepMs: number): Interv
   return Array.from({ length: count }, (_, at) => new Interval(start + at * stepMs, start + (at + 1) * stepMs))
 }
 
-/** From a day to the end of its month, so many days at a time; what is left at the end is shorter. */
+/** Intervals of some days until the end of the month. The last one may be shorter. */
 function restOfMonth(first: Temporal.PlainDate, days: number): Interval[] {
   const daysLeft = first.daysInMonth - first.day + 1
   const end = midnight(first) + daysLeft * dayMs
@@ -119,7 +119,7 @@ function halvesOfMonth(first: Temporal.PlainDate): Interval[] {
   return start < middle ? [new Interval(start, middle), new Interval(middle, end)] : [new Interval(start, end)]
 }
 
-/** Whole weeks from the Monday on or before the day, until the third month is over. */
+/** Whole weeks, from the Monday on or before `start` to the end of the third month. */
 function weeksOfQuarter(start: Temporal.PlainDate): Interval[] {
   const monday = startOfWeek(start)
   const days = daysBetween(monday, firstOfMonth(start).add({ months: 3 }))

@@ -1,9 +1,9 @@
 import { AppConfig } from '../kernel/app_config'
 
-/** Making a format takes fifty times as long as using it. */
+/** Cached, since creating a format takes fifty times as long as using it. */
 const formats = new Map<string, Intl.NumberFormat>()
 
-/** "$10", "$10.50", "9,99 €": as people of the user's region write it. Without a currency it is that of the region. */
+/** Formats an amount for the user's region: "$10", "$10.50", "9,99 €". */
 export function formatMoney(
   amount: number,
   currency: string | undefined = AppConfig.currency,
@@ -12,11 +12,11 @@ export function formatMoney(
   const key = `${AppConfig.numberLocale} ${currency} ${cents}`
   const format = formats.get(key) ?? makeFormat(currency, cents)
   formats.set(key, format)
-  // A discount that has used itself up isn't "-$0".
+  // Avoid "-$0".
   return format.format(Math.abs(amount) < 0.005 ? 0 : amount).replace('-', '−')
 }
 
-/** "$10.00": on a bill, where amounts stand below each other. */
+/** "$10.00": always with cents, for columns on a bill. */
 export const formatBilledMoney = (amount: number): string => formatMoney(amount, undefined, 'always')
 
 function makeFormat(currency: string, cents: 'asNeeded' | 'always'): Intl.NumberFormat {
@@ -25,10 +25,10 @@ function makeFormat(currency: string, cents: 'asNeeded' | 'always'): Intl.Number
   try {
     return new Intl.NumberFormat(AppConfig.numberLocale, { ...options, currency })
   } catch {
-    // Neither a currency nor a locale that the cloud or the phone made up is worth a page without prices.
+    // The server or phone may provide an invalid currency or locale: still show a price.
     return new Intl.NumberFormat('en-US', { ...options, currency: AppConfig.currency })
   }
 }
 
-/** Whether two amounts are the same to the cent. */
+/** Whether two amounts are equal when rounded to cents. */
 export const isSameMoney = (one: number, other: number): boolean => Math.round(one * 100) === Math.round(other * 100)

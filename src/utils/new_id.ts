@@ -1,4 +1,4 @@
-/** One that nobody else has. Browsers only offer `randomUUID` to pages from secure addresses. */
+/** Returns a random UUID. Unlike `crypto.randomUUID`, this also works without HTTPS. */
 export function newId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40

@@ -1,4 +1,4 @@
-/** Ends after a while, or as soon as nobody waits for what follows. */
+/** Resolves after a time, or as soon as the signal aborts. Never rejects. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     const end = () => {

@@ -13,12 +13,12 @@ import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } f
 
 type Time = Temporal.PlainDateTime
 
-/** The kind of day whose hours read as the phone's clock shows them. */
+/** `day` with a 12-hour clock, else `day24h`. */
 export function trackerTypeForClock(): TrackerType {
   return usesTwelveHours() ? 'day' : 'day24h'
 }
 
-/** Names the page of a pager: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
+/** Title of a period: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
 export function periodTitle(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
   if (type === 'week') return `${dayMonthYear(start)} - ${dayMonthYear(end)}`
   if (type === 'month') return `${monthName(start)} ${start.year}`
@@ -26,7 +26,7 @@ export function periodTitle(type: TrackerType, { start, end }: BoundedDateRange,
   return dayLabel(start, today) ?? `${shortWeekdayName(start)} ${dayMonthYear(start)}`
 }
 
-/** Names what is chosen in a calendar that shows the year itself: "Mon, May 6", "May 6 - May 12", "May - July". */
+/** Label of the selection in a calendar, which already shows the year: "Mon, May 6", "May 6 - May 12", "May - July". */
 export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRange): string {
   if (type === 'week') return `${monthAndDay(start)} - ${monthAndDay(end)}`
   if (type === 'month') return monthName(start)
@@ -34,7 +34,7 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
   return `${shortWeekdayName(start)}, ${monthAndDay(start)}`
 }
 
-/** Names a period where no year stands beside it: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
+/** Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
 export function periodHeading(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
   const yearOf = (date: Temporal.PlainDate) => (start.year === today.year ? '' : ` ${date.year}`)
   const day = (date: Temporal.PlainDate) => `${shortMonthName(date)} ${twoDigits(date.day)}${yearOf(date)}`
@@ -44,18 +44,18 @@ export function periodHeading(type: TrackerType, { start, end }: BoundedDateRang
   return dayLabel(start, today) ?? `${shortWeekdayName(start)}, ${day(start)}`
 }
 
-/** The longest pairs of months don't fit. */
+/** Abbreviates the last month in the longest combinations, which wouldn't fit. */
 function lastMonthName(start: Temporal.PlainDate, end: Temporal.PlainDate): string {
   return start.month === 9 || start.month === 12 ? shortMonthName(end) : monthName(end)
 }
 
-/** What stands under a point of a chart. Most points have nothing: the row must stay readable. */
+/** Label on the axis of a chart. Empty for most points, to keep the axis readable. */
 export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false } = {}): string {
   const { day, daysInMonth, hour } = start
   switch (type) {
     case 'day':
     case 'day24h': {
-      // The points of a weather station are five minutes apart; the one in the middle of the hour speaks for it.
+      // A weather station has a point every five minutes: label the one in the middle of the hour.
       if ((isRws && start.minute !== 25) || hour % 3 !== 0) return ''
       if (type === 'day24h') return String(hour)
       return `${hour % 12 || 12}${hour === 0 ? 'A' : hour === 12 ? 'P' : ''}`
@@ -70,7 +70,7 @@ export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false
   }
 }
 
-/** Names the stretch that a finger points at: "3PM", "Mon", "3 / 15", "1/7 - 1/14". */
+/** Label of the selected interval of a chart: "3PM", "Mon", "3 / 15", "1/7 - 1/14". */
 export function intervalOverviewLabel(range: TimeRange, type: TrackerType): string {
   const { start } = range
   const last = lastMoment(range)
@@ -81,7 +81,7 @@ export function intervalOverviewLabel(range: TimeRange, type: TrackerType): stri
   return `${shortDate(start, '/')} - ${shortDate(last, '/')}`
 }
 
-/** When something happened most: "15:00", "Mon", "7", "Jan 7". */
+/** Label of a single point, such as the maximum: "15:00", "Mon", "7", "Jan 7". */
 export function pointLabel(time: Time, type: TrackerType): string {
   if (type === 'week') return shortWeekdayName(time)
   if (type === 'month') return String(time.day)
@@ -89,7 +89,7 @@ export function pointLabel(time: Time, type: TrackerType): string {
   return `${twoDigits(time.hour)}:${twoDigits(time.minute)}`
 }
 
-/** Names the row of a table: "3AM - 6AM", "21 - 0", "Mon", "Jan 8 - 14". */
+/** Label of a table row: "3AM - 6AM", "21 - 0", "Mon", "Jan 8 - 14". */
 export function periodLabel(range: TimeRange, type: TrackerType): string {
   const { start, end } = range
   if (type === 'day') return `${hourWithHalf(start)} - ${hourWithHalf(end)}`
@@ -100,8 +100,8 @@ export function periodLabel(range: TimeRange, type: TrackerType): string {
 }
 
 /**
- * What stands under the weeks of three months, by their place in the row: the name of each month under the week that
- * it begins in, and its middle. At most six, each month once.
+ * Axis labels for the weeks of three months, by index: the name of each month at its first week, and a label in its middle.
+ * At most six.
  */
 export function quarterLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
   const labels = new Map<number, string>()
@@ -144,7 +144,7 @@ function monthAndDay(date: Time | Temporal.PlainDate): string {
   return `${shortMonthName(date)} ${date.day}`
 }
 
-/** In the order in which the user's region writes dates. */
+/** Month and day in the order of the user's region. */
 function shortDate({ month, day }: Time, separator: string): string {
   return (AppConfig.userRegion === 'us' ? [month, day] : [day, month]).join(separator)
 }

@@ -12,8 +12,7 @@ import {
 } from './periods'
 
 /**
- * The pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. A value that never
- * changes; who turns to another type, day or week gets new pages.
+ * Pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. Immutable.
  *
  *   let pages = PeriodPages.latest('week', cameraSince)
  *   pages.range(1), pages.range(1).key, pages.lastPage
@@ -22,18 +21,18 @@ import {
 export class PeriodPages {
   private constructor(
     readonly type: TrackerType,
-    /** The first day of page 0, or of its month. */
+    /** First day of page 0, or of its month. */
     readonly anchor: Temporal.PlainDate,
     readonly bounds: DayBounds,
   ) {}
 
-  /** The pages that end with today. */
+  /** Pages up to today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPages {
     const bounds = { first: earliest(first, today), last: today }
     return new PeriodPages(type, latestAnchor(type, bounds), bounds)
   }
 
-  /** Pages of which one begins with the given day. Only weeks can begin with any day. */
+  /** Pages of which one begins with the given day. Only relevant for weeks, which can begin on any day. */
   static around(
     day: Temporal.PlainDate,
     type: TrackerType,
@@ -46,7 +45,7 @@ export class PeriodPages {
     return new PeriodPages(type, day.add({ weeks }), pages.bounds)
   }
 
-  /** The same pages after another first day became known. */
+  /** Returns the pages with another first day, once that is known. */
   since(first: Temporal.PlainDate): PeriodPages {
     const bounds = { first: earliest(first, this.bounds.last), last: this.bounds.last }
     const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
@@ -57,17 +56,17 @@ export class PeriodPages {
     return BoundedDateRange.forPeriod(this.type, this.anchor, this.bounds, page)
   }
 
-  /** The page of the oldest period. */
+  /** Page of the oldest period. */
   get lastPage(): number {
     const { first, last } = this.bounds
     if (this.type === 'month' || this.type === 'quarter') return monthsBetween(first, this.anchor)
     if (this.type !== 'week') return daysBetween(first, this.anchor)
-    // One week holds all there is, wherever the weeks begin.
+    // Less than a week of data fits on one page.
     if (daysBetween(first, last) < 7) return 0
     return Math.max(0, Math.ceil(daysBetween(first, this.anchor) / 7))
   }
 
-  /** The page that begins with a day, or with its month. */
+  /** Page that begins with this day, or with its month. */
   pageOf(day: Temporal.PlainDate): number {
     const steps =
       this.type === 'month' || this.type === 'quarter'
@@ -77,8 +76,8 @@ export class PeriodPages {
   }
 
   /**
-   * Weeks can begin with any day, so the oldest and the latest one may share days with their neighbour. Once such a
-   * page is on the screen, the others are laid out from it. Answers itself when nothing moves.
+   * Weeks can begin on any day, so the first and last one may overlap with the next. Once such a page is visible, this
+   * realigns the others to it. Returns the same instance if nothing changes.
    */
   alignedTo(page: number): PeriodPages {
     if (this.type !== 'week' || page < 0) return this
@@ -87,7 +86,7 @@ export class PeriodPages {
     let anchor = this.anchor
     if (page > 0 && start.equals(first)) anchor = first.add({ weeks: page })
     else if (end.equals(last)) anchor = latestAnchor('week', this.bounds)
-    // Weeks that begin after today would all show the same one.
+    // Weeks that begin after today would all show the same days.
     if (anchor.equals(this.anchor) || isAfter(anchor, last)) return this
     return new PeriodPages(this.type, anchor, this.bounds)
   }

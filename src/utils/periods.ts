@@ -1,28 +1,27 @@
 import { phoneWallClock } from './camera_time'
 
-// Charts, heat maps and calendars show one period at a time. A period is reckoned in calendar days, which no time zone
-// and no change of the clocks can shift; only "today" asks the phone's clock.
+// Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight saving
+// time; only "today" depends on the phone's clock.
 //
 //   const bounds = { first: cameraSince, last: phoneToday() }
-//   const week = BoundedDateRange.forPeriod('week', tappedDay, bounds)   // what a tap in a calendar chooses
-//   week.start, week.end                                                 // both days belong to it
+//   const week = BoundedDateRange.forPeriod('week', tappedDay, bounds)   // selection in a calendar
+//   week.start, week.end                                                 // both included
 //   selectionLabel('week', week)                                         // period_labels.ts: "May 6 - May 12"
 //
-// A pager that goes back in time holds `PeriodPages` (period_pages.ts); a chart cuts its period with
-// `splitIntoPeriods` (intervals.ts).
+// See also `PeriodPages` (period_pages.ts) for pagers, and `splitIntoPeriods` (intervals.ts) for charts.
 
 export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 
-/** `day24h` is a day whose hours are read from 0 to 23. */
+/** `day24h` is a day with a 24-hour clock. */
 export type TrackerType = CalendarType | 'day24h'
 
-/** A calendar doesn't know how a day's hours are read. */
+/** Removes the distinction between 12 and 24 hours, which calendars don't need. */
 export const calendarTypeOf = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
-/** Whether a period is one day, however its hours are read. */
+/** Whether a period is one day. */
 export const isOfDay = (type: TrackerType): boolean => calendarTypeOf(type) === 'day'
 
-/** The days for which there can be anything to show. */
+/** First and last day with possible data. */
 export interface DayBounds {
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate
@@ -30,7 +29,7 @@ export interface DayBounds {
 
 const monthsIn = { month: 1, quarter: 3 }
 
-/** The days of one period, from the first to the last. */
+/** Date range of a period, including both ends. */
 export class BoundedDateRange {
   constructor(
     readonly start: Temporal.PlainDate,
@@ -38,8 +37,8 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * The period that begins with a day or, for months, holds it; or the one so many steps before. Three months step by
-   * one. A week that would reach past a bound is moved, months are cut.
+   * Returns the period that begins with a day or, for months, contains it. `stepsBack` selects an earlier one; quarters move
+   * by one month at a time. At the bounds, weeks are shifted and months are cut.
    */
   static forPeriod(type: TrackerType, day: Temporal.PlainDate, bounds: DayBounds, stepsBack = 0): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
@@ -72,19 +71,19 @@ export class BoundedDateRange {
     return daysBetween(this.start, this.end) + 1
   }
 
-  /** The same for the same days, and for no others. */
+  /** Unique for these days. */
   get key(): string {
     return `${this.start}-${this.end}`
   }
 }
 
-/** A stretch of some clock's time. Where it is cut out of a longer one, its end is the start of the next. */
+/** A range of local time. */
 export interface TimeRange {
   readonly start: Temporal.PlainDateTime
   readonly end: Temporal.PlainDateTime
 }
 
-/** What two ranges share, if only a moment. */
+/** Returns the intersection of two ranges, which may be a single point in time, or undefined. */
 export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | undefined {
   const compare = Temporal.PlainDateTime.compare
   const start = compare(a.start, b.start) > 0 ? a.start : b.start
@@ -92,17 +91,17 @@ export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | und
   return compare(start, end) > 0 ? undefined : { start, end }
 }
 
-/** The day that the phone's clock shows. */
+/** Today's date in the phone's time zone. */
 export function phoneToday(): Temporal.PlainDate {
   return Temporal.PlainDate.from(phoneWallClock())
 }
 
-/** The Monday of a day's week. */
+/** Returns the Monday of the week. */
 export function startOfWeek(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.subtract({ days: day.dayOfWeek - 1 })
 }
 
-/** Countries whose weeks don't begin on Monday. Browsers that know them take long to tell. */
+/** Countries whose weeks don't begin on Monday. `Intl` is too slow for this, where it's supported at all. */
 const firstDays: Readonly<Record<number, string>> = {
   5: 'MV',
   6: 'AF BH DJ DZ EG IQ IR JO KW LY OM QA SD SY',
@@ -111,7 +110,7 @@ const firstDays: Readonly<Record<number, string>> = {
     'PK PR PT PY SA SG SV TH TT TW UM US VE VI WS YE ZA ZW',
 }
 
-/** Which day a week begins with where the phone's language is spoken: 1 is Monday, 7 is Sunday. */
+/** First day of the week according to the phone's language: 1 is Monday, 7 is Sunday. */
 export function firstDayOfWeek(): number {
   const language = new Intl.Locale(navigator.language)
   const region = language.region ?? language.maximize().region ?? ''
@@ -119,7 +118,7 @@ export function firstDayOfWeek(): number {
   return found ? Number(found[0]) : 1
 }
 
-/** The seven days of a calendar's row that a day stands in. */
+/** Returns the seven days of the week, as a row of a calendar. */
 export function weekOf(day: Temporal.PlainDate, firstDay = firstDayOfWeek()): readonly Temporal.PlainDate[] {
   const start = day.subtract({ days: (day.dayOfWeek - firstDay + 7) % 7 })
   return Array.from({ length: 7 }, (_, days) => start.add({ days }))
@@ -133,7 +132,7 @@ function lastOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.with({ day: day.daysInMonth })
 }
 
-/** Below 0 when the second day is the earlier one. */
+/** Negative if `to` is before `from`. */
 export function daysBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
   return from.until(to, { largestUnit: 'days' }).days
 }

@@ -2,26 +2,26 @@ import { type CountryCode, getCountries, getCountryCallingCode, getExampleNumber
 import examples from 'libphonenumber-js/mobile/examples'
 import { demonyms } from './demonyms'
 
-// Weighs as much as a small page: import it only from what loads with a phone field.
+// This file is large: only import it from components that load with a phone field.
 
-/** A country or territory with telephones. */
+/** A country or territory with its dialing code. */
 export interface PhoneCountry {
   readonly code: CountryCode
   /** In English: "Germany". */
   readonly name: string
-  /** "German". Some territories have none. */
+  /** "German". Empty for some territories. */
   readonly nationality: string
   /** "+49" */
   readonly dialCode: string
 }
 
-/** The two countries that most users live in, then all others by name. */
+/** All countries by name, after the two in which most users live. */
 export function phoneCountries(): readonly PhoneCountry[] {
   list ??= makeList()
   return list
 }
 
-/** What else people call a country. */
+/** Other names of countries, for the search. */
 const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
   AE: 'UAE Emirates',
   CD: 'DRC Zaire',
@@ -38,10 +38,10 @@ const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
   US: 'USA America',
 }
 
-/** Nobody types accents to find a country. */
+/** Removes accents and case for the search. */
 const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-/** By name, nationality or dialling code, as someone types it. */
+/** Searches countries by name, nationality or dialing code. */
 export function findCountries(query: string): readonly PhoneCountry[] {
   const wanted = plain(query.trim())
   return phoneCountries().filter(({ code, name, nationality, dialCode }) =>
@@ -49,12 +49,12 @@ export function findCountries(query: string): readonly PhoneCountry[] {
   )
 }
 
-/** What a number there looks like without its dialling code: "(###) ###-####". */
+/** Format of a phone number without the dialing code: "(###) ###-####". */
 export function phoneMask(code: CountryCode): string {
   const example = getExampleNumber(code, examples)
   if (!example) return ''
   const national = example.formatNational()
-  // Many countries write a zero before a number at home, which has no place behind a dialling code.
+  // In many countries, national numbers begin with a zero that is omitted after the dialing code.
   const hasPrefix = national.replace(/\D/g, '').length > example.nationalNumber.length
   const shown = hasPrefix ? example.formatInternational().replace(/^\+\d+ /, '') : national
   return shown.replace(/\d/g, '#')

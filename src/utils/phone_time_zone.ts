@@ -1,5 +1,2 @@
-/**
- * What the phone's clock is set to, such as "Europe/Berlin". By one of its names: browsers also use older ones. The first
- * question costs an old phone a tenth of a second.
- */
+/** The phone's time zone, such as "Europe/Berlin". Some browsers return outdated names. The first call is slow (0.1 s). */
 export const phoneTimeZone = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''

@@ -1,4 +1,4 @@
-/** Whether two plain values (texts, numbers, lists and records of them) say the same. A missing entry is undefined. */
+/** Deep equality of plain values: strings, numbers, arrays and objects of them. Missing properties count as undefined. */
 export function sameValue(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (!isRecord(a) || !isRecord(b) || Array.isArray(a) !== Array.isArray(b)) return false

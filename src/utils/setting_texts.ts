@@ -1,9 +1,9 @@
 import { type TimeOfDay, twoDigits } from './date_formats'
 import { formatTexts } from './format_texts'
 
-// How the settings of devices write times and numbers, for the cloud and for people.
+// Formats of times and numbers in device settings, for the server and for users.
 
-/** "01:15" for 75 seconds. More than an hour stays minutes: "62:05". */
+/** "01:15" for 75 seconds. Has no hours: "62:05". */
 export function formatMinutesSeconds(seconds: number): string {
   return minutesAndSeconds(seconds).join(':')
 }
@@ -15,7 +15,7 @@ export function formatDelay(seconds: number): string {
   return parts.filter(Boolean).join(' ')
 }
 
-/** The seconds of "01:15". */
+/** Parses "01:15" into seconds. */
 export function parseMinutesSeconds(text: string): number {
   const [minutes, seconds] = twoNumbers(text)
   return minutes * 60 + seconds
@@ -31,10 +31,7 @@ export function parseTimeOfDay(text: string): TimeOfDay {
   return { hour, minute }
 }
 
-/**
- * What stands in a number field after an edit: a comma counts as a point, blanks vanish, and what would be no number
- * leaves the field as it was.
- */
+/** Filters input in a number field: commas become points, spaces are removed, and an edit that isn't a number is undone. */
 export function decimalInputFilter(former: string, typed: string): string {
   const cleaned = typed.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
@@ -50,7 +47,7 @@ function minutesAndSeconds(seconds: number): [string, string] {
   return [twoDigits(Math.trunc(whole / 60)), twoDigits(whole % 60)]
 }
 
-/** A part that is no number counts as nothing: one odd setting must not hide the others. */
+/** Invalid numbers count as 0, so that one invalid setting doesn't hide the others. */
 function twoNumbers(text: string): [number, number] {
   const [first = '', second] = text.split(':')
   if (second === undefined) throw new RangeError(`Not two numbers: "${text}"`)

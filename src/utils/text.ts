@@ -2,19 +2,19 @@ export function capitalize(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
-/** Query text for links outside http, whose readers take a plus for a plus: blanks become %20. */
+/** Encodes query parameters for links such as `mailto:`, in which spaces must be "%20" instead of "+". */
 export function encodeQueryParameters(parameters: Readonly<Record<string, string>>): string {
   return Object.entries(parameters)
     .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value)}`)
     .join('&')
 }
 
-/** "2023-05-23 11:47:12" in UTC, as the services that learn about users want it. */
+/** "2023-05-23 11:47:12" in UTC, the format of the analytics services. */
 export function utcDateText(seconds: number): string {
   return new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
 }
 
-/** "2023-05-23T13:47:12+02:00": the phone's own time, and how far it is from UTC. */
+/** Local time of the phone with its UTC offset: "2023-05-23T13:47:12+02:00". */
 export function localTimeText(date: Date): string {
   const offset = -date.getTimezoneOffset()
   const two = (value: number) => String(Math.floor(Math.abs(value))).padStart(2, '0')
@@ -22,7 +22,7 @@ export function localTimeText(date: Date): string {
   return `${local}${offset < 0 ? '-' : '+'}${two(offset / 60)}:${two(offset % 60)}`
 }
 
-/** "20,000". The browser's own number format takes an old phone a tenth of a second to get ready. */
+/** "20,000". Without `Intl.NumberFormat`, whose first use takes 0.1 s on an old phone. */
 export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }

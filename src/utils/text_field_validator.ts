@@ -1,7 +1,7 @@
-// What the app's text fields accept. A failed rule is told by its key; the forms have the words.
+// Validation of text fields. Returns the key of the violated rule; the forms contain the texts.
 
 const rules = {
-  /** People's names, in any language. An accent may be a character of its own. */
+  /** Names of people in any language, including combining accents. */
   name: {
     pattern: /^[\p{L}\p{N}]([._'’-](?![._'’-])|[\p{L}\p{M}\p{N}\s]){0,28}[\p{L}\p{M}\p{N}\s]$/u,
     reason: 'validatorName',
@@ -30,10 +30,7 @@ const specialCharacter = /[!#$%&'"()*+,-./:;<=>?@[\\\]^_`{|}~]/
 export type TextFieldValidator = keyof typeof rules
 export type ValidatorReason = (typeof rules)[TextFieldValidator]['reason']
 
-/**
- * The reason of the first rule that the value breaks, undefined when it keeps them all. A screen's own rule comes last
- * and is only asked about a value that is sound otherwise.
- */
+/** Returns the reason of the first violated rule, or undefined. `additionalRule` is only checked if all others pass. */
 export function validateAll<OwnReason = never>(
   validators: readonly TextFieldValidator[],
   value: string,
@@ -44,7 +41,7 @@ export function validateAll<OwnReason = never>(
 }
 
 /**
- * For a field that repeats another one. Ask it first, so that an empty repetition is told that it differs:
+ * Validates a field that repeats another one. Call this first, so that an empty field is reported as a mismatch:
  * `validateMatch(repeated, email) ?? validateAll(['nonEmpty', 'email'], repeated)`.
  */
 export function validateMatch(value: string, other: string): 'validatorNotMatch' | undefined {

@@ -1,4 +1,4 @@
-/** Cities that time zones are called after, by country, as far as one lies in a single country. */
+/** Cities after which time zones are named, by country. Only time zones that belong to a single country. */
 const cities: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   Europe: {
     AT: 'Vienna',
@@ -246,7 +246,7 @@ const cities: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   },
 }
 
-/** The country of a time zone such as "America/Indiana/Knox"; undefined for those that belong to none, such as "UTC". */
+/** Country of a time zone such as "America/Indiana/Knox". Undefined for those without one, such as "UTC". */
 export function countryOfTimeZone(timeZone: string): string | undefined {
   const [region = '', ...rest] = timeZone.split('/')
   const countries = Object.hasOwn(cities, region) ? cities[region] : undefined

@@ -1,10 +1,10 @@
 import type { MeasurementUnit } from '../models/view_choices'
 import { formatTexts } from './format_texts'
 
-/** How a unit is written. Only inches know a shorter and a longer way; all others are always the same. */
+/** Style of a unit. Only inches differ: "in" or ″. */
 export type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
 
-/** Shows values of one kind, which are always stored in the same unit, in the unit that the user chose. */
+/** Formats values of one quantity, which are stored in a fixed unit, in the unit that the user has chosen. */
 export abstract class MeasurementFormatter {
   constructor(readonly unit: MeasurementUnit) {}
 
@@ -18,20 +18,20 @@ export abstract class MeasurementFormatter {
     return this.formatShown(this.toDisplayUnit(stored), style)
   }
 
-  /** Writes a value that is already in the user's unit, as charts have them. */
+  /** Formats a value that is already in the user's unit, as in charts. */
   formatShown(shown: number, style?: UnitStyle): string {
     return this.withUnit(this.formatNumber(shown), style)
   }
 
-  /** "10 - 20 °C", or "10 °C - 20 °C" where each end stands alone. */
+  /** "10 - 20 °C", or "10 °C - 20 °C" if `unitOnce` is false. */
   formatRange(from: number, to: number, unitOnce = true): string {
     const [low, high] = [from, to].map(each => this.formatNumber(this.toDisplayUnit(each)))
     return unitOnce ? this.withUnit(`${low} - ${high}`) : `${this.withUnit(`${low}`)} - ${this.withUnit(`${high}`)}`
   }
 
-  /** What the user set, as it is stored. Who left a value as it was shown keeps it to the last digit. */
-  storedValue(shown: number, former: number): number {
-    return this.toDisplayUnit(former) === shown ? former : this.fromDisplayUnit(shown)
+  /** Converts the user's input for storage. If it wasn't changed, returns the stored value without rounding errors. */
+  storedValue(shown: number, stored: number): number {
+    return this.toDisplayUnit(stored) === shown ? stored : this.fromDisplayUnit(shown)
   }
 
   protected withUnit(number: string, style?: UnitStyle): string {
@@ -97,7 +97,7 @@ export class PressureFormatter extends MeasurementFormatter {
 
 const metersInSecondPerMph = 0.44704
 
-/** Stored in miles per hour; those of the user's own weather stations in metres per second. */
+/** Stored in miles per hour, or in meters per second for the user's own weather stations. */
 export class WindFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -109,7 +109,7 @@ export class WindFormatter extends MeasurementFormatter {
   unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.metersInSecond : formatTexts.milesInHour
   }
-  /** Whole numbers, but a light air is not called a calm. */
+  /** Rounds to whole numbers, except below 1, so that a light wind isn't shown as 0. */
   toDisplayUnit(stored: number): number {
     const places = stored > 0 && stored < 1 ? 1 : 0
     return roundToPlaces(places, convertWind(stored, this.baseUnit, this.unit))
@@ -166,7 +166,7 @@ export class DistanceMiAndKmFormatter extends MeasurementFormatter {
 const millimetersInInch = 25.4
 const inchesInMillimeter = 0.0393701
 
-/** Short lengths, stored in inches unless told otherwise. */
+/** Short lengths, stored in inches by default. */
 export class DistanceInchAndMmFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -193,7 +193,7 @@ export class DistanceInchAndMmFormatter extends MeasurementFormatter {
   }
 }
 
-/** Rain, stored in millimetres. */
+/** Rain, stored in millimeters. */
 export class RainfallInchAndMmFormatter extends MeasurementFormatter {
   unitLabel(style?: UnitStyle): string {
     if (this.unit === 'metric') return formatTexts.mm
@@ -210,7 +210,7 @@ export class RainfallInchAndMmFormatter extends MeasurementFormatter {
   }
 }
 
-/** What a feeder has thrown: pounds, wherever the user lives. */
+/** Amount of feed, in pounds for all users. */
 export class FeedFormatter extends MeasurementFormatter {
   unitLabel(): string {
     return formatTexts.pounds
@@ -230,7 +230,7 @@ function roundToPlaces(places: number, value: number): number {
   return Number(value.toFixed(places))
 }
 
-/** Cuts towards zero. What binary fractions add is wiped off first, or 33.8 °F, just 1 °C, would read 0.9 °C. */
+/** Truncates to some decimals. Removes floating-point errors first: otherwise 33.8 °F, exactly 1 °C, would become 0.9 °C. */
 export function truncateToPlaces(places: number, value: number): number {
   const scale = 10 ** places
   return Math.trunc(Number((value * scale).toPrecision(12))) / scale

@@ -1,4 +1,4 @@
-/** Below 0 when a is the lower version, 0 when both are the same, above 0 when a is higher. 3.10 is 3.10.0. */
+/** Compares versions for sorting: negative if `a` is lower. 3.10 equals 3.10.0. */
 export function compareVersions(a: string, b: string): number {
   const left = a.split('.')
   const right = b.split('.')
@@ -9,7 +9,7 @@ export function compareVersions(a: string, b: string): number {
   return 0
 }
 
-/** Compares the last parts alone. Firmware of one camera family shares them, whatever stands before tells the family. */
+/** Compares only the last parts of firmware versions: the parts before identify the product family. */
 export function compareBuilds(a: string, b: string): number {
   return comparePart(a.split('.').at(-1) ?? '', b.split('.').at(-1) ?? '')
 }

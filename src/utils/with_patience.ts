@@ -1,4 +1,4 @@
-/** The answer, or undefined when it isn't there soon. */
-export function withPatience<T>(answer: Promise<T>, patienceMs: number): Promise<T | undefined> {
-  return Promise.race([answer, new Promise<undefined>(resolve => setTimeout(resolve, patienceMs))])
+/** Resolves to the promise's value, or to undefined after a timeout. */
+export function withPatience<T>(promise: Promise<T>, timeoutMs: number): Promise<T | undefined> {
+  return Promise.race([promise, new Promise<undefined>(resolve => setTimeout(resolve, timeoutMs))])
 }

@@ -1,7 +1,7 @@
 import type { Geometry, Position } from 'geojson'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
-/** Reads what land services and saved shapes are written in. Throws on anything but plain two-dimensional shapes. */
+/** Parses WKT, the format of land services and stored shapes. Throws unless it's a simple two-dimensional shape. */
 export function readWkt(text: string): Geometry {
   const reader = new Reader(text)
   const geometry = reader.geometry()
@@ -12,7 +12,7 @@ export function readWkt(text: string): Geometry {
 const writePoints = (points: readonly LocationCoordinates[]) =>
   `(${points.map(({ lon, lat }) => `${decimal(lon)} ${decimal(lat)}`).join(', ')})`
 
-/** The rings are written as they are: the outline first, then the holes. */
+/** Formats a polygon. Pass the outline first, then the holes. */
 export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
   return rings.length === 0 ? 'POLYGON EMPTY' : `POLYGON (${rings.map(writePoints).join(', ')})`
 }
@@ -20,7 +20,7 @@ export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])
 export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
   points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
 
-/** Whole numbers keep their ".0", as other apps write them. */
+/** Formats whole numbers with ".0", like other apps. */
 export const decimal = (value: number) => {
   const text = String(value)
   return /^-?\d+$/.test(text) ? `${text}.0` : text
@@ -68,7 +68,7 @@ class Reader {
   readonly #line = () => this.#list(this.#position)
   readonly #lines = () => this.#list(this.#line)
 
-  /** Members between parentheses, parted by commas. */
+  /** Parses a comma-separated list in parentheses. */
   #list<T>(member: () => T): T[] {
     const members: T[] = []
     this.#take(/\s*\(/y)
