@@ -369,8 +369,8 @@ export async function lookAgain(error: unknown, catchUp: (failure: AppFailure) =
   throw new ObjectChanged(failure)
 }
 
-/** The next save has to look whether the last one was done. */
-export const mayHaveArrived = ({ kind }: AppFailure): boolean => kind === 'unclear' || kind === 'cancelled'
+/** The next save has to check whether the last one was done. A slow server may still finish what has timed out. */
+export const mayHaveArrived = ({ kind }: AppFailure): boolean => ['unclear', 'cancelled', 'timedOut'].includes(kind)
 
 /** The cloud doesn't know it by this id any more: another phone has changed or deleted it. */
 export const isMovedOn = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
