@@ -43,7 +43,7 @@ it('names the first thing about a plan that keeps a device from sending', () => 
   expect(notice(paused)).toBe('Plan is paused: nothing comes in')
   expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
   const ending = { subscription: { endDate: 1_799_539_200 } }
-  expect(notice(ending)).toMatch(/^Plan ends on/)
+  expect(notice(ending)).toMatch(/^Plan pauses on/)
   expect(notice({ ...ending, isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
   // Nobody tells the plan of somebody else's device.
