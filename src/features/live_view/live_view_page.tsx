@@ -50,9 +50,8 @@ const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
 
 /** The live picture of one camera, with what can be done while it shows. */
-export default function LiveViewPage({ argument, close: closeNow }: PageProps<LiveViewArgument, LiveViewPageResult>) {
+export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgument, LiveViewPageResult>) {
   const { camera } = argument
-  const close = useCloseInSight(closeNow)
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const { isRendering } = useValue(useInstance(VideoPicture).state)
@@ -115,16 +114,6 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
       <ContinueBanner />
     </main>
   )
-}
-
-/** Closing takes along what lies over the page. What a link has opened there stays until the user comes back. */
-function useCloseInSight(close: (result?: LiveViewPageResult) => void): (result?: LiveViewPageResult) => void {
-  const router = useRouter()
-  const page = use(PageContext)
-  return result => {
-    const inSight = router.pages.pipe(filter(pages => pages.at(-1) === page))
-    void firstValueFrom(inSight).then(() => close(result))
-  }
 }
 
 /** Begins the live view, and closes the page when it is over or nobody looks any more. */
