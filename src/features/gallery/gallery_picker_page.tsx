@@ -1,8 +1,8 @@
-import { useCallback } from 'react'
+import { use, useCallback } from 'react'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { PageContext, useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { initialFilter } from '../../models/gallery/filter_model'
@@ -22,15 +22,18 @@ export function binds(scope: Scope): void {
 }
 
 /** The user looks for one photo, which is then used for something else. */
-export default function GalleryPickerPage({ argument: { onPick }, close }: PageProps<GalleryPickerArgument, 'picked'>) {
+export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgument, 'picked'>) {
   const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const page = use(PageContext)
   useBackEvent('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
-      if (avatarSourceUrl(item)) onPick(item, () => close('picked'))
+      // The page that uses the photo may be on top of this one by then: closes both.
+      if (avatarSourceUrl(item)) onPick(item, () => page && router.close(page, 'picked'))
       else feedback.showMessage(galleryTexts.notPickable, { type: 'error' })
     },
-    [onPick, close, feedback],
+    [onPick, router, page, feedback],
   )
   return <GalleryView title={galleryTexts.pickPhoto} hasBack onPick={pick} />
 }
