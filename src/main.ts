@@ -22,7 +22,7 @@ const root = createRootScope()
 fetchFirstPage(root)
 startUp(root)
 followSession(root)
-// Before the back button writes into the history: what it adds keeps the address.
+// Before `BackButton` adds history entries, which keep the current URL.
 root.get(LinkOpener).start()
 root.get(BackButton).connect(window)
 const { pages } = root.get(Router)
@@ -30,5 +30,5 @@ const { overlays, progress } = root.get(Feedback)
 ignoreStrayTaps(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
-// Not awaited here: pages take what they share from this file, and would wait for it.
+// Not awaited: the chunks of pages import shared code from this file and would wait for it.
 void openFirstPage(root).then(() => preparePages(root))

@@ -9,7 +9,7 @@ import { FeedbackHost } from '../widgets/feedback/feedback_host'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../widgets/states/state_views'
 import { InAppMessages } from './home/in_app_messages'
 
-/** The root of everything that is seen. */
+/** Root component. */
 export function AppWidget({ root }: { root: Scope }) {
   return (
     <ScopeContext value={root}>
@@ -25,7 +25,7 @@ interface FailedPageProps {
   readonly goBack: (() => void) | undefined
 }
 
-/** Also when it is the very first page: then the launch screen would hide it. */
+/** Shown if a page can't be loaded. Removes the launch screen, which would cover it if this is the first page. */
 function FailedPage({ retry, goBack }: FailedPageProps) {
   useEffect(() => LaunchScreen.release(), [])
   return (

@@ -10,10 +10,7 @@ const texts = defineTexts({
   opensLater: 'It opens by itself when you have a signal.',
 })
 
-/**
- * Stands where a link would have led. The notification that it came by has gone with the tap: so it's kept here, and opens
- * when the line is back.
- */
+/** Shown if a link can't be opened offline. Opens it when the connection is back, since its notification is gone. */
 export default function LateLinkPage({ argument: followAgain, close }: PageProps<() => void>) {
   const isOffline = useIsOffline()
   const retry = () => {

@@ -27,8 +27,8 @@ const texts = defineTexts({
 })
 
 /**
- * Opens the links that lead into the app. The newest is kept until the home is open and the app in front: also while its
- * user signs in or looks at the demo, which knows nothing of theirs.
+ * Opens links into the app. The latest one waits until the home is open and the app is in the foreground, also during
+ * sign-in and demo mode.
  */
 export class LinkOpener {
   static readonly provided = inApp(
@@ -38,8 +38,8 @@ export class LinkOpener {
 
   readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
   #isOpening = false
-  /** The link whose user has heard that it waits. */
-  #told: IncomingLink | undefined
+  /** The waiting link about which the user has been informed. */
+  #announced: IncomingLink | undefined
 
   constructor(
     private readonly router: Pick<Router, 'pages'>,
@@ -51,11 +51,11 @@ export class LinkOpener {
     private readonly loadLinks = loadAppLinks,
   ) {}
 
-  /** From the address that the app was opened with, which is then as usual, and from the program around the web view. */
+  /** Handles the link in the URL, which is then reset, and links from the native app. */
   start(): void {
     const { pathname, href } = location
     if (pathname.startsWith(openAppPath)) {
-      // The number in the state belongs to the back button.
+      // Keep the state, which `BackButton` uses.
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }
@@ -68,7 +68,7 @@ export class LinkOpener {
 
   follow(link: string, source: LinkSource = 'outside'): void {
     AppLogger.i('Deep Link received')
-    this.#told = undefined
+    this.#announced = undefined
     this.#newest.next({ link, source })
   }
 
@@ -78,7 +78,7 @@ export class LinkOpener {
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchRoute.path) this.#askToLogIn(this.#newest.value)
-    // A home that closes before it has opened never gets there, and the next one opens the link.
+    // If this home closes before its scope is ready, the next one opens the link.
     if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
   }
 
@@ -93,14 +93,14 @@ export class LinkOpener {
   }
 
   #askToLogIn(link: IncomingLink): void {
-    if (this.#told === link) return
-    this.#told = link
+    if (this.#announced === link) return
+    this.#announced = link
     this.feedback.showMessage(texts.linkWaits, { staticText: true })
   }
 
   async #open({ link, source }: IncomingLink, home: Scope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
-    // It opens its own links, and sends ours after that.
+    // The attribution service handles these links itself and then sends the final one.
     if (url?.hostname === settings.attributionLinkHost) return
     home.get(Arrival).isByLink = true
     try {

@@ -10,7 +10,7 @@ import { SplashBloc } from './splash_bloc'
 
 const lastPlaceKey = 'last_place'
 
-/** What the page that most likely comes first needs is brought from the first moment, beside everything else. */
+/** Prefetches code and data of the page that will probably come first, in parallel with startup. */
 export function fetchFirstPage(root: Scope): void {
   const places = root.get(Preferences)
   const wasAtHome = places.get(lastPlaceKey) === 'home'
@@ -18,11 +18,11 @@ export function fetchFirstPage(root: Scope): void {
     if (lowest) places.set(lastPlaceKey, lowest.route === homeShell ? 'home' : undefined)
   })
   if (wasAtHome) for (const box of [groupsBox, camerasBox]) root.get(KeyValueStore).readAhead(box)
-  // What doesn't arrive now is asked for again when the page opens.
+  // Ignore failures: the page loads them again when it opens.
   for (const page of wasAtHome ? [homeShell, camerasRoute] : [launchRoute]) void page.load().catch(() => {})
 }
 
-/** Runs behind the launch screen, which stays until the first page has something to show. */
+/** Opens the first page. Meanwhile the launch screen is shown, until that page has content. */
 export async function openFirstPage(root: Scope): Promise<void> {
   const router = root.get(Router)
   let isOutdated = false
@@ -31,7 +31,7 @@ export async function openFirstPage(root: Scope): Promise<void> {
     router.navigate(newAppVersionRoute)
   }
   const event = await root.get(SplashBloc).start(goToUpdate)
-  // The cloud's word may have come while the session was taken up.
+  // The version check may have finished while the session was restored.
   if (isOutdated) return
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)
@@ -39,6 +39,6 @@ export async function openFirstPage(root: Scope): Promise<void> {
     router.navigate(launchRoute)
     void router.push(loginRoute, 'requestBiometry')
   }
-  // A session that the cloud refuses has led there already, with a word about it.
+  // If the server has rejected the session, the launch page is open already, with a message.
   else if (router.currentRoutePath !== launchRoute.path) router.navigate(launchRoute)
 }

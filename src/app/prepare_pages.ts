@@ -12,12 +12,12 @@ import { pause } from '../utils/pause'
 import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
-  // On a weak line the home takes longer than somebody who types a password.
+  // On a slow connection, loading the home takes longer than typing a password.
   [launchRoute.path, { pauseMs: 1000, pages: [loginRoute, homeShell, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
-  // Its way out is the next version, which the worker brings.
+  // Only an update leads on from here, which the service worker loads.
   [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
-  // The cameras' own requests go first, and a finger on the list mustn't feel the work.
+  // Wait until the list's own requests are done, and don't disturb scrolling.
   [
     camerasRoute.path,
     { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, settingsRoute, accountRoute] },
@@ -25,7 +25,7 @@ const likelyNext = new Map([
 ])
 const workerPauseMs = 4000
 
-/** Brings the code of pages before they are asked for, so that they open at once, also where the signal has gone. */
+/** Prefetches the code of pages that the user will probably open next, so that they open at once, even offline. */
 export function preparePages(root: Scope): void {
   const router = root.get(Router)
   const worker = root.get(AppWorker)
@@ -34,10 +34,10 @@ export function preparePages(root: Scope): void {
     const next = likelyNext.get(path)
     if (!next || !likelyNext.delete(path)) return
     const loading = loadInTurn(next)
-    // It fetches the whole app, which mustn't stand in the way of the home.
+    // The service worker fetches the whole app, which must not delay the home.
     if (path !== camerasRoute.path) return void loading.then(() => worker.start())
     setTimeout(() => void worker.start(), workerPauseMs)
-    // By now whoever is at home has seen what they came for.
+    // The large files come last, when the home is complete.
     void loading.then(() => worker.keepRest())
   })
 }
@@ -50,7 +50,7 @@ interface Next {
 async function loadInTurn({ pauseMs, pages }: Next): Promise<void> {
   for (const page of pages) {
     await pause(pauseMs)
-    // One that doesn't come now comes when it is opened.
+    // Ignore failures: the page loads again when it opens.
     await page.load().catch(() => {})
   }
 }

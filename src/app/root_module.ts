@@ -22,10 +22,7 @@ import { PushService, RecordingPushService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { homeShell } from './home/home_shell'
 
-/**
- * What platform and build choose, and what ties the app's mechanisms together. Every other class says itself how it is
- * made: nothing is added here for a new one.
- */
+/** Creates the root scope with the classes that depend on platform or build. All others declare their own `provided`. */
 export function createRootScope(): Scope {
   const root = new Scope('root')
   return root

@@ -13,7 +13,7 @@ const texts = defineTexts({
   deleted: 'Your account was deleted.',
 })
 
-/** From now on requests are repaired, and whoever is signed out, here or in another window, finds the launch page. */
+/** Starts renewing expired sessions, and opens the launch page when the user is signed out in any window. */
 export function followSession(root: Scope): void {
   root.get(SessionRenewal)
   root.get(OtherWindows)

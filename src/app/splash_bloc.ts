@@ -23,20 +23,20 @@ const collaboratorsOf = (get: Get) => ({
   attribution: get(AttributionClient),
 })
 
-/** How long the first page may wait for the cloud's word about this version. */
-const patienceMs = 1000
+/** How long the first page waits for the version check. */
+const versionCheckMs = 1000
 
-/** Brings the stored state back and decides which page comes first. */
+/** Restores the stored state and decides on the first page. */
 export class SplashBloc {
   static readonly provided = inApp(get => new SplashBloc(collaboratorsOf(get)))
 
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
-  /** `onLateUpdate` is called when the cloud asks for an update after the app has moved on. */
+  /** `onLateUpdate` is called if an update turns out to be required after the first page has opened. */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
     await guarded('last sign-out', () => auth.finishClearing())
-    // Side by side: one after the other they would each wait behind everything else that begins now.
+    // In parallel: in sequence, each would wait behind other startup work.
     const [isLocked, refreshToken] = await Promise.all([
       tokens.isLocked(),
       tokens.read('refreshToken'),
@@ -48,11 +48,11 @@ export class SplashBloc {
     void flags.startWithinLimit()
     void initAttribution(attribution)
 
-    // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
+    // Only wait for the check if an update was required last time and there is a session that needs a current app.
     const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
-      isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, patienceMs) : undefined
+      isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, versionCheckMs) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
@@ -63,7 +63,7 @@ export class SplashBloc {
   async #recordFirstAppOpenDate(): Promise<void> {
     const { tokens } = this.services
     if (await tokens.read('firstAppOpenDate')) return
-    // The phone's own clock, written without its zone.
+    // Local time without a time zone.
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })

@@ -7,7 +7,7 @@ import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 
-/** Prepares what everything later relies on. No step that fails keeps the app from opening, and none is waited for. */
+/** Runs the startup steps. A failed step is logged and doesn't keep the app from opening; none is awaited. */
 export function startUp(root: Scope): void {
   faults.subscribe(({ where, error, kind }) => (kind === 'oddity' ? AppLogger.w(where) : report(root, where, error)))
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
@@ -15,7 +15,7 @@ export function startUp(root: Scope): void {
   )
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
-  // Its code comes over the network; errors from before are in the log.
+  // Loads code over the network. Earlier errors are only in the log.
   step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentTag))
 }
 
@@ -30,7 +30,7 @@ function step(failure: string, run: () => void | Promise<void>): void {
 
 function catchUncaughtErrors(root: Scope): void {
   addEventListener('error', event => {
-    // The browser only says that it measures the rest with the next frame.
+    // Harmless: the browser continues measuring in the next frame.
     if (event.message?.startsWith('ResizeObserver loop')) return
     report(root, 'Uncaught error', event.error ?? event.message)
   })
@@ -66,7 +66,7 @@ function logBanner(): void {
   AppLogger.i(`Tokens: ${tokens.map(([name, token]) => `${name} - ${maskToken(token)}`).join(', \n ')}`)
 }
 
-/** Enough to tell two tokens apart, too little to use one. */
+/** Shows only the last characters, enough to distinguish tokens. */
 function maskToken(token: string): string {
   if (token === '') return ''
   return token.length < 3 ? '***' : `***${token.length === 3 ? token.slice(2) : token.slice(-3)}`

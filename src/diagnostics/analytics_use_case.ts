@@ -11,8 +11,8 @@ import { ProductAnalytics, type Properties } from './product_analytics'
 const userStaysFreshMs = 300_000
 
 /**
- * Tells how the app is used: for users of the US region, while the flag allows it, with what is known of the user on
- * every event. Sending never fails and never keeps anyone waiting.
+ * Sends analytics events, with the user's properties on each. Only for users of the US region, and while the feature flag is
+ * on. Never throws and never delays the caller.
  */
 export class AnalyticsUseCase {
   static readonly provided = inApp(
@@ -26,7 +26,7 @@ export class AnalyticsUseCase {
       ),
   )
 
-  /** Events that wait to learn who the user is. */
+  /** Events that wait for the user's properties. */
   readonly #waiting = new Set<Promise<void>>()
   #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
   #reading: Promise<AnalyticsUser | undefined> | undefined
@@ -36,7 +36,7 @@ export class AnalyticsUseCase {
     private readonly service: ProductAnalytics,
     private readonly pushService: PushService,
     private readonly gatekeeper: Gatekeeper,
-    /** Gives nobody while no one is signed in. */
+    /** Resolves to undefined if no user is signed in. */
     private readonly readUser: () => Promise<AnalyticsUser | undefined>,
     private readonly readUserId: () => Promise<string | undefined>,
   ) {}
@@ -56,13 +56,13 @@ export class AnalyticsUseCase {
     this.#waiting.add(sending)
   }
 
-  /** Events that push messages are decided by go out in every region. They are the signed-in user's. */
+  /** Sends an event to the push service, which targets its messages by these. In every region. */
   async trackForPush(name: string, properties: Properties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
-    // The campaigns know those of live view without our word before them.
-    const known = name.startsWith('live_view') ? name : `${namespace}_${name}`
-    this.pushService.track(known, { ...properties, ...user })
+    // Existing campaigns expect the live view events without our prefix.
+    const eventName = name.startsWith('live_view') ? name : `${namespace}_${name}`
+    this.pushService.track(eventName, { ...properties, ...user })
   }
 
   identify(userId: string): void {
@@ -71,7 +71,7 @@ export class AnalyticsUseCase {
     this.pushService.setNamedUser(namedUser(userId))
   }
 
-  /** Without properties it sends what is known of the user. */
+  /** Sends all user properties by default. */
   async updateUserProperties(properties?: Properties): Promise<void> {
     if (!this.isEnabled) return
     try {
@@ -85,12 +85,12 @@ export class AnalyticsUseCase {
     if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
   }
 
-  /** When there is news of the user, such as another camera. */
+  /** Call this when the user's properties have changed, such as the number of cameras. */
   renewUser(): void {
     if (this.#user) this.#user = { ...this.#user, readAt: -Infinity }
   }
 
-  /** What the user has done so far still counts as theirs. */
+  /** Call this at sign-out. First sends waiting events, which belong to this user. */
   async reset(): Promise<void> {
     await Promise.all(this.#waiting)
     this.#userId = undefined
@@ -100,7 +100,9 @@ export class AnalyticsUseCase {
     this.pushService.reset()
   }
 
-  /** A second event doesn't wait for a reading that is under way: it goes out with what is known by then. */
+  /**
+   * Loads the user's properties if they are outdated. Doesn't wait if that is in progress: the event uses the cached ones.
+   */
   async #refreshUser(): Promise<void> {
     const isFresh = this.#user?.hasCameras && performance.now() - this.#user.readAt < userStaysFreshMs
     if (isFresh || this.#reading) return
@@ -108,7 +110,7 @@ export class AnalyticsUseCase {
     this.#reading = reading
     try {
       const user = await reading
-      // Since then the user may have signed out: the next one's events must not carry this name.
+      // If the user has signed out in the meantime, these properties must not be used for the next one.
       if (this.#reading !== reading) return
       this.#user = user && {
         properties: eventProperties(user),
@@ -147,7 +149,7 @@ function peopleProperties(user: AnalyticsUser | undefined): Properties {
   })
 }
 
-/** How large the user reads. */
+/** Analytics properties for the text size. */
 export function textProperties(): Properties {
   const scale = textScale()
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }

@@ -9,8 +9,8 @@ type TypeMessage = 'debug' | 'info' | 'warning' | 'error'
 const consoleMethods = { debug: 'debug', info: 'info', warning: 'warn', error: 'error' } as const
 
 /**
- * The one way to log. Each entry is masked once, then goes to the console and to the files that bug reports carry;
- * logging never fails and never keeps its caller waiting.
+ * The app's logger. Masks each entry and writes it to the console and to the files for bug reports. Never throws and never
+ * delays the caller.
  */
 export const AppLogger = {
   logsStorage: new LogsStorage(),
@@ -33,7 +33,7 @@ export const AppLogger = {
 
 function write(level: TypeMessage, message: unknown, error?: unknown): void {
   const line = maskLabelledValues(lineText(level, message, error, new Date()))
-  // biome-ignore lint/suspicious/noConsole: this is the console's one user
+  // biome-ignore lint/suspicious/noConsole: only the logger may use the console
   console[consoleMethods[level]](line.trimEnd())
   AppLogger.logsStorage.append(line)
 }
@@ -44,7 +44,7 @@ function lineText(level: TypeMessage, message: unknown, error: unknown, now: Dat
   return `${timeText(now)} ${AppConfig.version} ${level.toUpperCase()}: ${caller}${message}${about}\n`
 }
 
-/** A failure's cause tells more than the failure. A stack is only worth its space for faults of our own. */
+/** Includes the cause of an error, but a stack trace only for programming errors. */
 function describeError(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   if (error.cause !== undefined) return `${error} (${error.cause})`

@@ -1,12 +1,12 @@
 import { AppLogger } from './app_logger'
 
-/** The outside service that learns which campaign brought the user. */
+/** Third-party service that attributes installations to campaigns. */
 export abstract class AttributionClient {
   abstract start(): Promise<void>
   abstract logEvent(name: string): void
 }
 
-/** It only exists around a phone's web view. */
+/** Used in browsers, where the service doesn't exist. Records the events. */
 export class RecordingAttributionClient extends AttributionClient {
   readonly events: string[] = []
 

@@ -5,7 +5,7 @@ import { AppLogger } from './app_logger'
 import type { AnalyticsUser } from './current_user'
 import type { Properties } from './product_analytics'
 
-/** Reports what the user does with one device: each event names the device and what is known of its owner. */
+/** Analytics of one device: adds the device and its owner to each event. */
 export class BasicAnalyticsUseCase {
   #imei: string | undefined
   #model: Model | undefined
@@ -20,7 +20,7 @@ export class BasicAnalyticsUseCase {
     this.#model = model
   }
 
-  /** Of a device that replaces another the number isn't told. */
+  /** In the replacement flow, events don't contain the IMEI. */
   async trackEvent(name: string, properties: Properties = {}, { isReplacementFlow = false } = {}): Promise<void> {
     const user = await this.readUser().catch(error => {
       AppLogger.d(`Onboarding device analytics can't receive profile. ${error}`)

@@ -3,13 +3,13 @@ import { describeUriForReport } from './url_masker'
 
 export type Tags = Readonly<Record<string, string>>
 
-/** The outside service that collects errors. */
+/** Third-party service for error reports. */
 export abstract class CrashReporter {
   abstract start(environment: string): Promise<void>
   abstract report(error: unknown, tags: Tags): void
 }
 
-/** Stands in where no service is set up: keeps the latest reports in memory. */
+/** Used if no service is configured. Keeps the latest reports in memory. */
 export class RecordingCrashReporter extends CrashReporter {
   readonly reports: { error: unknown; tags: Tags }[] = []
 
@@ -27,14 +27,13 @@ class SentryCrashReporter extends CrashReporter {
   #capture: typeof import('@sentry/browser').captureException | undefined
 
   async start(environment: string): Promise<void> {
-    // Named here, the rest of the package stays out of the build: it can record what people do on the screen.
+    // Named imports keep the rest of the package out of the build, such as its session recorder.
     const { captureException, init } = await import('@sentry/browser')
     init({
       dsn: settings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
-      // Which errors are sent, and how often, is decided before they get here: those that catch or drop some by
-      // themselves have to go.
+      // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors themselves.
       integrations: defaults => defaults.filter(({ name }) => !ownWill.includes(name)),
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url

@@ -1,4 +1,4 @@
-/** Whom the flags are asked for; nobody is known before sign-in. */
+/** User for whom feature flags are requested. */
 export interface FlagUser {
   /** Unknown in demo mode. */
   readonly id?: number | undefined
@@ -7,7 +7,7 @@ export interface FlagUser {
   readonly roles?: string | undefined
 }
 
-/** What is known of the user, as far as it could be read. */
+/** User properties for analytics. Those that couldn't be loaded are missing. */
 export interface AnalyticsUser {
   readonly firstName?: string | undefined
   readonly lastName?: string | undefined
@@ -17,11 +17,11 @@ export interface AnalyticsUser {
   readonly sharedCameras: number
 }
 
-/** Who uses the app, as far as flags and reports may know. The session answers it. */
+/** Provides the current user to feature flags and analytics, which can't import the session. */
 export abstract class CurrentUser {
-  /** Also before the cloud has let them in again. */
+  /** Available even before the session has been renewed. */
   abstract getId(): Promise<string | undefined>
   abstract forFlags(): Promise<FlagUser | undefined>
-  /** Nobody while no one is signed in. */
+  /** Resolves to undefined if no user is signed in. */
   abstract forAnalytics(): Promise<AnalyticsUser | undefined>
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { inApp } from '../kernel/scope'
 import type { Value } from '../kernel/state'
 
-/** Shows what only support wants to know. Off with each start of the app. */
+/** Shows technical details for support. Always off after a start of the app. */
 export class DebugMode {
   static readonly provided = inApp(() => new DebugMode())
 

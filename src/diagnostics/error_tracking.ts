@@ -6,7 +6,7 @@ import { CrashReporter, type Tags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
 
-/** The page's room in the app, by the last known segment of its path. */
+/** Features by path segment. The last known segment of a page's path decides. */
 const features: Readonly<Record<string, string>> = {
   gallery: 'gallery',
   camera_map: 'camera_map',
@@ -31,11 +31,11 @@ const features: Readonly<Record<string, string>> = {
 
 const loginPath = '/api/v1/location-lookup/login'
 
-/** What is known to happen and tells nothing new. The lost connections are in the browsers' own words. */
+/** Errors that aren't reported. Lost connections are recognized by the browsers' messages. */
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',
-  // Missing files of a release read nearly like a lost line, and must be heard of.
+  // While online, this means that files of a release are missing, which has to be reported.
   (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
   (_, text) =>
     /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
@@ -43,8 +43,8 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
 ]
 
 /**
- * Decides which errors leave the phone: none before the user's region is known, none of EU users, none while the flag
- * is off, nothing harmless, and nothing over and over.
+ * Decides which errors to report: none before the region is known, none of EU users, none while the feature flag is off, no
+ * harmless ones, and repeated ones only rarely.
  */
 export class SentryErrorTrackingService {
   static readonly provided = inApp(
@@ -79,7 +79,7 @@ export class SentryErrorTrackingService {
     if (!harmless.some(isHarmless => isHarmless(error, String(error)))) this.#send(error, {})
   }
 
-  /** Of the cloud's refusals only those of the sign-in are worth a report. */
+  /** Reports an error response of the server. Only those of the sign-in are sent. */
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {

@@ -10,7 +10,7 @@ const windowMs = 30 * 60_000
 const cleanUpEveryMs = 60 * 60_000
 const mostEntries = 500
 
-/** Lets the first of many equal events through, marks the second, and drops the rest of half an hour. */
+/** Throttles identical events: passes the first, marks the second, and drops the rest for half an hour. */
 export class EventThrottleService {
   readonly #entries = new Map<string, ThrottleEntry>()
   #lastCleanUp: number

@@ -1,10 +1,10 @@
 interface Flag {
   readonly key: string
-  /** Counts until the flag service has answered, and whenever it doesn't know the flag. */
+  /** Used until the flags have been loaded, and if the service doesn't know the flag. */
   readonly byDefault: boolean
 }
 
-/** Every switch that can be set from outside without a new build. */
+/** All remote feature flags. */
 export const FeatureFlags = {
   gallery360Animation: { key: 'gallery_360_animation', byDefault: false },
   vovaririForecast: { key: 'vovariri_forecast', byDefault: true },

@@ -27,7 +27,7 @@ const firstPauseMs = 100
 const answerLimitMs = 20_000
 const startLimitMs = 6000
 
-/** Fetches the remote flags for the current user and device. */
+/** Loads the feature flags for the current user and device. */
 export class FlagDuzuvUseCase {
   static readonly provided = inApp(
     get =>
@@ -56,7 +56,7 @@ export class FlagDuzuvUseCase {
     })
   }
 
-  /** For starts that must go on whatever happens: ends when the flags are there, or after six seconds. */
+  /** Resolves when the flags are loaded, or after six seconds. Never rejects. */
   async startWithinLimit(): Promise<void> {
     const started = this.initWithRetries().then(() => true)
     try {
@@ -83,7 +83,7 @@ export class FlagDuzuvUseCase {
     }
   }
 
-  /** Asks again for the same user; the known flags stay in use when that fails. */
+  /** Reloads the flags for the same user. Keeps the current ones if that fails. */
   async refresh(): Promise<void> {
     try {
       if (!this.#lastAsked) throw new Error('The flags were never loaded')
@@ -104,7 +104,7 @@ export class FlagDuzuvUseCase {
     AppLogger.d('Flagsmith: initialized sdk')
   }
 
-  /** The start asks for anyone and may hear later than the home, which asks for its user: the newer question counts. */
+  /** Ignores the response to an older request: that of the startup, without a user, may arrive after that of the home. */
   async #install(question: number, ask: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
     const flags = await ask()
     if (question < this.#answered) return

@@ -7,37 +7,34 @@ import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
 const storageKey = 'flags'
 
-/**
- * Answers what is switched on. Reading never fails: until the flag service answers, its last word counts, and without
- * one the defaults.
- */
+/** Provides the feature flags. Until they are loaded, the stored ones of the last start apply, or else the defaults. */
 export class Gatekeeper {
   static readonly provided = inApp(get => new Gatekeeper(get(Preferences)))
 
-  readonly #told: BehaviorSubject<ReadonlyMap<string, boolean>>
+  readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
 
   constructor(private readonly store?: Preferences) {
-    this.#told = new BehaviorSubject(readFlags(store?.get(storageKey)))
+    this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
   }
 
-  /** Changes when flags arrive, for views that must read theirs again. */
+  /** Emits when flags arrive, so that components can read theirs again. */
   get told(): Value<ReadonlyMap<string, boolean>> {
-    return this.#told
+    return this.#flags
   }
 
   isOn(flag: FeatureFlag): boolean {
     const { key, byDefault } = FeatureFlags[flag]
-    return this.#told.value.get(key) ?? byDefault
+    return this.#flags.value.get(key) ?? byDefault
   }
 
-  /** Features that every user in the US region has, and others where the flag service allows them. */
+  /** Whether a feature is on that all users in the US region have, and others only with its flag. */
   isRegionFeatureOn(key: string): boolean {
-    return AppConfig.userRegion === 'us' || this.#told.value.get(key) === true
+    return AppConfig.userRegion === 'us' || this.#flags.value.get(key) === true
   }
 
-  install(told: ReadonlyMap<string, boolean>): void {
-    this.#told.next(told)
-    this.store?.set(storageKey, JSON.stringify(Object.fromEntries(told)))
+  install(flags: ReadonlyMap<string, boolean>): void {
+    this.#flags.next(flags)
+    this.store?.set(storageKey, JSON.stringify(Object.fromEntries(flags)))
   }
 }
 

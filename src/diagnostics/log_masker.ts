@@ -16,11 +16,11 @@ const labelledKeys = [
   'deviceid',
 ]
 
-/** How the names of secrets end, whoever gave them: "newPassword", "refresh_token", "X-Amz-Signature". */
+/** Endings of names that contain secrets: "newPassword", "refresh_token", "X-Amz-Signature". */
 const secretNames = 'password|secret|token|signature|credential|authorization|cookie|(?:api|access|secret)[-_]?key'
 const secretName = new RegExp(`(?:${secretNames})$`, 'i')
 
-/** In bodies and addresses alike, in lower case. */
+/** Keys with personal values, in bodies and URLs. In lower case. */
 const sensitiveKeys = new Set([
   ...[
     'userid',
@@ -37,17 +37,17 @@ const sensitiveKeys = new Set([
   ...['phonenumber', 'mobilephone', 'address', 'company', 'zip', 'city', 'country'],
   ...['maskedcards', 'cardid', 'paymentcardid', 'transition', 'maps', 'thirdparties'],
   ...['iccid', 'awsaccesskeyid', 'x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
-  // Where the user and their things are, and what they look for on the map.
+  // Locations, and searches on the map.
   ...['latitude', 'longitude', 'lat', 'lon', 'latlonnorm', 'coordinates', 'shape', 'wkt', 'q', 'proximity'],
 ])
 
-/** Keys that are only sensitive inside these records. */
+/** Keys that are only sensitive within these objects. */
 const nestedSensitiveKeys: Readonly<Record<string, ReadonlySet<string>>> = {
   cardinfo: new Set(['type', 'isdefault', 'maskednumber', 'expyear', 'expmonth', 'isnearlyexpired', 'name']),
   billingaddressinfo: new Set(['state', 'company', 'zip']),
 }
 
-/** A device must stay recognisable in the log: its last four characters are kept. */
+/** Device numbers keep their last four characters, so that devices can be distinguished in the log. */
 const deviceKeys = new Set([
   'imei',
   'physicaldeviceidentifier',
@@ -56,9 +56,9 @@ const deviceKeys = new Set([
   'originaldeviceidentifier',
 ])
 
-/** Addresses also have names like "refresh-token" in them. What follows those is a status, which the log is read for. */
+/** Excludes names within a URL path, such as "refresh-token": what follows them is a status that the log has to show. */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
-/** Up to the end of the value: not the quotes around it, and never into the next line. */
+/** Matches the value after a label, without quotes and not beyond the line. */
 const labelledValue = new RegExp(
   `(${nameStart}(?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
   'gi',
@@ -70,7 +70,7 @@ const secretValue = new RegExp(
 const lineRules: readonly (readonly [RegExp, string])[] = [
   [secretValue, `$1${hidden}`],
   [/(\bbearer\s+)[\w.~+/=-]{8,}/gi, `$1${hidden}`],
-  // Access tokens are known by their form, too.
+  // Access tokens (JWT) are also recognized by their format.
   [/\beyJ[\w-]+\.[\w-]+\.[\w-]*/g, hidden],
   [labelledValue, `$1${hidden}`],
 ]
@@ -81,19 +81,19 @@ const piiRules: readonly (readonly [RegExp, string])[] = [
   [/\b\d{12,19}\b/g, '[CARD_HIDDEN]'],
 ]
 
-/** For every line of the log: hides secrets in whatever form, and what follows a label such as "Email:". */
+/** Masks a line of the log: secrets in any format, and values after a label such as "Email:". */
 export function maskLabelledValues(text: string): string {
   return replaceAll(lineRules, text)
 }
 
-/** How much of a value the log may show, by the name that it has in a body or an address. */
+/** How to mask a value with this name in a body or URL. */
 export function maskingOf(name: string): 'hidden' | 'lastFour' | undefined {
   const key = name.toLowerCase()
   if (deviceKeys.has(key)) return 'lastFour'
   return sensitiveKeys.has(key) || secretName.test(key) ? 'hidden' : undefined
 }
 
-/** For texts from outside the app's own code. */
+/** Masks personal data in text that doesn't come from the app's own code. */
 export function maskPii(value: unknown): string {
   return replaceAll(piiRules, String(value))
 }
@@ -102,7 +102,7 @@ function replaceAll(rules: typeof lineRules, text: string): string {
   return rules.reduce((masked, [pattern, replacement]) => masked.replace(pattern, replacement), text)
 }
 
-/** For bodies of requests and answers: same shape, with personal values and secrets hidden. */
+/** Masks the body of a request or response, and keeps its structure. */
 export function maskJson(value: unknown, parentKey = ''): unknown {
   if (Array.isArray(value)) return value.map(item => maskJson(item, parentKey))
   if (typeof value === 'string') return maskText(value)
@@ -122,7 +122,7 @@ export function maskKeepingLastFour(value: unknown): string {
   return text.length < 6 ? hidden : hidden + text.slice(-4)
 }
 
-/** An address short enough for a log line: the query, where the secrets are, is left out. */
+/** Shortens a URL for a log line. Leaves out the query, which may contain secrets. */
 export function describeUriForLog(text: string | undefined, { pathLimit = 30, wholeBelow = 101 } = {}): string {
   if (!text) return 'null'
   if (!URL.canParse(text)) return text

@@ -17,8 +17,8 @@ const maxFileBytes = 5 * 1024 * 1024 - 1
 const flushAfterMs = 1000
 
 /**
- * Two files that take turns: when one is full the other is emptied and goes on, so the newest five to ten megabytes
- * are always there for a bug report. Nobody waits for a write, and a failed one is dropped.
+ * Stores the log in two files in rotation: when one is full, the other is cleared and continues. So the latest five to ten
+ * megabytes are available for a bug report. Failed writes are dropped.
  */
 export class LogsStorage {
   #pending: string[] = []
@@ -31,7 +31,7 @@ export class LogsStorage {
     this.#timer ??= setTimeout(() => void this.flush(), flushAfterMs)
   }
 
-  /** Writes at once what waits; to be called when the page may be closed any moment. */
+  /** Writes pending entries at once. Call this when the page may be closed. */
   flush(): Promise<void> {
     clearTimeout(this.#timer)
     this.#timer = undefined
@@ -40,7 +40,7 @@ export class LogsStorage {
     return this.#writing
   }
 
-  /** The files that hold anything, in the order of their numbers. */
+  /** The files that aren't empty. */
   async getLogFiles(): Promise<File[]> {
     await this.flush()
     const db = await this.#open()
@@ -61,7 +61,7 @@ export class LogsStorage {
     return files
   }
 
-  /** The next user's bug report must not carry what this one did. */
+  /** Deletes the log at sign-out, so that the next user's bug report doesn't contain it. */
   async clear(): Promise<void> {
     this.#pending = []
     await this.#writing
@@ -72,16 +72,16 @@ export class LogsStorage {
   async #write(entries: readonly string[]): Promise<void> {
     const db = await this.#open()
     const write = db.transaction(['files', 'chunks'], 'readwrite')
-    // On a full phone every write fails. Were that an uncaught error, it would be the log's next entry, and so on.
+    // If the phone's storage is full, every write fails. An uncaught error would be logged, which would fail again.
     write.done.catch(() => {})
     const files = write.objectStore('files')
     const chunks = write.objectStore('chunks')
-    const known = { 1: await files.get(1), 2: await files.get(2) }
-    let current: FileNumber = (known[2]?.modifiedAt ?? 0) > (known[1]?.modifiedAt ?? 0) ? 2 : 1
-    let size = known[current]?.size ?? 0
+    const stored = { 1: await files.get(1), 2: await files.get(2) }
+    let current: FileNumber = (stored[2]?.modifiedAt ?? 0) > (stored[1]?.modifiedAt ?? 0) ? 2 : 1
+    let size = stored[current]?.size ?? 0
     let text = ''
-    // Always counts on, also when the phone's clock was set back: the file written last has to be the newer one.
-    let modifiedAt = Math.max(Date.now(), (known[1]?.modifiedAt ?? 0) + 1, (known[2]?.modifiedAt ?? 0) + 1)
+    // Always increases, even if the phone's clock was set back: the file written last has to be the newer one.
+    let modifiedAt = Math.max(Date.now(), (stored[1]?.modifiedAt ?? 0) + 1, (stored[2]?.modifiedAt ?? 0) + 1)
     const save = async () => {
       if (text) await chunks.add({ file: current, text })
       await files.put({ size, modifiedAt: modifiedAt++ }, current)

@@ -3,7 +3,7 @@ import { settings } from '../kernel/settings'
 type Simple = string | number | boolean | null | undefined
 export type Properties = Readonly<Record<string, Simple | readonly Simple[] | Readonly<Record<string, Simple>>>>
 
-/** The outside service that learns how the app is used. */
+/** Third-party service for product analytics. */
 export abstract class ProductAnalytics {
   abstract track(name: string, properties: Properties): void
   abstract identify(userId: string): void
@@ -12,7 +12,7 @@ export abstract class ProductAnalytics {
   abstract reset(): void
 }
 
-/** Stands in where no service is set up: keeps the latest calls in memory. */
+/** Used if no service is configured. Keeps the latest calls in memory. */
 export class RecordingProductAnalytics extends ProductAnalytics {
   readonly calls: { call: string; name?: string; properties?: Properties }[] = []
 
@@ -40,11 +40,11 @@ export class RecordingProductAnalytics extends ProductAnalytics {
 
 type Client = typeof import('mixpanel-browser')['default']
 
-/** Without its recorder of screens, which is most of the package. The types of this part leave out what it exports. */
+/** Loads the package without its session recorder, which is most of its size. Its types lack this entry point. */
 const loadClient = () =>
   import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
 
-/** The real service's client loads at the first call; what is asked meanwhile is done in order when it is there. */
+/** Loads the service's client at the first call. Calls made until then run in order once it is loaded. */
 class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
 
@@ -69,7 +69,7 @@ class MixpanelAnalytics extends ProductAnalytics {
       client.init(settings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
-    // Usage figures are never worth an error, not even a failed load of this client.
+    // Ignore errors, even if the client can't be loaded: analytics are optional.
     this.#client.then(call).catch(() => {})
   }
 }

@@ -7,7 +7,7 @@ const deviceIdentifier = /^(?:\d+_\d+|\d{12,})$/
 const uuid = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 const personalSegment = [/@/, /%40/i, uuid, /^\d+$/, /^[0-9a-f]{32,}$/i, /\d{6,}/]
 
-/** An address for the log and for error reports: readable, but without identifiers, accounts and signatures. */
+/** Masks identifiers, accounts and signatures in a URL, for logs and error reports. */
 export function maskUriForLog(address: URL | string): string {
   if (!URL.canParse(String(address))) return hidden
   const url = new URL(address)
@@ -16,12 +16,12 @@ export function maskUriForLog(address: URL | string): string {
   return `${url.protocol}//${url.host}${path}${query}`
 }
 
-/** For error reports, which leave the phone: masked before it is cut, since a device's number may stand at the start. */
+/** Masks and shortens a URL for error reports. Masks first: a shortened device number wouldn't be recognized. */
 export function describeUriForReport(address: string): string {
   return describeUriForLog(maskUriForLog(address))
 }
 
-/** What the user's files are called there is theirs. */
+/** On this storage host, even file names are personal. */
 const isSignedStorage = ({ hostname }: URL): boolean =>
   hostname === settings.signedStorageHost || hostname.endsWith(`.${settings.signedStorageHost}`)
 

@@ -14,7 +14,7 @@ const collaboratorsOf = (get: Get) => ({
   cameras: get(CamerasBloc),
 })
 
-/** What happens once each time the signed-in app opens. */
+/** Tasks that run once each time the home opens for a signed-in user. */
 export class HomeBloc {
   static readonly provided = inHome(get => new HomeBloc(collaboratorsOf(get)))
 
@@ -22,10 +22,10 @@ export class HomeBloc {
 
   constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
-    // Those of the start were for whoever held the phone then.
+    // The flags loaded at startup may have been those of another user.
     void flags.startWithinLimit()
     analytics.track('Homepage')
-    // Whatever page comes first, it needs to know the user's devices.
+    // Every first page needs the list of devices.
     void cameras.refreshIfOld()
 
     const firstList = cameras.container.pipe(

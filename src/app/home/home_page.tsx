@@ -17,7 +17,7 @@ import styles from './home_page.module.css'
 import { HomeTabBar } from './home_tab_bar'
 import { useHomeTabs } from './home_tabs'
 
-/** What nobody asks for, but must be there while someone is signed in. */
+/** Creates the instances that have to run while a user is signed in, although no component uses them. */
 export function binds(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
@@ -31,7 +31,7 @@ export function binds(scope: Scope): void {
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
 
-/** The signed-in app: one page at a time, and the way to the others below it. */
+/** The home of a signed-in user: the current tab, with the tab bar below it. */
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
   const path = useValue(router.pages, toTabPath)
@@ -39,14 +39,14 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
-  // On the first tab back leaves the app, on the others it leads there.
+  // Back leads to the first tab, and leaves the app from there.
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
   const scope = use(ScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
   const choose = (tab: HomeTab) => {
     if (!scope) return
     if (tab.path !== path) return tab.open(scope.get)
-    // To open it anew would take away what the user has done there.
+    // Opening the current tab again would lose its state.
     if (tab.tapAgain) tab.tapAgain(scope.get)
     else scrollToTop(shownTab.current)
   }
@@ -58,7 +58,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
         className={styles.tab}
         data-from={shown.from}
         onAnimationEnd={({ target, currentTarget }) => {
-          // Else it comes in again when a page that has covered it closes.
+          // Otherwise the animation would be repeated when a page on top of it closes.
           if (target === currentTarget) setShown({ place, from: 'nowhere' })
         }}
       >
@@ -69,7 +69,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   )
 }
 
-/** Whatever has been scrolled down in there. From far below only the last part of the way is shown. */
+/** Scrolls all lists in the tab to the top. Long distances are shortened to one screen height. */
 function scrollToTop(tab: HTMLElement | null): void {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
   const scrolled = [...(tab?.querySelectorAll('*') ?? [])].filter(({ scrollTop }) => scrollTop > 0)

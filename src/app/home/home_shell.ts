@@ -1,9 +1,9 @@
 import { shell } from '../../kernel/route'
 import { loadDateTypes } from '../../platform/date_types'
 
-/** The frame of the signed-in app. What it holds lives until the user is back on the launch page. */
+/** Shell of the home with its tabs. Its scope ends when the user is back on the launch page. */
 export const homeShell = shell('/home', async () => {
-  // Its pages show dates; nothing before it does.
+  // The pages of the home need `Temporal`; earlier ones don't.
   const [page] = await Promise.all([import('./home_page'), loadDateTypes()])
   return page
 })

@@ -8,7 +8,7 @@ const files = import.meta.glob<HomeTab>('../../features/*/home_tab.ts', { eager:
 const placeOf = ({ place }: HomeTab) => homeTabPlaces.indexOf(place)
 const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 
-/** Those that there are at present. */
+/** Returns the tabs that are available, depending on feature flags. */
 export function useHomeTabs(): readonly HomeTab[] {
   const flags = useInstance(Gatekeeper)
   useValue(flags.told)

@@ -12,7 +12,9 @@ import styles from './in_app_messages.module.css'
 const staysMs = 5000
 const countsFromPx = 24
 
-/** A banner over whatever the signed-in user has open. The region is always there: readers know it by then. */
+/**
+ * In-app messages as a banner over any page. The live region always exists, or screen readers would miss the first message.
+ */
 export function InAppMessages() {
   const bloc = useInstance(InAppMessageBloc)
   const message = useValue(bloc.message)
