@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { userChoice } from '../../storage/choices'
 
-/** How many videos are sold at once. */
+/** Additional videos are sold in packages of this size. */
 export const packageSize = 30
 
-/** Whether the user buys the videos that a plan doesn't have without being asked each time. Ends when they sign out. */
+/** Whether photos and videos beyond the plan are bought without asking each time. Reset when the user signs out. */
 export const buysWithoutAsking = userChoice('hq_and_od_forced', z.boolean(), false)

@@ -6,7 +6,7 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
 
-/** The card that pays has to be added first, or to be replaced when there is an id. */
+/** No card can be charged. The user has to replace the card with the ID, or add one if there is no ID. */
 export class CardCheckError extends Error {
   override readonly name = 'CardCheckError'
 
@@ -15,7 +15,7 @@ export class CardCheckError extends Error {
   }
 }
 
-/** The user's payment cards. They live in the cloud and may change on another phone: each question asks anew. */
+/** Loads the user's payment cards. They aren't cached, since they may change on another phone. */
 export class CardsUseCase {
   static readonly provided = inHome(get => new CardsUseCase(get(CloudProvider)))
 
@@ -34,21 +34,24 @@ export class CardsUseCase {
     }
   }
 
-  /** Charges everything that is owed. Send it only through `Debts`, which makes sure that it happens once. */
+  /** Charges the whole debt. Only call this through `Debts`, which prevents double payments. */
   repayArrears({ cardId }: CardModel): Promise<void> {
     return this.cloud.send(repayArrears(cardId))
   }
 
-  /** Which card pays for a device: its plan's own, unless that is about to expire, else the user's first. */
+  /**
+   * Returns the card that pays for a device: its plan's own unless that is about to expire, else the user's first.
+   * Rejects with a `CardCheckError` if there is no valid card.
+   */
   async resolvePaymentCard(plan: CameraPlanModel | undefined): Promise<CardModel> {
-    const own = plan?.cameraPlan?.cardInfo
-    if (own && !own.isNearlyExpired) return own
+    const planCard = plan?.cameraPlan?.cardInfo
+    if (planCard && !planCard.isNearlyExpired) return planCard
     const [first] = await this.getCards()
     if (!first || first.isNearlyExpired) throw new CardCheckError(first?.cardId)
     return first
   }
 }
 
-/** The one that debts and the next bill go to. */
+/** The card that is charged for debts and for the next bill. */
 export const defaultCard = (cards: readonly CardModel[]): CardModel | undefined =>
   cards.find(({ isDefault }) => isDefault) ?? cards[0]

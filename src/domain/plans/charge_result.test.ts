@@ -15,9 +15,9 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
   ['refuses after 25 s', Number.POSITIVE_INFINITY, [25, refusal], 'refused', 25],
   ['accepts after 70 s, when the request has timed out', 70, [40, lost], 'paid', 70],
   ['accepts after 70 s, but the connection broke at once', 70, [0, lost], 'paid', 70],
-  ['never hears of the request', Number.POSITIVE_INFINITY, [0, lost], 'notPaid', 120],
+  ['never receives the request', Number.POSITIVE_INFINITY, [0, lost], 'notPaid', 120],
   ['takes longer than a gateway', 70, [60, outage], 'paid', 70],
-])('a bank that %s', async (_, paidAtS, [answeredAtS, error], expected, atS) => {
+])('finds the result of a charge if the bank %s', async (_, paidAtS, [answeredAtS, error], expected, atS) => {
   const startedAt = Date.now()
   const passedS = () => (Date.now() - startedAt) / 1000
   const request = pause(answeredAtS * 1000).then(() => {

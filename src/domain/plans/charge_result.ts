@@ -4,34 +4,34 @@ import { AppFailure } from '../../kernel/failure'
 import { pause } from '../../utils/pause'
 import { isClearNo } from './plan_refusals'
 
-/** A bank may take that long, also when the app has lost the connection: until then "not paid" only means "not yet". */
+/** How long a bank may take, even if the app has lost the connection. Until then an unpaid plan may still get paid. */
 const bankLimitMs = 120_000
-/** When there is no response by then, the app looks at what was paid for while it goes on waiting. */
+/** If there is no response by then, the app checks what was paid for while it keeps waiting. */
 const lateMs = 15_000
 const pausesMs = [1000, 2000, 4000, 8000]
 
 export type ChargeResult<T> =
   | { readonly kind: 'accepted' }
   | { readonly kind: 'refused'; readonly refusal: unknown }
-  /** The response was late or lost, and `look` has found this. */
+  /** The response was late or lost, and `look` returned this. */
   | { readonly kind: 'found'; readonly found: T }
 
 interface Charge<T> {
   /** As of `Date.now()`. */
   readonly sentAt: number
-  /** Missing when it was sent by an app that was closed meanwhile. */
+  /** Undefined if the app was closed after sending the request. */
   readonly request?: Promise<unknown>
   /**
-   * Tells by other requests whether it was paid, or undefined when that isn't known. While it `isPending` the card may
-   * still be charged. Never rejects.
+   * Finds out with other requests whether the charge was paid. Resolves to undefined if that isn't clear. While
+   * `isPending`, the card may still be charged. Never rejects.
    */
   readonly look: (isPending: boolean) => Promise<T | undefined>
   readonly signal: AbortSignal
 }
 
 /**
- * Resolves when it is clear how a request that charges a card has ended. Such a request is never sent again: the first
- * one may still be at the bank. Rejects only when the signal is aborted.
+ * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still be
+ * processing the first one. Rejects only if the signal is aborted.
  */
 export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charge<T>): Promise<ChargeResult<T>> {
   const response: { isAwaited: boolean; result?: ChargeResult<T> } = { isAwaited: request !== undefined }

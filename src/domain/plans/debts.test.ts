@@ -63,7 +63,7 @@ it.each([
   expect(phone.repayArrears).toHaveBeenCalledOnce()
 })
 
-it('tells a refused card from a payment that never began or got lost', async () => {
+it('distinguishes a refused card from a payment that was never sent or got lost', async () => {
   const { debts, repayArrears, checkPaymentStatus } = setUp()
   repayArrears.mockRejectedValueOnce(refusal)
   await expect(debts.pay()).resolves.toBe('refused')
@@ -77,7 +77,7 @@ it('tells a refused card from a payment that never began or got lost', async () 
   await expect(debts.pay()).resolves.toBe('paid')
 })
 
-it('pays for a device of which only its own plan tells that it is unpaid, and nothing that is settled by now', async () => {
+it('pays a debt that only shows in a device’s plan, but nothing that is already settled', async () => {
   const settled = setUp({ owes: false })
   await expect(settled.debts.pay()).resolves.toBe('paid')
   expect(settled.repayArrears).not.toHaveBeenCalled()

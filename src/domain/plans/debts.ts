@@ -12,42 +12,41 @@ import { CardsUseCase, defaultCard } from './cards_use_case'
 import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
 
-/** What the user owes. */
 interface Debt {
   readonly isOwed: boolean
-  /** All devices stand still until it's paid; without that only those whose own bill it is. */
+  /** Whether all devices are stopped until the debt is paid. Otherwise only those with an unpaid bill of their own. */
   readonly isForAll: boolean
-  /** Of all unpaid bills together, since they are paid together. Undefined when it isn't told. */
+  /** Total of all unpaid bills, which are paid together. Undefined if unknown. */
   readonly amount: number | undefined
-  /** The one that it's charged to, unless the user wants another one. Nobody asks for it when nothing is owed. */
+  /** The card that is charged unless the user chooses another one. Only loaded if something is owed. */
   readonly card: CardModel | undefined
 }
 
-/** A payment that was sent, and of which nobody knows yet how it has ended. */
-const OpenRepayment = z.object({
+/** A payment that was sent and whose result isn't known yet. */
+const PendingRepayment = z.object({
   at: z.number(),
-  /** Those with an unpaid bill of their own. */
+  /** IDs of the devices with an unpaid bill of their own. */
   devices: z.array(z.string()),
 })
-type OpenRepayment = z.infer<typeof OpenRepayment>
+type PendingRepayment = z.infer<typeof PendingRepayment>
 
-const openRepayment = lastingChoice('open_repayment', z.nullable(OpenRepayment), null)
+const pendingRepayment = lastingChoice('open_repayment', z.nullable(PendingRepayment), null)
 
 /** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
 export type RepaymentResult = 'paid' | 'refused' | 'notPaid'
 
-const patienceMs = 15_000
+const joinLimitMs = 15_000
 
-/** What is owed, for every page that tells of it, and the one way to pay it. */
+/** The user's unpaid bills, and the only way to pay them. */
 export class Debts {
   static readonly provided = inHome(
     get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc), get(Choices)),
   )
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
-  readonly #load = new FreshLoad(signal => this.#ask(signal), patienceMs)
-  readonly #left = new AbortController()
-  #latest: Promise<unknown> = Promise.resolve()
+  readonly #sharedRequest = new FreshLoad(signal => this.#fetch(signal), joinLimitMs)
+  readonly #abort = new AbortController()
+  #lastPayment: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
@@ -60,38 +59,38 @@ export class Debts {
     return this.#state
   }
 
-  /** Never fails; the outcome shows. */
-  readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#load.run(when)
+  /** Never rejects: errors are part of `state`. */
+  readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#sharedRequest.run(when)
 
   /**
-   * Charges everything that is owed, to the default card unless one is given, and resolves when it is clear how that has
-   * ended. A second tap waits for the first payment: it charges nothing when that was successful. Rejects only as
-   * `cancelled`, when the user has left.
+   * Charges the whole debt, to the default card unless one is given, and resolves when the result is clear. A second call
+   * waits for the first payment and charges nothing if that was successful. Rejects only as `cancelled`, if the user
+   * signs out.
    */
   pay(card?: CardModel): Promise<RepaymentResult> {
-    const result = this.#latest.then(() => this.#pay(card))
-    this.#latest = result.catch(() => {})
+    const result = this.#lastPayment.then(() => this.#pay(card))
+    this.#lastPayment = result.catch(() => {})
     return result
   }
 
   dispose(): void {
-    this.#left.abort()
-    this.#load.dispose()
+    this.#abort.abort()
+    this.#sharedRequest.dispose()
   }
 
-  async #pay(given: CardModel | undefined): Promise<RepaymentResult> {
+  async #pay(chosenCard: CardModel | undefined): Promise<RepaymentResult> {
     const devices = this.#unpaidDevices
     try {
       // Sent before the app was closed, or by another window.
-      const open = this.choices.reload(openRepayment)
-      if (open && (await this.#settle(open)) === 'paid') return 'paid'
-      // The bank, or the user on another phone, may have settled it meanwhile.
+      const pending = this.choices.reload(pendingRepayment)
+      if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
+      // The debt may have been settled meanwhile, by the bank or on another phone.
       if (!(await this.#isOwed(devices))) return 'paid'
-      const card = given ?? defaultCard(await this.cards.getCards())
+      const card = chosenCard ?? defaultCard(await this.cards.getCards())
       if (!card) return 'refused'
       const sent = { at: Date.now(), devices: [...devices] }
-      this.choices.set(openRepayment, sent)
-      return await this.#settle(sent, this.cards.repayArrears(card))
+      this.choices.set(pendingRepayment, sent)
+      return await this.#waitForResult(sent, this.cards.repayArrears(card))
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
       AppLogger.d(`The bills weren't paid: ${error}`)
@@ -99,12 +98,13 @@ export class Debts {
     } finally {
       for (const device of devices) void this.plans.present(device).catch(() => {})
       void this.cameras.refresh('after')
-      // A page that opens only while something is owed closes first: what the user is told would go with it.
+      // Pages that are only open while something is owed close now, before the caller shows the result: a message shown
+      // earlier would close with them.
       await this.load('after')
     }
   }
 
-  async #settle({ at, devices }: OpenRepayment, request?: Promise<unknown>): Promise<RepaymentResult> {
+  async #waitForResult({ at, devices }: PendingRepayment, request?: Promise<unknown>): Promise<RepaymentResult> {
     const look = async (isPending: boolean) => {
       try {
         if (!(await this.#isOwed(devices))) return 'paid'
@@ -114,18 +114,18 @@ export class Debts {
         return undefined
       }
     }
-    const result = await resultOfCharge<RepaymentResult>({ sentAt: at, request, look, signal: this.#left.signal })
-    this.choices.set(openRepayment, null)
+    const result = await resultOfCharge<RepaymentResult>({ sentAt: at, request, look, signal: this.#abort.signal })
+    this.choices.set(pendingRepayment, null)
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
   }
 
   get #unpaidDevices(): readonly string[] {
-    const known = [...this.plans.known.value]
-    return known.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
+    const loadedPlans = [...this.plans.known.value]
+    return loadedPlans.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
-  /** Of some bills only the device's own plan tells. */
+  /** Some unpaid bills only show in the status of the device's plan. */
   async #isOwed(devices: readonly string[]): Promise<boolean> {
     const [status, ...plans] = await Promise.all([
       this.cards.checkPaymentStatus(),
@@ -134,7 +134,7 @@ export class Debts {
     return isOwed(status) || plans.some(plan => plan?.cameraPlan?.status === 'activeNotPaid')
   }
 
-  async #ask(signal: AbortSignal): Promise<'ready' | 'failed'> {
+  async #fetch(signal: AbortSignal): Promise<'ready' | 'failed'> {
     this.#state.next(loading(this.#state.value))
     try {
       const status = await this.cards.checkPaymentStatus(signal)

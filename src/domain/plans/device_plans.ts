@@ -12,23 +12,23 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { type DevicePlan, DevicePlansDbProvider } from './device_plans_db_provider'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
-const patienceMs = 15_000
+const joinLimitMs = 15_000
 
 export type KnownPlan = Loadable<DevicePlan>
-const unknown: KnownPlan = { status: 'loading' }
+const notLoaded: KnownPlan = { status: 'loading' }
 
 /**
- * The devices' plans for the whole signed-in app. Who changes one asks for it anew, and every page that shows it follows.
- * What the phone knows is there at once.
+ * The current plans of all devices, shared by all pages. After a change, call `load(id, 'after')`: every page that shows
+ * the plan is updated. Plans that are stored on the phone are available immediately.
  */
 export class DevicePlans {
   static readonly provided = inHome(
     get => new DevicePlans(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 
-  readonly #known = new BehaviorSubject<ReadonlyMap<string, KnownPlan>>(new Map())
-  readonly #loads = new Map<string, FreshLoad>()
-  readonly #opened = new Disposables()
+  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, KnownPlan>>(new Map())
+  readonly #requests = new Map<string, FreshLoad>()
+  readonly #disposables = new Disposables()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -37,34 +37,34 @@ export class DevicePlans {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
-  /** By the devices' ids. */
+  /** Plans by device ID. */
   get known(): Value<ReadonlyMap<string, KnownPlan>> {
-    return this.#known
+    return this.#byDevice
   }
 
   of(id: string): KnownPlan {
-    return this.#known.value.get(id) ?? unknown
+    return this.#byDevice.value.get(id) ?? notLoaded
   }
 
-  /** Never fails; the outcome shows. Who has just changed something wants a load that begins `after` that. */
+  /** Never rejects: errors are part of the plan's state. Pass `after` when you have just changed the plan. */
   load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
-    const known = this.#loads.get(id)
-    const load = known ?? this.#opened.add(new FreshLoad(signal => this.#load(id, signal), patienceMs))
-    this.#loads.set(id, load)
-    return load.run(when)
+    const existing = this.#requests.get(id)
+    const request = existing ?? this.#disposables.add(new FreshLoad(signal => this.#load(id, signal), joinLimitMs))
+    this.#requests.set(id, request)
+    return request.run(when)
   }
 
-  /** As the cloud has it now. Fails when it can't be told. */
+  /** Returns the current plan from the server. Rejects if it can't be loaded. */
   async present(id: string): Promise<CameraPlanModel | undefined> {
     await this.load(id, 'after')
-    const known = this.of(id)
-    if (known.status === 'failed') throw known.error
-    return known.data?.plan
+    const loaded = this.of(id)
+    if (loaded.status === 'failed') throw loaded.error
+    return loaded.data?.plan
   }
 
   /**
-   * The one way to change a device's plan where nothing is charged: `Purchases` is for the rest. Every page shows what it
-   * came to, however it ended, and also when nobody waits for it any more.
+   * The only way to change a device's plan if nothing is charged; use `Purchases` for the rest. Reloads the plan
+   * afterwards, also after an error, so that all pages show the result even if the caller is gone.
    */
   async change(id: string, ...operations: readonly Operation<unknown>[]): Promise<void> {
     try {
@@ -75,19 +75,19 @@ export class DevicePlans {
     }
   }
 
-  /** Several at once. Fails when they don't come; what is known stays. */
+  /** Loads several plans in one request. Rejects if that fails; cached plans stay. */
   async loadAll(ids: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
     for (const id of ids) void this.#restore(id)
     const plans = await this.subscriptions.getCameraPlans(ids, signal)
     for (const id of ids) {
       const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
-      this.#keep(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
+      this.#save(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
     }
     return plans
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   async #load(id: string, signal: AbortSignal): Promise<'ready' | 'failed'> {
@@ -96,7 +96,7 @@ export class DevicePlans {
     try {
       const plan = await this.subscriptions.getCameraPlan(id, signal)
       if (signal.aborted) return 'failed'
-      this.#keep(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
+      this.#save(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
       void this.#addUpcoming(id, plan)
       return 'ready'
     } catch (error) {
@@ -106,13 +106,13 @@ export class DevicePlans {
     }
   }
 
-  /** The plan is worth showing without it. */
+  /** Adds the plan that follows the current one. Never rejects: the current plan can be shown without it. */
   async #addUpcoming(id: string, plan: CameraPlanModel | undefined): Promise<void> {
-    const next = plan?.cameraPlan?.prolongationBasicSubscriptionId
-    if (next === undefined || next === this.of(id).data?.upcoming?.id) return
+    const nextPlanId = plan?.cameraPlan?.prolongationBasicSubscriptionId
+    if (nextPlanId === undefined || nextPlanId === this.of(id).data?.upcoming?.id) return
     try {
-      const upcoming = await this.subscriptions.getBasicCameraPlanById(next)
-      if (this.of(id).data?.plan === plan) this.#keep(id, { plan, upcoming })
+      const upcoming = await this.subscriptions.getBasicCameraPlanById(nextPlanId)
+      if (this.of(id).data?.plan === plan) this.#save(id, { plan, upcoming })
     } catch (error) {
       AppLogger.d(`The plan that follows is unknown: ${error}`)
     }
@@ -124,16 +124,16 @@ export class DevicePlans {
     if (data && !this.of(id).data) this.#set(id, { ...this.of(id), data })
   }
 
-  #keep(id: string, plan: DevicePlan): void {
+  #save(id: string, plan: DevicePlan): void {
     this.#set(id, ready(plan))
-    if (!this.#opened.isClosed) void this.store.put(id, plan)
+    if (!this.#disposables.isClosed) void this.store.put(id, plan)
   }
 
-  #set(id: string, known: KnownPlan): void {
-    this.#known.next(new Map([...this.#known.value, [id, known]]))
+  #set(id: string, plan: KnownPlan): void {
+    this.#byDevice.next(new Map([...this.#byDevice.value, [id, plan]]))
   }
 }
 
-/** It is asked for separately, and mustn't vanish meanwhile. */
-const upcomingOf = (plan: CameraPlanModel | undefined, former: DevicePlan | undefined) =>
-  plan?.cameraPlan?.prolongationBasicSubscriptionId === former?.upcoming?.id ? former?.upcoming : undefined
+/** Keeps the following plan while the current one is reloaded, since it takes a request of its own. */
+const upcomingOf = (plan: CameraPlanModel | undefined, previous: DevicePlan | undefined) =>
+  plan?.cameraPlan?.prolongationBasicSubscriptionId === previous?.upcoming?.id ? previous?.upcoming : undefined

@@ -6,16 +6,15 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-/** What is known of a device's plan. */
 export const DevicePlan = z.object({
-  /** Without it the device has none. */
+  /** Undefined if the device has no plan. */
   plan: optional(CameraPlanModel),
-  /** What it goes on with after the paid time, where that is another one. */
+  /** The plan that follows after the paid period, if it is a different one. */
   upcoming: optional(BasicCameraPlanModel),
 })
 export type DevicePlan = z.infer<typeof DevicePlan>
 
-/** The devices' plans as the cloud last told them, for those who look where there is no signal. */
+/** Stores the devices' plans on the phone, so that they can be shown without a connection. */
 export class DevicePlansDbProvider extends DbProvider<DevicePlan> {
   static readonly provided = inHome(get => new DevicePlansDbProvider(get(KeyValueStore)))
 

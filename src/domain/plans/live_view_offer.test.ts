@@ -16,12 +16,12 @@ it.each([
   ['601 seconds left', { ...running, liveViewDurationUsed: 599 }, {}, ['remove']],
   ['600 seconds left', { ...running, liveViewDurationUsed: 600 }, {}, ['renew', 'remove']],
   ['none left', { ...running, liveViewDurationUsed: 1200 }, {}, ['renew']],
-  ['given up, but paid for', stopped, { expirationDate: 2000 }, ['resume']],
-  ['given up, and its time over', stopped, { expirationDate: 500 }, ['add']],
-  // Its price has to be seen before it is charged.
+  ['canceled, but still paid', stopped, { expirationDate: 2000 }, ['resume']],
+  ['canceled and expired', stopped, { expirationDate: 500 }, ['add']],
+  // The user must see the price before it is charged.
   ['switched off', { ...stopped, liveViewEnabled: false }, { expirationDate: 2000 }, ['add']],
   ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
-])('live view with %s', (_, more, cameraPlan, actions) => {
+])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {
   const plan = CameraPlanModel.parse({ basicPlan, cameraPlan, ...more })
   expect(liveViewOffer(plan, true, now)?.actions).toEqual(actions)
   expect(liveViewOffer(plan, false, now)?.actions).toEqual([])

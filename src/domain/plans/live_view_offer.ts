@@ -3,17 +3,17 @@ import { liveViewFeature } from '../../models/plans/basic_plan_model'
 
 const lowSeconds = 600
 
-/** `resume`: it was given up, but is paid for until the plan's period ends. */
+/** `resume`: live view was canceled, but is paid until the end of the billing period. */
 export type LiveViewAction = 'add' | 'renew' | 'resume' | 'remove'
 
 interface LiveViewOffer {
-  /** Without it there are no minutes to tell of. */
+  /** Undefined if there are no minutes to show. */
   readonly secondsLeft: number | undefined
   readonly isGivenUp: boolean
   readonly actions: readonly LiveViewAction[]
 }
 
-/** How a device stands with live view, and what its owner can do about it. Undefined where the plan has none. */
+/** Remaining live view minutes of a device, and what its owner can do. Undefined if the plan has no live view. */
 export function liveViewOffer(plan: CameraPlanModel, canChange: boolean, now = Date.now()): LiveViewOffer | undefined {
   const isOffered = liveViewFeature(plan.basicPlan) !== undefined
   if (!isOffered && !plan.liveViewEnabled) return undefined
@@ -30,7 +30,7 @@ export function liveViewOffer(plan: CameraPlanModel, canChange: boolean, now = D
   if (hasPeriod && status === 'reactivation') {
     return { secondsLeft: undefined, isGivenUp: false, actions: allowed('remove') }
   }
-  // Where it has been switched off already, to have it again is a purchase with a price.
+  // If live view is switched off already, it has to be bought again, with a receipt.
   if (hasPeriod && plan.liveViewEnabled) return { secondsLeft: undefined, isGivenUp: true, actions: allowed('resume') }
   return { secondsLeft: left > 0 ? left : undefined, isGivenUp: false, actions: allowed('add') }
 }

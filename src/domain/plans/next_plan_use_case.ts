@@ -6,7 +6,7 @@ import { DevicePlans } from './device_plans'
 import { nextPlan, plansFor } from './plan_choice'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
-/** Finds the next larger plan, to offer it by name where a device's own is used up. */
+/** Finds the next larger plan, to offer it by name when a device's plan is used up. */
 export class NextPlanUseCase {
   static readonly provided = inHome(get => new NextPlanUseCase(get(SubscriptionsUseCase), get(DevicePlans)))
 
@@ -15,7 +15,7 @@ export class NextPlanUseCase {
     private readonly plans: Pick<DevicePlans, 'present'>,
   ) {}
 
-  /** Undefined if there is none, or if it can't be found out: a larger plan can be offered without its name. */
+  /** Undefined if there is none, or if loading fails: a larger plan can be offered without its name. */
   async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
     try {
       const [catalogue, present] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.plans.present(id)])

@@ -10,8 +10,8 @@ const startDate = day('2026-01-31')
 
 function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptData>, includesLiveView = false) {
   const card = { duration, price: duration === 'annual' ? 96 : 8, entry: {}, plan: {} } as PlanCardModel
-  const question = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
-  return paymentScheduleItems(question).map(({ type, date, amount, isDeduction }) => [
+  const input = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
+  return paymentScheduleItems(input).map(({ type, date, amount, isDeduction }) => [
     type,
     date.toString(),
     amount,
@@ -19,18 +19,18 @@ function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptDa
   ])
 }
 
-it('tells what comes after today', () => {
+it('lists the charges after today', () => {
   expect(itemsOf('monthly', { nextBillingDate: day('2026-02-28'), nextBillingAmount: 8 })).toEqual([
     ['planMonthly', '2026-02-28', 8, false],
   ])
-  // The cloud lets a day that a month doesn't have roll over.
+  // Like the server, lets a date that a month doesn't have overflow into the next month.
   expect(itemsOf('monthly', { scheduledFee: 3, scheduledFeeDate: day('2026-02-10') })).toEqual([
     ['partialFee', '2026-02-10', 3, true],
     ['planMonthly', '2026-03-03', 8, false],
   ])
 })
 
-it('lists live view by itself when it is charged on another day than the plan', () => {
+it('lists live view separately if it is charged on another date than the plan', () => {
   const liveView = { liveViewPrice: 5, featureNextTransactionDate: day('2026-02-07') }
   const next = { nextBillingDate: day('2026-02-07'), nextBillingAmount: 5 }
   const plan = { planBillingDate: day('2026-02-28'), planBillingAmount: 8 }
@@ -40,7 +40,7 @@ it('lists live view by itself when it is charged on another day than the plan', 
   ])
 })
 
-it('adds up what is charged on one day, but keeps live view apart from a year', () => {
+it('merges charges on the same date, except live view and an annual plan', () => {
   const fee = { promoCode: 'HALF', scheduledFee: 3, scheduledFeeDate: day('2026-02-10'), liveViewPrice: 5 }
   const sameDay = { ...fee, featureNextTransactionDate: day('2026-02-10'), nextBillingDate: day('2026-03-10') }
   expect(itemsOf('monthly', sameDay, true)).toEqual([
@@ -55,13 +55,13 @@ it('adds up what is charged on one day, but keeps live view apart from a year', 
   ])
 })
 
-it('counts live view into a plan that begins later, and goes on from there', () => {
+it('includes live view in the first charge of a plan that starts later', () => {
   const liveView = { liveViewPrice: 5, featureNextTransactionDate: day('2026-02-10') }
   expect(itemsOf('monthly', { ...liveView, scheduledFee: 8, scheduledFeeDate: day('2026-02-10') }, true)).toEqual([
     ['partialFee', '2026-02-10', 13, true],
     ['planMonthly', '2026-03-03', 13, false],
   ])
-  // After a year's plan, whose live view is charged by the month all the time.
+  // The current plan is annual: until the new one starts, live view is charged every month.
   expect(itemsOf('monthly', { ...liveView, scheduledFee: 8, scheduledFeeDate: day('2026-08-10') }, true)).toEqual([
     ['lv', '2026-02-10', 5, false],
     ['partialFee', '2026-08-10', 13, true],
@@ -78,7 +78,7 @@ it.each([
     ],
   ],
   [20, [['planMonthly', '2026-02-04', 13, false]]],
-])('live view that is added to a plan begins anew in %i days', (daysTillLimitReset, expected) => {
+])('schedules the charges of added live view whose minutes are reset in %i days', (daysTillLimitReset, expected) => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 12) })
   const feature = { featureId: 2, name: 'LiveView', price: 5 }
   const present = CameraPlanModel.parse({

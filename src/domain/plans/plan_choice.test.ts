@@ -26,7 +26,7 @@ const transitions = [
 const present = basic(4, [price(1, 8, { transitions })])
 const catalogue = [present, basic(5, [price(1, 5)]), basic(6, [price(12, 10)])]
 
-it('offers what the plan can be changed into, and to keep it', () => {
+it('offers the current plan and those that it can be changed to', () => {
   const plan = on(present, 1)
   const cards = plansFor({ catalogue, category: 'SCOUT', present: plan, all: [] })
   expect(cards.map(({ id }) => id).sort()).toEqual([4, 5, 6])
@@ -35,7 +35,7 @@ it('offers what the plan can be changed into, and to keep it', () => {
   expect(plansFor({ catalogue, category: 'SCOUT', present: on(basic(9, [price(1, 1)]), 1), all: [] })).toEqual([])
 })
 
-it('offers everything to a device without a plan', () => {
+it('offers all plans to a device without one', () => {
   const cards = plansFor({ catalogue, category: 'SCOUT', all: [] })
   expect(cards.map(({ id, duration }) => [id, duration])).toEqual([
     [6, 'annual'],
@@ -44,7 +44,7 @@ it('offers everything to a device without a plan', () => {
   ])
 })
 
-it('counts the devices on a plan that is sold under two numbers', () => {
+it('counts devices on both IDs of the same plan for its price tier', () => {
   const tiered = basic(1, [price(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
   const other = basic(11, [price(12, 8)])
   const all = [on(other, 12, { subscriptionUnixDatetime: 1 }), on(other, 12, { subscriptionUnixDatetime: 2 })]
@@ -57,9 +57,9 @@ it.each([
   ['a first camera', { price: 20, cameraTier: 1 }, '1st', undefined],
   ['a third camera', { price: 15, cameraTier: 3 }, '2nd to 3rd', 3],
   ['a sixth camera', { price: 11, cameraTier: 6 }, '4th and up', 6],
-  ['the present plan, which has a price of its own', { price: 11, currentPrice: 15, cameraTier: 2 }, '2nd to 3rd', 2],
+  ['the current plan, which has its own price', { price: 11, currentPrice: 15, cameraTier: 2 }, '2nd to 3rd', 2],
   ['a price that contradicts the count', { price: 11, cameraTier: 1 }, '4th and up', 4],
-  ['a price beside the list', { price: 9, cameraTier: 2 }, undefined, undefined],
+  ['a price that isn’t in the list', { price: 9, cameraTier: 2 }, undefined, undefined],
   ['a free plan', { price: 0, cameraTier: 4 }, undefined, undefined],
 ])('marks the price that applies to %s', (_, { price: amount, ...options }, marked, place) => {
   const names = ['1st', '2nd to 3rd', '4th and up']

@@ -12,14 +12,14 @@ import {
 
 import { isSameMoney } from '../../utils/money'
 
-// Which plans a device can be put on, and how they compare with the one that it has.
+// Finds the plans that a device can switch to, and compares them with its current plan.
 
 interface PlanOffer {
   readonly catalogue: readonly BasicCameraPlanModel[]
   readonly category: string
-  /** The plan to change. Without it the whole catalogue is offered. */
+  /** The device's current plan. Without one, the whole catalog is offered. */
   readonly present?: CameraPlanModel | undefined
-  /** Those of all the user's devices: the second one on a plan may cost less. */
+  /** Plans of all the user's devices: a plan may cost less for the second device. */
   readonly all: readonly CameraPlanModel[]
 }
 
@@ -28,58 +28,64 @@ export function plansFor({ catalogue, category, present, all }: PlanOffer): read
   if (!present) return buildPlanCardList(catalogue, category, tierOf).sort(comparePlanCards)
   const { basicPlan, cameraPlan: subscription } = present
   const transitions = basicPlan?.prices.find(price => price.transitions?.length)?.transitions
-  const own = { subscriptionId: subscription?.basicSubscriptionId, duration: subscription?.duration }
+  const current = { subscriptionId: subscription?.basicSubscriptionId, duration: subscription?.duration }
   const currentPrice = priceForPeriod(present)
   if (!transitions && basicPlan?.prolongationId !== undefined) {
-    // A plan that isn't sold any more stands in the place of the one that goes on for it.
+    // If the current plan isn't sold anymore, it is shown in place of its successor.
     return buildPlanCardList(catalogue, category, tierOf)
       .map(card => {
-        const isOwn = card.id === basicPlan.prolongationId && monthsOf[card.duration] === own.duration
+        const isSuccessor = card.id === basicPlan.prolongationId && monthsOf[card.duration] === current.duration
         const options = { currentPrice, cameraTier: card.cameraTier }
-        return (isOwn && buildPlanCardModel(basicPlan, category, own.duration, options)) || card
+        return (isSuccessor && buildPlanCardModel(basicPlan, category, current.duration, options)) || card
       })
       .sort(comparePlanCards)
   }
-  if (!transitions || own.subscriptionId === undefined) return []
-  const isOwn = (target: Pick<PlanTransitionModel, 'subscriptionId' | 'duration'>) =>
-    target.subscriptionId === own.subscriptionId && target.duration === own.duration
-  // To keep the plan is always possible, and all that the user compares with.
-  const targets = transitions.some(isOwn)
+  if (!transitions || current.subscriptionId === undefined) return []
+  const isCurrent = (target: Pick<PlanTransitionModel, 'subscriptionId' | 'duration'>) =>
+    target.subscriptionId === current.subscriptionId && target.duration === current.duration
+  // Always includes the current plan: the user can keep it, and compares the others with it.
+  const targets = transitions.some(isCurrent)
     ? transitions
-    : [...transitions, { ...own, subscriptionId: own.subscriptionId }]
+    : [...transitions, { ...current, subscriptionId: current.subscriptionId }]
   return targets
     .flatMap(target => {
       const plan = catalogue.find(({ id }) => id === target.subscriptionId)
       const cameraTier = plan && target.duration && tierOf(plan, target.duration)
-      const options = { cameraTier: cameraTier || undefined, currentPrice: isOwn(target) ? currentPrice : undefined }
+      const options = {
+        cameraTier: cameraTier || undefined,
+        currentPrice: isCurrent(target) ? currentPrice : undefined,
+      }
       return (plan && buildPlanCardModel(plan, category, target.duration, options)) || []
     })
     .sort(comparePlanCards)
 }
 
-/** Plans that count together for tiers, though they are sold under two numbers. */
-const samePlans = [
+/** IDs of plans that count as the same plan for price tiers. */
+const equivalentPlans = [
   [1, 11],
   [2, 12],
   [3, 13],
 ]
 
-/** Which of the user's devices on a plan this one is or would be; undefined where that makes no difference. */
+/**
+ * Position of the device among the user's devices on a plan, starting with 1. The price depends on it. Undefined if the
+ * plan has no price tiers.
+ */
 export function cameraTierFor(
   plan: BasicCameraPlanModel,
   months: number,
   category: string,
   all: readonly CameraPlanModel[],
-  present?: CameraPlanModel,
+  currentPlan?: CameraPlanModel,
 ): number | undefined {
   if (!pricesFor(plan, months, category)[0]?.tiers?.length) return undefined
   const others = all.filter(({ cameraPlan }) => {
     const id = cameraPlan?.basicSubscriptionId
     const isSame =
-      id === plan.id || samePlans.some(pair => id !== undefined && pair.includes(id) && pair.includes(plan.id))
+      id === plan.id || equivalentPlans.some(pair => id !== undefined && pair.includes(id) && pair.includes(plan.id))
     return isSame && cameraPlan?.duration === months
   })
-  const since = present?.basicPlan?.id === plan.id ? present.cameraPlan?.subscriptionUnixDatetime : undefined
+  const since = currentPlan?.basicPlan?.id === plan.id ? currentPlan.cameraPlan?.subscriptionUnixDatetime : undefined
   if (since === undefined) return others.length + 1
   return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
 }
@@ -89,13 +95,13 @@ export interface PriceTier {
   readonly first: number
   /** Undefined in the last tier: it has no end. */
   readonly last: number | undefined
-  /** A month's, without VAT. */
+  /** Monthly price without VAT. */
   readonly price: number
   /** Whether this is what the device pays, or would pay. */
   readonly applies: boolean
 }
 
-/** Merges neighbouring tiers that cost the same. */
+/** Merges neighboring tiers that cost the same. */
 export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
   const place = tierPlace(card)
   const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
@@ -106,7 +112,7 @@ export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
   })
 }
 
-/** The device's place among the user's cameras on this plan if it costs less than the first one, else undefined. */
+/** The device's position among the user's cameras on this plan if it costs less than the first one, else undefined. */
 export function discountedPlace(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const full = sortedTiers(card)[0]?.price ?? price
@@ -119,7 +125,7 @@ const sortedTiers = ({ entry }: PlanCardModel) =>
 const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
   (currentPrice ?? price) / monthsOf[duration]
 
-/** The price decides: the counted place can be outdated when devices have changed their plans meanwhile. */
+/** Trusts the price more than `cameraTier`, which is outdated if other devices have changed their plans meanwhile. */
 function tierPlace(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
   const price = monthlyPrice(card)
@@ -130,69 +136,70 @@ function tierPlace(card: PlanCardModel): number | undefined {
   return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
 }
 
-/** The card of the plan that the device is on. */
-export const isPresentPlan = (card: PlanCardModel, plan: CameraPlanModel | undefined): boolean =>
-  plan?.cameraPlan?.basicSubscriptionId === card.id && plan.cameraPlan.duration === monthsOf[card.duration]
+/** Whether the card is the device's current plan, with the same billing period. */
+export const isPresentPlan = (card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean =>
+  currentPlan?.cameraPlan?.basicSubscriptionId === card.id &&
+  currentPlan.cameraPlan.duration === monthsOf[card.duration]
 
-/** Whether a plan is more than the present one: then it begins at once, and live view may come with it. */
-export function isUpgrade(card: PlanCardModel, present: CameraPlanModel | undefined): boolean {
-  if (!present) return true
-  const months = present.cameraPlan?.duration
-  const transition = present.basicPlan?.prices
+/** Whether a plan is larger than the current one. An upgrade starts immediately and can include live view. */
+export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean {
+  if (!currentPlan) return true
+  const months = currentPlan.cameraPlan?.duration
+  const transition = currentPlan.basicPlan?.prices
     .find(({ transitions }) => transitions?.length)
     ?.transitions?.find(
       ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOf[card.duration],
     )
-  if (transition) return !isPresentPlan(card, present) && transition.transition === 'update'
+  if (transition) return !isPresentPlan(card, currentPlan) && transition.transition === 'update'
   if (durationOf(months) !== card.duration) return card.duration === 'annual'
-  return card.price > (present.finalPrice ?? 0) * (months ?? 1)
+  return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
 }
 
-/** A bundle may be closed to further devices. */
+/** False for bundles that accept no more devices. */
 export const canBeTaken = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
   !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
 
-/** The smallest plan that is more than the present one, paid as often. Bundles need further devices. */
+/** The cheapest upgrade with the same billing period. Leaves out bundles, which need more devices. */
 export const nextPlan = (
   cards: readonly PlanCardModel[],
-  present: CameraPlanModel | undefined,
+  currentPlan: CameraPlanModel | undefined,
 ): PlanCardModel | undefined =>
   cards
-    .filter(card => !card.plan.bundleInfo && isUpgrade(card, present))
-    .filter(card => !present || monthsOf[card.duration] === present.cameraPlan?.duration)
+    .filter(card => !card.plan.bundleInfo && isUpgrade(card, currentPlan))
+    .filter(card => !currentPlan || monthsOf[card.duration] === currentPlan.cameraPlan?.duration)
     .sort((one, other) => one.price - other.price)[0]
 
-/** What to choose at first: what the device has, else what most people take. */
+/** The plan to preselect: the current one, else the server's default. */
 export const firstChoice = (
   cards: readonly PlanCardModel[],
-  present: CameraPlanModel | undefined,
+  currentPlan: CameraPlanModel | undefined,
 ): PlanCardModel | undefined =>
-  cards.find(card => isPresentPlan(card, present)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
+  cards.find(card => isPresentPlan(card, currentPlan)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
 
-/** What a year saves against twelve months, in percent. */
+/** Savings of yearly over monthly billing, in percent. */
 export function savingPercent(card: PlanCardModel): number {
   const full = card.price + card.annualSavings
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
 
-/** A plan with which a camera never stops sending. */
+/** Whether the plan includes unlimited videos, HD photos and on-demand photos. */
 export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
   [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
 
-/** What stands above a plan: what its year saves in percent, or that most people take it. */
+/** Highlight above a plan: its yearly savings in percent, or that it is chosen most often. */
 export function planHighlight(
   card: PlanCardModel,
-  present: CameraPlanModel | undefined,
+  currentPlan: CameraPlanModel | undefined,
   isCamera: boolean,
 ): number | 'mostChosen' | undefined {
   const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card)
   if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
-  const isOwnByMonth = present?.basicPlan?.id === card.id && present.cameraPlan?.duration === 1
-  const full = isOwnByMonth ? (present.finalPrice ?? 0) * 12 : card.price + card.annualSavings
+  const isCurrentMonthlyPlan = currentPlan?.basicPlan?.id === card.id && currentPlan.cameraPlan?.duration === 1
+  const full = isCurrentMonthlyPlan ? (currentPlan.finalPrice ?? 0) * 12 : card.price + card.annualSavings
   const saving = isUnlimitedYear && full > 0 ? Math.round((1 - card.price / full) * 100) : 0
   if (saving > 0) return saving
   return card.isDefault ? 'mostChosen' : undefined
 }
 
-/** A year's price as people compare it. */
+/** Makes yearly and monthly prices comparable. */
 export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOf[card.duration]

@@ -1,8 +1,8 @@
 import { AppFailure } from '../../kernel/failure'
 
-// Why the cloud refuses what concerns plans and money, in the words by which screens tell it apart.
+// Maps the server's error codes about plans, payments and promo codes to the names that the app uses.
 
-const subscriptionCodes = {
+const subscriptionErrorCodes = {
   UnknownError: 'unknownError',
   DeviceDoesNotExist: 'deviceDoesNotExist',
   DeviceCategoryNotSupported: 'deviceCategoryNotSupported',
@@ -13,7 +13,7 @@ const subscriptionCodes = {
   NotAllowedForUserSubscription: 'notAllowedForUserSubscription',
 } as const
 
-const promoCodes = {
+const promoCodeErrorCodes = {
   PromoCodeNotFound: 'notFound',
   PromoCodeAlreadyActivated: 'alreadyActivated',
   PromoCodeExpired: 'expired',
@@ -24,26 +24,27 @@ const promoCodes = {
   InvalidPromoCodeDuration: 'invalidDuration',
   PromoCodeIsNotApplicableForFreeSubscription: 'isNotApplicableForFreeSubscription',
   PromoCodeIsNotApplicableForBundle: 'isNotApplicableForBundle',
-  /** Accepted, but it counts from a later charge on. */
+  /** Accepted, but the code only applies to a later charge. */
   PromoCodeDelayedApplying: 'delayedApplying',
 } as const
 
-type SubscriptionsError = (typeof subscriptionCodes)[keyof typeof subscriptionCodes] | 'error'
-type PromoCodeError = (typeof promoCodes)[keyof typeof promoCodes]
+type SubscriptionsError = (typeof subscriptionErrorCodes)[keyof typeof subscriptionErrorCodes] | 'error'
+type PromoCodeError = (typeof promoCodeErrorCodes)[keyof typeof promoCodeErrorCodes]
 
-/** The cloud's codes are compared to the letter. */
-function find<T extends string>(codes: Readonly<Record<string, T>>, error: unknown): T | undefined {
+/** Codes are case-sensitive. */
+function findCode<T extends string>(codes: Readonly<Record<string, T>>, error: unknown): T | undefined {
   const { code = '' } = AppFailure.from(error)
   return Object.hasOwn(codes, code) ? codes[code] : undefined
 }
 
-export const subscriptionsErrorOf = (error: unknown): SubscriptionsError => find(subscriptionCodes, error) ?? 'error'
+export const subscriptionsErrorOf = (error: unknown): SubscriptionsError =>
+  findCode(subscriptionErrorCodes, error) ?? 'error'
 
-/** Undefined when it wasn't about a code. */
-export const promoCodeErrorOf = (error: unknown): PromoCodeError | undefined => find(promoCodes, error)
+/** Undefined if the error isn't about a promo code. */
+export const promoCodeErrorOf = (error: unknown): PromoCodeError | undefined => findCode(promoCodeErrorCodes, error)
 
 /**
- * The cloud has said no, and nothing was charged. After anything else nobody knows: a line that broke, an answer that
- * didn't come and a gateway that speaks for the cloud may all hide a charge.
+ * Whether the server has refused the request, so nothing was charged. After any other error the outcome is unknown: a
+ * lost connection, a timeout or a gateway error may hide a charge.
  */
 export const isClearNo = (error: unknown): boolean => AppFailure.from(error).kind === 'refused'

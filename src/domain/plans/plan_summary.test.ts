@@ -3,10 +3,10 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { liveViewDayBefore } from './plan_summary'
 
 it.each([
-  ['by the year', 12, 10, '2026-01-25'],
-  ['by the month', 1, 20, undefined],
-  ['by the month, while the cloud is a day ahead', 1, 19, undefined],
-])('live view of a plan %s has a day of its own only where it is charged long before', (_, duration, reset, day) => {
+  ['a yearly plan', 12, 10, '2026-01-25'],
+  ['a monthly plan', 1, 20, undefined],
+  ['a monthly plan, with a server that is a day ahead', 1, 19, undefined],
+])('finds the charge of live view that comes long before the plan’s: %s', (_, duration, reset, day) => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 23) })
   const plan = CameraPlanModel.parse({
     finalPrice: 8,

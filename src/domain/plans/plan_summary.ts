@@ -10,14 +10,17 @@ import { liveViewFeature } from '../../models/plans/basic_plan_model'
 import { featurePrice, withVat } from '../../models/plans/plan_card'
 import { billingDay, billingToday, daysUntil } from '../../utils/billing_days'
 
-// What a device's plan means for its owner.
+// Derives what users need to know from a device's plan: its price, its next charge, and whether it continues.
 
 interface PlanOfDevice {
   readonly plan: CameraPlanModel
   readonly category: string
 }
 
-/** What a card pays for some plans on a day. Undefined when something speaks against the usual prices. */
+/**
+ * Total that a card is charged for the plans on a date. Undefined if nothing is due, or if the price may change by then:
+ * the device switches to another plan, or a promo code applies.
+ */
 export function chargeOn(
   day: Temporal.PlainDate,
   cardId: string | undefined,
@@ -25,13 +28,13 @@ export function chargeOn(
 ): number | undefined {
   let sum = 0
   for (const { plan, category } of plans) {
-    const { cardInfo, basicSubscriptionId, prolongationBasicSubscriptionId: following } = plan.cameraPlan ?? {}
+    const { cardInfo, basicSubscriptionId, prolongationBasicSubscriptionId: nextPlanId } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
     const { kind, day: next } = courseOf(plan)
     const price = periodPrice(plan, category)
     if (next?.equals(day) && (kind === 'runs' || kind === 'changes')) {
-      const isOther = kind === 'changes' || (following !== undefined && following !== basicSubscriptionId)
-      if (price === undefined || isOther || plan.delayedAppliedPromoCodes.length > 0) return undefined
+      const isPlanChanging = kind === 'changes' || (nextPlanId !== undefined && nextPlanId !== basicSubscriptionId)
+      if (price === undefined || isPlanChanging || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
     if (kind === 'runs' && limitResetDay(plan)?.equals(day)) sum += liveViewPriceOf(plan) ?? 0
@@ -39,31 +42,31 @@ export function chargeOn(
   return sum || undefined
 }
 
-/** What a month or a year of it costs, with VAT. */
+/** Price of one billing period, including VAT. */
 export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
   const price = priceForPeriod(plan)
   const entry = presentPrice(plan, category)
   return price === undefined || !entry ? price : withVat(price, plan.cameraPlan?.duration || 1, entry)
 }
 
-/** What live view adds to it each month, also to a plan by the year. */
+/** Monthly price of the device's live view, also with an annual plan. Undefined without live view. */
 export function liveViewPriceOf(plan: CameraPlanModel): number | undefined {
   const feature = liveViewFeature(plan.basicPlan)
   return feature && hasLiveViewFeature(plan) ? featurePrice(feature) : undefined
 }
 
 /**
- * How it goes on: `runs` by itself; `changes` into another plan; `pauses`; `paused` already; or it is `unpaid`. The day is
- * when that happens.
+ * What happens to a plan next: it `runs` on; it `changes` into another plan; it `pauses`; it is already `paused`; or it
+ * is `unpaid`. `day` is the date of the next charge or change.
  */
-interface PlanCourse {
+interface PlanOutlook {
   readonly kind: 'runs' | 'changes' | 'pauses' | 'paused' | 'unpaid'
   readonly day: Temporal.PlainDate | undefined
-  /** When it goes on after its pause. Without a day that is when its owner wants it again. */
+  /** End of the pause. Undefined if the owner resumes the plan manually. */
   readonly resumesOn: Temporal.PlainDate | undefined
 }
 
-export function courseOf({ cameraPlan }: CameraPlanModel): PlanCourse {
+export function courseOf({ cameraPlan }: CameraPlanModel): PlanOutlook {
   const day = billingDay(cameraPlan?.expirationDate)
   const resumesOn = billingDay(cameraPlan?.resumeOnDate)
   switch (cameraPlan?.status) {
@@ -81,29 +84,29 @@ export function courseOf({ cameraPlan }: CameraPlanModel): PlanCourse {
   }
 }
 
-const gone: readonly ActivationState[] = ['suspended', 'detached', 'unknown']
-const atWork: readonly ActivationState[] = ['active', 'timeoutOnboarding']
+const deactivatedStates: readonly ActivationState[] = ['suspended', 'detached', 'unknown']
+const activeStates: readonly ActivationState[] = ['active', 'timeoutOnboarding']
 
-/** Whether the device is served at present. A plan that will end or pause serves it until then. */
+/** Whether the device is in service. A plan that will end or pause is active until then. */
 export function planStatus(
   { activationState }: Pick<AppCameraModel, 'activationState'>,
   plan: CameraPlanModel | undefined,
 ): 'active' | 'inactive' | 'deactivated' {
-  if (gone.includes(activationState)) return 'deactivated'
+  if (deactivatedStates.includes(activationState)) return 'deactivated'
   const status = plan?.cameraPlan?.status
-  if (!atWork.includes(activationState) || !status) return 'inactive'
+  if (!activeStates.includes(activationState) || !status) return 'inactive'
   return status === 'reactivation' || status === 'unknown' ? 'deactivated' : 'active'
 }
 
-/** When the device's photos and minutes begin anew. Then live view is charged. */
+/** When the device's photo and live view limits are reset. Live view is charged on that date. */
 export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
   return days === undefined ? undefined : billingToday().add({ days })
 }
 
 /**
- * When live view is charged, if that's before the plan is: by the year it is long before. A single day between them only
- * says that the phone's date isn't the cloud's.
+ * Date of the next live view charge if it comes before the plan's charge, as with annual plans. A difference of one day
+ * is ignored: the phone's date may differ from the server's.
  */
 export function liveViewDayBefore(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const { day } = courseOf(plan)

@@ -9,16 +9,16 @@ export const priceTexts = defineTexts({
   aYear: (price: string) => `${price} a year`,
 })
 
-/** What a device pays: "$15 a month", "$48 a year". */
+/** Price of a device's current plan: "$15 a month", "$48 a year". */
 export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
   const money = formatMoney(price, currencyCode)
   if (price === 0) return priceTexts.free
   const { duration = 1 } = cameraPlan ?? {}
-  // Of a period that nobody sells any more only the price is known.
+  // Other billing periods aren't sold anymore and have no text.
   return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
 }
 
-/** The same of a plan that it could have. */
+/** Like `planPriceText`, for a plan on offer. */
 export function cardPriceText(card: PlanCardModel): string {
   const price = displayPrice(card)
   if (price === 0) return priceTexts.free

@@ -1,21 +1,21 @@
 import { type EventParticipationModel, fitsPlan, type PromoCodeModel } from '../../models/plans/promo_code_model'
 
-// Codes that a device brings along, so that nobody has to type them.
+// Promo codes that belong to a device and are applied without being typed.
 
 const isFeatureCode = ({ benefit }: PromoCodeModel, featureId: number | undefined): boolean =>
   benefit.benefitType === 'freeOfChargeFeature' && benefit.value === featureId
 
-interface PlanQuestion {
+interface PlanCriteria {
   readonly planId: number
   readonly months: number
-  /** Of the plan's live view. */
+  /** ID of the plan's live view. */
   readonly featureId: number | undefined
 }
 
-/** The newest code for the plan, and the one for live view with it. */
+/** Returns the newest promo code for the plan, and one for its live view. */
 export function codesForPlan(
   participations: readonly EventParticipationModel[],
-  { planId, months, featureId }: PlanQuestion,
+  { planId, months, featureId }: PlanCriteria,
 ): { readonly plan: PromoCodeModel | undefined; readonly liveView: PromoCodeModel | undefined } {
   const fits = (code: PromoCodeModel) => fitsPlan(code, planId, months)
   const fitting = participations.filter(({ promoCodes }) => promoCodes.some(fits))
@@ -30,7 +30,7 @@ export function codesForPlan(
   }
 }
 
-/** The first live view that a camera gets for nothing. */
+/** Returns the promo code that pays for a camera's first live view, if it has one. */
 export const freeLiveViewCode = (
   participations: readonly EventParticipationModel[],
   featureId: number,

@@ -1,14 +1,14 @@
 import { inHome } from '../../kernel/scope'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
-/** What a user does on the way to a plan. */
+/** Steps of buying a plan, as named in analytics events. */
 export type PlanStep =
   | 'Back'
-  /** A plan chosen among those by the month or by the year; and their tab opened. */
+  /** A plan was chosen, or the tab with the plans of a billing period was opened. */
   | `${'Monthly' | 'Yearly'}${'' | ' Tab'}`
   | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
   | 'Next'
-  /** Live view taken or left. */
+  /** Live view was added or skipped. */
   | 'Offer'
   | `Next_Billing Adjustment${'' | '_Ok'}`
   | 'Try Again'
@@ -19,43 +19,43 @@ export type PlanStep =
   | `Promocode${'' | '_Apply' | '_Cancel' | '_Success' | '_Failed' | '_Remove'}`
   | 'Success'
   | 'Failed'
-  /** What the user does about a card that was refused. */
+  /** The user's choice after their card was refused. */
   | `Failed_${'Try Again' | 'Update Card'}`
   | 'Completed'
-  /** Before the choice, for who is about to leave the unlimited plan. */
+  /** Choices of a user who is about to leave the unlimited plan. */
   | 'Keep This Plan'
   | `Continue to Switch${'' | '_Back'}`
 
-/** From the question whether to add a card to what the form has made of it. */
+/** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
 export type CardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
 export interface PlanChoice {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
-  /** A paused plan is started again. */
+  /** Whether a paused plan is resumed. */
   readonly isResumed?: boolean
-  /** Whether the promo code that was applied counts. */
+  /** Whether the promo code that the user entered is valid. */
   readonly isCodeAccepted?: boolean | undefined
 }
 
-/** Reports steps in words of its own. Each answer says whether that was all there is to report. */
+/** Tracks a purchase with analytics events of its own. The methods return whether the usual event must be skipped. */
 export interface PurchaseReporter {
   reportStep(step: PlanStep, choice: PlanChoice): boolean
   reportCard(step: CardStep, isNew: boolean): boolean
 }
 
-/** Who has a plan bought as a part of something bigger may report that in words of their own. */
+/** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
 export class PurchaseReports {
   static readonly provided = inHome(() => new PurchaseReports())
 
   #reporters: readonly PurchaseReporter[] = []
 
-  /** Where one begins within another, the outer one goes on. */
+  /** The reporter of the outermost flow. */
   get reporter(): PurchaseReporter | undefined {
     return this.#reporters[0]
   }
 
-  /** Until what it gives is disposed. */
+  /** Uses the reporter until the returned object is disposed. */
   leaveTo(reporter: PurchaseReporter): { dispose(): void } {
     this.#reporters = [...this.#reporters, reporter]
     return {

@@ -37,7 +37,7 @@ function storeWith(open: OpenPurchase): MemoryPreferences {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('pays once however often the button is tapped', async () => {
+it('pays once, however often the button is tapped', async () => {
   const { send, pay, purchases } = setUp()
   const first = pay()
   await expect(pay()).rejects.toMatchObject({ kind: 'cancelled' })
@@ -47,10 +47,10 @@ it('pays once however often the button is tapped', async () => {
 })
 
 it.each([
-  ['a line that breaks', lost],
-  ['a gateway that speaks for the cloud', new AppFailure('outage', 'a page', { status: 502 })],
-  ['no answer in time', new AppFailure('timedOut', 'nothing came')],
-])('after %s it looks at the plan before anybody pays again', async (_, failure) => {
+  ['a lost connection', lost],
+  ['a gateway error', new AppFailure('outage', 'a page', { status: 502 })],
+  ['a timeout', new AppFailure('timedOut', 'nothing came')],
+])('checks the plan instead of paying again after %s', async (_, failure) => {
   const { send, present, pay } = setUp()
   send.mockRejectedValueOnce(failure)
   present.mockRejectedValueOnce(lost).mockResolvedValueOnce(on(1)).mockResolvedValueOnce(on(3))
@@ -60,7 +60,7 @@ it.each([
   expect(send).toHaveBeenCalledOnce()
 })
 
-it('takes “not paid” for an answer after two minutes only', async () => {
+it('reports “not paid” only after two minutes', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(lost)
   const ended = vi.fn()
@@ -71,7 +71,7 @@ it('takes “not paid” for an answer after two minutes only', async () => {
   expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', loss: undefined })
 })
 
-it('knows of an open purchase after a restart', async () => {
+it('remembers a pending purchase after a restart', async () => {
   const { send, pay, purchases, store } = setUp()
   send.mockRejectedValueOnce(lost)
   pay().catch(() => {})
@@ -86,7 +86,7 @@ it('knows of an open purchase after a restart', async () => {
   expect(next.purchases.open.value).toEqual([])
 })
 
-it('doesn’t guess what became of a purchase of days ago', async () => {
+it('reports a purchase from days ago as untraceable', async () => {
   const { send, pay, purchases, store } = setUp()
   send.mockRejectedValueOnce(lost)
   pay().catch(() => {})
@@ -104,7 +104,7 @@ it('doesn’t guess what became of a purchase of days ago', async () => {
   expect(await later.purchases.settle(packages)).toMatchObject({ outcome: 'untraceable' })
 })
 
-it('doesn’t ask for ever about a device that is gone', async () => {
+it('stops checking the plan of a device that was removed', async () => {
   const { send, present, pay, purchases } = setUp()
   send.mockRejectedValueOnce(lost)
   present.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
@@ -112,7 +112,7 @@ it('doesn’t ask for ever about a device that is gone', async () => {
   expect(purchases.open.value).toEqual([])
 })
 
-it('gives a clear no at once, and a success that tells nothing for what it is', async () => {
+it('reports a refusal immediately, and accepts an empty response as success', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' }))
   await expect(pay()).resolves.toMatchObject({ outcome: 'refused', refusal: { code: 'PaymentError' } })
@@ -131,7 +131,7 @@ it.each([
   ['refused', refusal('PaymentError'), [giveUp, expect.anything(), takeBack]],
   ['notPaid', lost, [giveUp, expect.anything(), takeBack]],
   ['paid', undefined, [giveUp, expect.anything(), redeem]],
-])('a purchase that ends as %s: live view and the code are where they belong', async (outcome, failure, sent) => {
+])('restores live view or redeems the promo code after a purchase that ends as %s', async (outcome, failure, sent) => {
   const { send, purchases } = setUp()
   send.mockImplementation(async ({ path }) => {
     if (failure && path === '/plan') throw failure
@@ -142,7 +142,7 @@ it.each([
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
 })
 
-it('after a restart live view is taken back, too, and who loses something by a purchase hears of it', async () => {
+it('restores live view after a restart, and reports if that or the promo code fails', async () => {
   const { send, purchases, store } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
   void purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
@@ -167,7 +167,7 @@ it('after a restart live view is taken back, too, and who loses something by a p
 it.each([
   ['the same window', (phone: ReturnType<typeof setUp>) => phone.purchases],
   ['another window', (phone: ReturnType<typeof setUp>) => setUp(phone.store).purchases],
-])('restores live view once when %s waits for the purchase, too', async (_, windowOf) => {
+])('restores live view once, even if %s waits for the purchase, too', async (_, windowOf) => {
   const phone = setUp()
   const { send, purchases } = phone
   send.mockImplementation(async ({ path }) => {
@@ -199,7 +199,7 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
   ['the server refuses to end it', refusal('InvalidSubscriptionAction'), withLiveView, undefined],
   ['the connection breaks, and the plan still has it', lost, withLiveView, undefined],
   ['the connection breaks, and the plan doesn’t load', lost, lost, 'liveViewUnclear'],
-])('says nothing untrue about live view when %s', async (_, failure, plan, loss) => {
+])('reports live view as lost only if it may be, when %s', async (_, failure, plan, loss) => {
   const { send, present, purchases } = setUp()
   send.mockRejectedValueOnce(failure)
   if (plan instanceof AppFailure) present.mockRejectedValue(plan)
@@ -212,13 +212,13 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
 
 it.each<[string, Partial<Order>, object, string]>([
   [
-    'a smaller plan that begins later',
+    'a smaller plan that starts later',
     { planId: 1, months: 1 },
     { cameraPlan: { basicSubscriptionId: 3, duration: 1, prolongationBasicSubscriptionId: 1 } },
     'paid',
   ],
   [
-    'the plan at another duration',
+    'the same plan with another billing period',
     { planId: 3, months: 12 },
     { cameraPlan: { basicSubscriptionId: 3, duration: 1 } },
     'notPaid',
@@ -230,20 +230,25 @@ it.each<[string, Partial<Order>, object, string]>([
     'notPaid',
   ],
   [
-    'live minutes of which some were used',
+    'live view minutes, some of them used',
     { liveViewSeconds: 5400, former: 3600 },
     { liveViewDuration: '01:10:00' },
     'paid',
   ],
   [
-    'live minutes in a month that is new',
+    'live view minutes after the monthly reset',
     { liveViewSeconds: 5400, former: 3600 },
     { liveViewDuration: '01:00:00' },
     'untraceable',
   ],
-  ['videos that were booked twice', { transmissions: 40, former: 10 }, { additionalTransmissions: 70 }, 'paidMore'],
-  ['videos of which one was used', { transmissions: 40, former: 10 }, { additionalTransmissions: 39 }, 'paid'],
-  ['videos where others were used', { transmissions: 40, former: 10 }, { additionalTransmissions: 9 }, 'untraceable'],
-])('finds out what became of %s', (_, wanted, plan, outcome) => {
-  expect(outcomeOf({ devices: ['cam'], ...wanted }, CameraPlanModel.parse(plan))).toBe(outcome)
+  ['videos that were bought twice', { transmissions: 40, former: 10 }, { additionalTransmissions: 70 }, 'paidMore'],
+  ['videos, one of them used', { transmissions: 40, former: 10 }, { additionalTransmissions: 39 }, 'paid'],
+  [
+    'fewer videos than before the purchase',
+    { transmissions: 40, former: 10 },
+    { additionalTransmissions: 9 },
+    'untraceable',
+  ],
+])('derives the result of a purchase from the plan: %s', (_, ordered, plan, outcome) => {
+  expect(outcomeOf({ devices: ['cam'], ...ordered }, CameraPlanModel.parse(plan))).toBe(outcome)
 })

@@ -16,62 +16,70 @@ import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
 import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from './plan_refusals'
 
-/** How the devices' plans look once this is paid. By it the app finds out what became of a purchase. */
+/**
+ * What was ordered, as it will show in the devices' plans. If the response is lost, the app compares it with the plans.
+ */
 const Order = z.object({
   devices: z.array(z.string()),
   planId: z.optional(z.number()),
-  /** Of the plan. */
+  /** Billing period of the plan. */
   months: z.optional(z.number()),
   hasLiveView: z.optional(z.boolean()),
-  /** All seconds of live view when more are bought, with those that there were before. */
+  /** If live view minutes are bought: the total after the purchase. */
   liveViewSeconds: z.optional(z.number()),
-  /** All videos that are bought on top, with those that there were before. */
+  /** If additional videos are bought: the total after the purchase. */
   transmissions: z.optional(z.number()),
-  /** How many of these there were before. */
+  /** The total before the purchase. */
   former: z.optional(z.number()),
 })
 export type Order = z.infer<typeof Order>
 
-/** What the user has arranged with a purchase, and what happens once its end is known. */
+/** What else belongs to a purchase besides the payment. */
 const Arrangement = z.object({
-  /** The number of live view, which the device gives up for the new plan. Nothing is paid before, and it's back if nothing is. */
+  /**
+   * Feature ID of live view, if the user gives it up for the new plan. It is removed before the payment, and restored if
+   * nothing is charged.
+   */
   endsLiveView: z.optional(z.number()),
-  /** A code that counts from a later charge on: it can be redeemed when there is a plan for it. */
+  /** Promo code for a later charge. It is redeemed after the payment, since it needs the new plan. */
   laterCode: z.optional(z.string()),
-  /** The ISO day on which a smaller plan begins. */
+  /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
 })
 export type Arrangement = z.infer<typeof Arrangement>
 
-/** A purchase of which nobody knows yet whether it was paid. */
+/** A purchase whose result isn't known yet. */
 const OpenPurchase = z.object({
   ...Arrangement.shape,
   order: Order,
-  /** What was bought, as the user knows it: "Unlimited + for Creek Crossing". */
+  /** Text for the user: "Unlimited + for Creek Crossing". */
   name: z.string(),
   at: z.number(),
 })
 export type OpenPurchase = z.infer<typeof OpenPurchase>
 
-const openPurchases = lastingChoice('open_purchases', z.array(OpenPurchase), [])
+const pendingPurchases = lastingChoice('open_purchases', z.array(OpenPurchase), [])
 
-/** What has become of a purchase: paid as it was ordered, more than that, not at all, or too long ago to be told. */
+/** `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans can't show it anymore. */
 export type Outcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /**
- * What the user was promised with a purchase and didn't get: their live view back, or the worth of their code. With
- * `liveViewUnclear` the plan couldn't be checked: it may still have live view.
+ * A part of the purchase that failed after the payment was settled: live view wasn't restored, or the promo code wasn't
+ * redeemed. With `liveViewUnclear` the plan couldn't be checked, it may still have live view.
  */
 export type Loss =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
 
 export type PurchaseEnd = { readonly loss?: Loss | undefined } & (
   | { readonly outcome: Outcome }
-  /** The cloud has said no, and nothing was charged. */
+  /** Rejected by the server, nothing was charged. */
   | { readonly outcome: 'refused'; readonly refusal: unknown }
 )
 
-/** Later the plan can have changed again, its minutes have begun anew, or more been bought: then it proves nothing any more. */
+/**
+ * After this time the plan proves nothing anymore: it may have changed again, its minutes may have been reset, or more
+ * may have been bought.
+ */
 const traceableMs = 24 * 60 * 60_000
 
 /**
@@ -83,11 +91,14 @@ export class Purchases {
     get => new Purchases(get(CloudProvider), get(DevicePlans), get(CamerasBloc), get(Choices)),
   )
 
-  readonly #open: Value<readonly OpenPurchase[]>
+  readonly #pending: Value<readonly OpenPurchase[]>
   #isPaying = false
-  /** By the devices, for which only one purchase can be open: everyone who waits for it gets the same result. */
-  readonly #ends = new Map<string, Promise<PurchaseEnd>>()
-  readonly #left = new AbortController()
+  /**
+   * Results by device IDs. There is only one pending purchase per device, and everyone who waits for it gets the same
+   * result.
+   */
+  readonly #results = new Map<string, Promise<PurchaseEnd>>()
+  readonly #abort = new AbortController()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -95,25 +106,25 @@ export class Purchases {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
     private readonly choices: Choices,
   ) {
-    this.#open = choices.of(openPurchases)
+    this.#pending = choices.of(pendingPurchases)
   }
 
   get open(): Value<readonly OpenPurchase[]> {
-    return this.#open
+    return this.#pending
   }
 
   openFor(devices: readonly string[]): OpenPurchase | undefined {
-    return this.#open.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
+    return this.#pending.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
   }
 
-  /** Whether a plan may be paid for the device by now. */
+  /** Whether a pending purchase may already have paid a plan for the device. */
   isPlanOrdered(device: string): boolean {
-    return this.#open.value.some(({ order }) => order.planId !== undefined && order.devices.includes(device))
+    return this.#pending.value.some(({ order }) => order.planId !== undefined && order.devices.includes(device))
   }
 
   /**
-   * Sends a purchase. Fails only as `cancelled`, when another one is on its way. Who doesn't want to wait for a slow bank
-   * may leave: the purchase is kept until its end is known.
+   * Sends a purchase and resolves to its result. Rejects only as `cancelled`: another purchase is in flight, or the user
+   * signs out. The caller needn't wait for a slow bank: the purchase is stored until its result is known.
    */
   async pay(
     order: Order,
@@ -122,84 +133,84 @@ export class Purchases {
     arrangement: Arrangement = {},
   ): Promise<PurchaseEnd> {
     // Another window may be paying for the same device.
-    const open = this.choices.reload(openPurchases)
-    // Packages are for all devices, whichever they are bought from.
-    const isPackage = ({ transmissions }: Order) => transmissions !== undefined
-    const hasOpenPackage = isPackage(order) && open.some(other => isPackage(other.order))
-    if (this.#isPaying || this.openFor(order.devices) || hasOpenPackage) {
+    const pending = this.choices.reload(pendingPurchases)
+    // Additional videos are for all devices, whichever device they are bought from.
+    const buysVideos = ({ transmissions }: Order) => transmissions !== undefined
+    const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
+    if (this.#isPaying || this.openFor(order.devices) || hasPendingVideos) {
       throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
     }
     this.#isPaying = true
-    const purchase = this.#keepOpen({ ...arrangement, order, name })
+    const purchase = this.#storePending({ ...arrangement, order, name })
     try {
-      return await this.#share(purchase, () => this.#pay(purchase, operation))
+      return await this.#shareResult(purchase, () => this.#pay(purchase, operation))
     } finally {
       this.#isPaying = false
     }
   }
 
   /**
-   * Resolves when it is clear what has become of an open purchase. Fails only as `cancelled`: the user has left, or another
-   * window has found it out.
+   * Resolves when the result of a pending purchase is clear. Rejects only as `cancelled`: the user has signed out, or
+   * another window has found the result.
    */
   settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
-    return this.#share(purchase, () => this.#settle(purchase))
+    return this.#shareResult(purchase, () => this.#waitForResult(purchase))
   }
 
   dispose(): void {
-    this.#left.abort()
+    this.#abort.abort()
   }
 
-  /** What was arranged with a purchase must happen once, however many pages wait for its end. */
-  #share({ order }: OpenPurchase, begin: () => Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+  /** Shares one result among all callers, since the steps after a payment must only run once. */
+  #shareResult({ order }: OpenPurchase, run: () => Promise<PurchaseEnd>): Promise<PurchaseEnd> {
     const key = order.devices.join()
-    const end = this.#ends.get(key) ?? begin().finally(() => this.#ends.delete(key))
-    this.#ends.set(key, end)
-    return end
+    const result = this.#results.get(key) ?? run().finally(() => this.#results.delete(key))
+    this.#results.set(key, result)
+    return result
   }
 
   async #pay(purchase: OpenPurchase, operation: Operation<unknown>): Promise<PurchaseEnd> {
     try {
-      await this.#giveUpLiveView(purchase)
+      await this.#removeLiveView(purchase)
     } catch (refusal) {
-      stayOpenFor(refusal)
-      return this.#end(purchase, { outcome: 'refused', refusal })
+      rethrowIfCanceled(refusal)
+      return this.#complete(purchase, { outcome: 'refused', refusal })
     }
-    // That may have taken its time, and the bank has its own.
-    const sent = this.#keepOpen(purchase)
+    // Resets the purchase's time: removing live view may have taken long, and the bank's time limit starts now.
+    const sent = this.#storePending(purchase)
     const result = await resultOfCharge({
       sentAt: sent.at,
       request: this.cloud.send(operation),
-      look: isPending => this.#look(sent, isPending),
-      signal: this.#left.signal,
+      look: isPending => this.#checkPlans(sent, isPending),
+      signal: this.#abort.signal,
     })
     switch (result.kind) {
       case 'accepted': {
         const { order } = sent
-        const outcome = order.transmissions === undefined ? 'paid' : await this.#countPackages(order)
-        return this.#end(sent, { outcome })
+        const outcome = order.transmissions === undefined ? 'paid' : await this.#checkVideoCount(order)
+        return this.#complete(sent, { outcome })
       }
       case 'refused':
-        return this.#end(sent, { outcome: 'refused', refusal: result.refusal })
+        return this.#complete(sent, { outcome: 'refused', refusal: result.refusal })
       case 'found':
-        return this.#end(sent, { outcome: result.found })
+        return this.#complete(sent, { outcome: result.found })
     }
   }
 
-  async #settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
+  async #waitForResult(purchase: OpenPurchase): Promise<PurchaseEnd> {
     const look = async (isPending: boolean) => {
-      const isOpen = this.choices.reload(openPurchases).some(({ at }) => at === purchase.at)
-      return isOpen ? this.#look(purchase, isPending) : 'closed'
+      const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
+      return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
     }
-    const result = await resultOfCharge({ sentAt: purchase.at, look, signal: this.#left.signal })
+    const result = await resultOfCharge({ sentAt: purchase.at, look, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
       throw new AppFailure('cancelled', 'Another window has found out how the purchase ended')
     }
-    return this.#end(purchase, { outcome: result.found })
+    return this.#complete(purchase, { outcome: result.found })
   }
 
-  /** Undefined while nobody can tell. */
-  async #look({ order, at }: OpenPurchase, isPending: boolean): Promise<Outcome | undefined> {
+  /** Compares the devices' current plans with the order. Undefined while the result is unclear. */
+  async #checkPlans({ order, at }: OpenPurchase, isPending: boolean): Promise<Outcome | undefined> {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.present(device)))
       const outcomes = plans.map(plan => outcomeOf(order, plan))
@@ -210,35 +221,43 @@ export class Purchases {
       return isPending ? undefined : unpaid
     } catch (error) {
       AppLogger.d(`The plan can't be looked at: ${error}`)
-      // Of a device that was removed meanwhile there is nothing left to look at.
+      // The device was removed meanwhile, so there is no plan to check.
       return subscriptionsErrorOf(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
     }
   }
 
-  /** Packages add up, and browsers repeat a request by themselves when a kept line breaks. */
-  async #countPackages(order: Order): Promise<Outcome> {
+  /** Detects videos that were bought twice: browsers repeat a request by themselves if a reused connection breaks. */
+  async #checkVideoCount(order: Order): Promise<Outcome> {
     const [device = ''] = order.devices
     const plan = await this.plans.present(device).catch(() => undefined)
     return plan && outcomeOf(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
   }
 
-  /** What was arranged is carried out before the purchase is forgotten: a closed app would lose it. */
-  async #end(purchase: OpenPurchase, end: PurchaseEnd): Promise<PurchaseEnd> {
-    const { outcome } = end
+  /**
+   * Runs the remaining steps before the purchase is removed from the phone: if the app is closed, they continue at its
+   * next start.
+   */
+  async #complete(purchase: OpenPurchase, result: PurchaseEnd): Promise<PurchaseEnd> {
+    const { outcome } = result
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const loss = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
-    this.#close(purchase)
+    this.#removePending(purchase)
     this.#refresh(purchase.order)
-    return { ...end, loss }
+    return { ...result, loss }
   }
 
-  /** Paying for a plan with live view after all would be worse than not paying. */
-  async #giveUpLiveView({ order: { devices }, endsLiveView }: OpenPurchase): Promise<void> {
+  /**
+   * Runs before the payment and may cancel it: otherwise the user could pay for a plan with live view that they don't
+   * want.
+   */
+  async #removeLiveView({ order: { devices }, endsLiveView }: OpenPurchase): Promise<void> {
     const [device] = devices
     if (device && endsLiveView !== undefined) await this.cloud.send(removeFeatureSubscription(device, endsLiveView))
   }
 
-  /** It may never have been given up: the server refused that, or the request got lost. */
+  /**
+   * Checks the plan first: live view may still be there, because the server refused to remove it or the request got lost.
+   */
   async #restoreLiveView(
     { order: { devices }, endsLiveView }: OpenPurchase,
     outcome: PurchaseEnd['outcome'],
@@ -247,7 +266,7 @@ export class Purchases {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.present(device))) return undefined
-      // By then it may have to be paid anew.
+      // The purchase is old: restoring live view could cost money by now.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -256,7 +275,7 @@ export class Purchases {
       )
       return undefined
     } catch (error) {
-      stayOpenFor(error)
+      rethrowIfCanceled(error)
       AppLogger.e('Live view was not taken back on', error)
       return { kind: isClearNo(error) ? 'liveView' : 'liveViewUnclear' }
     }
@@ -268,8 +287,8 @@ export class Purchases {
     try {
       await this.cloud.send(applyPromoCodes(device, [laterCode], 'repeat'))
     } catch (error) {
-      stayOpenFor(error)
-      // That is what the user was told before.
+      rethrowIfCanceled(error)
+      // Expected: the user knows that the code is for a later charge.
       if (promoCodeErrorOf(error) === 'delayedApplying') return undefined
       AppLogger.e('The promo code was not redeemed', error)
       return { kind: 'code', error }
@@ -283,42 +302,41 @@ export class Purchases {
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
   }
 
-  /** From now on, in the place of what was kept of it before. */
-  #keepOpen(purchase: Omit<OpenPurchase, 'at'> & { readonly at?: number }): OpenPurchase {
-    const kept = { ...purchase, at: Date.now() }
-    this.choices.change(openPurchases, open => [...open.filter(({ at }) => at !== purchase.at), kept])
-    return kept
+  /** Stores the purchase with the current time. Replaces its previous entry. */
+  #storePending(purchase: Omit<OpenPurchase, 'at'> & { readonly at?: number }): OpenPurchase {
+    const pending = { ...purchase, at: Date.now() }
+    this.choices.change(pendingPurchases, open => [...open.filter(({ at }) => at !== purchase.at), pending])
+    return pending
   }
 
-  #close(purchase: OpenPurchase): void {
-    this.choices.change(openPurchases, open => open.filter(({ at }) => at !== purchase.at))
+  #removePending(purchase: OpenPurchase): void {
+    this.choices.change(pendingPurchases, open => open.filter(({ at }) => at !== purchase.at))
   }
 }
 
-/** Who signs out in the middle finds the purchase open, and all that belongs to it goes on when they are back. */
-function stayOpenFor(error: unknown): void {
+/** If the user signs out, the purchase stays pending, and its remaining steps run when they are back. */
+function rethrowIfCanceled(error: unknown): void {
   if (AppFailure.from(error).kind === 'cancelled') throw error
 }
 
 /**
- * Whether a device has what was ordered. Counts of videos and minutes fall when some are used, or when a month begins anew:
- * more than before is paid, anything else proves nothing.
+ * Compares a device's plan with the order. The numbers of videos and minutes fall when some are used or a new month
+ * starts: only a higher number than before proves that it was paid.
  */
 export function outcomeOf(order: Order, plan: CameraPlanModel | undefined): Outcome {
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan
-  // Of a smaller plan that begins later the subscription tells what it goes on with.
+  // A smaller plan that starts later is listed as the following plan.
   const isOnPlan = subscription?.basicSubscriptionId === planId && subscription?.duration === months
-  const goesOnWithPlan =
+  const isNextPlan =
     subscription?.prolongationBasicSubscriptionId === planId &&
     (subscription?.prolongationDuration ?? months) === months
-  if (planId !== undefined && (subscription?.status === 'reactivation' || !(isOnPlan || goesOnWithPlan)))
-    return 'notPaid'
+  if (planId !== undefined && (subscription?.status === 'reactivation' || !(isOnPlan || isNextPlan))) return 'notPaid'
   if (hasLiveView && !(plan.liveViewEnabled && hasLiveViewFeature(plan))) return 'notPaid'
-  const ordered = transmissions ?? liveViewSeconds
-  if (ordered === undefined) return 'paid'
-  const present = (transmissions === undefined ? plan.liveViewDuration : plan.additionalTransmissions) ?? 0
-  if (present <= (order.former ?? ordered - 1)) return 'untraceable'
-  return transmissions !== undefined && present > transmissions ? 'paidMore' : 'paid'
+  const orderedTotal = transmissions ?? liveViewSeconds
+  if (orderedTotal === undefined) return 'paid'
+  const currentTotal = (transmissions === undefined ? plan.liveViewDuration : plan.additionalTransmissions) ?? 0
+  if (currentTotal <= (order.former ?? orderedTotal - 1)) return 'untraceable'
+  return transmissions !== undefined && currentTotal > transmissions ? 'paidMore' : 'paid'
 }

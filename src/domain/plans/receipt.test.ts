@@ -22,7 +22,7 @@ const summary = (detail: object, more = {}) =>
     ...more,
   })
 
-it('tells a charge that comes later, once', () => {
+it('lists a later charge once', () => {
   const later = { regularAmount: 8, billingTrigger: 'Date', date: 1_690_070_400_000 }
   const receipt = summaryReceipt(summary(later, { immediatelyPaymentAmount: 0 }))
   expect(receipt).toMatchObject({ total: 0, nextBillingAmount: 8, scheduledFee: 8 })
@@ -30,12 +30,12 @@ it('tells a charge that comes later, once', () => {
   expect(receipt.proratedFee).toBeUndefined()
 })
 
-it('a price without a total is the sum of what is due, and none at all is no price', () => {
+it('adds up the immediate charges if the total is missing, and rejects a response without any', () => {
   expect(summaryReceipt(summary({ billingTrigger: 'Immediately' })).total).toBe(8)
   expect(() => summaryReceipt(SubscriptionPaymentSummaryModel.parse({}))).toThrow('no price')
 })
 
-it('tells what is charged at once, what it is less, and with which VAT', () => {
+it('shows the immediate charge with its discounts and VAT', () => {
   const amountVatPriceInfo = { netAmount: 7, vatRate: 20, vatAmount: 1.4, grossAmount: 8.4 }
   const now = { amount: 7, amountVatPriceInfo, billingTrigger: 'Immediately', promoCodes: ['A'], promoCodeDiscount: 2 }
   const code = PromoCodeModel.parse({
@@ -59,14 +59,14 @@ it.each([
   ['FreeOfCharge', {}, 8],
   ['FreeOfChargeFeature', {}, undefined],
   ['ValueDiscount', { promoCodeDiscount: 3 }, 3],
-])('a code that gives %s takes off what it is worth, not what the plan costs', (benefitType, more, amount) => {
+])('subtracts the value of a promo code of type %s, not the price of the plan', (benefitType, more, amount) => {
   const start = { promoCodeId: 1, code: 'A', startDate: '', expirationDate: '' }
   const code = PromoCodeModel.parse({ ...start, benefit: { benefitType, value: 2 } })
   const later = { billingTrigger: 'Date', regularAmount: 8, promoCodes: ['A'] }
   expect(summaryReceipt(summary(later, more), code).promoCodeAmount).toBe(amount)
 })
 
-it('tells a later charge without its discount, and without live view that is given up', () => {
+it('excludes discounts and removed live view from a later charge', () => {
   const later = { billingTrigger: 'Date', date: Date.UTC(2024, 2, 10), regularAmount: 8 }
   const feeWith = (detail: object) => summaryReceipt(summary({ ...later, ...detail })).scheduledFee
   expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
@@ -88,7 +88,7 @@ const plan = (endsInDays: number) =>
 it.each([
   [20, 5, '2024-03-11', 'liveView'],
   [9, 13, '2024-03-10', 'cameraPlanAndLiveView'],
-])('live view on a plan that ends in %i days costs %i next time', (days, amount, day, type) => {
+])('finds the next charge after live view was added to a plan that ends in %i days: %i', (days, amount, day, type) => {
   const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(days), feature, 'SCOUT')
   expect([receipt.nextBillingAmount, String(receipt.nextBillingDate), receipt.nextBillingPriceType]).toEqual([
     amount,
@@ -97,7 +97,7 @@ it.each([
   ])
 })
 
-it('tells the plan’s own charge, too, where live view comes before it, and asks anew when that has changed', () => {
+it('lists the plan’s charge after an earlier one for live view, and detects when it changes', () => {
   const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
   expect(comingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
     ['liveView', '2024-03-11', 5],
@@ -107,7 +107,7 @@ it('tells the plan’s own charge, too, where live view comes before it, and ask
   expect(isSamePrice(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
-it('more minutes are bought once, and live view goes on at its own price', () => {
+it('charges extra minutes once, and live view at its regular price', () => {
   const renewal = { ...feature, featureId: 3, price: 2.5 }
   const present = plan(20)
   const withFeatures = { ...present, basicPlan: { ...present.basicPlan, features: [feature, renewal] } }
@@ -117,33 +117,36 @@ it('more minutes are bought once, and live view goes on at its own price', () =>
 })
 
 it.each([
-  ['by the year', Date.UTC(2025, 2, 1), 5, 'liveView'],
-  ['by the month', Date.UTC(2024, 3, 1), 13, 'cameraPlanAndLiveView'],
-])('live view bought with a plan %s: what is charged next', (_, nextTransactionDate, amount, type) => {
-  const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2024, 3, 1) }
-  const planDetail = { subscriptionType: 'CameraSubscription', amount: 8, billingTrigger: 'Immediately' }
-  const price = SubscriptionPaymentSummaryModel.parse({
-    details: [{ ...planDetail, nextTransactionDate }, bought],
-    nextTransaction: 13,
-  })
-  const receipt = featureReceipt(price, undefined, 'SCOUT')
-  expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
-    '2024-04-01',
-    amount,
-    type,
-  ])
-})
+  ['yearly', Date.UTC(2025, 2, 1), 5, 'liveView'],
+  ['monthly', Date.UTC(2024, 3, 1), 13, 'cameraPlanAndLiveView'],
+])(
+  'finds the next charge after live view was bought with a plan that is billed %s',
+  (_, nextTransactionDate, amount, type) => {
+    const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2024, 3, 1) }
+    const planDetail = { subscriptionType: 'CameraSubscription', amount: 8, billingTrigger: 'Immediately' }
+    const price = SubscriptionPaymentSummaryModel.parse({
+      details: [{ ...planDetail, nextTransactionDate }, bought],
+      nextTransaction: 13,
+    })
+    const receipt = featureReceipt(price, undefined, 'SCOUT')
+    expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
+      '2024-04-01',
+      amount,
+      type,
+    ])
+  },
+)
 
 it.each([
   [12, Date.UTC(2025, 2, 1), ['liveView 2024-04-01 5', 'cameraPlan 2025-03-01 8']],
   [1, Date.UTC(2024, 3, 1), ['cameraPlanAndLiveView 2024-04-01 13']],
-])('live view that is free at first is told with its price by who pays for %i months', (months, at, charges) => {
+])('lists the regular price of live view that is free at first, with a plan for %i months', (months, at, charges) => {
   const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
   const receipt = receiptWithGift(summary(detail, { nextTransaction: 8 }), { price: 5, months })
   expect(comingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 
-it('a free activation costs nothing where the price has VAT in it', () => {
+it('charges nothing for a free activation if the price includes VAT', () => {
   const vatPriceInfo = { netAmount: 5, vatRate: 20, vatAmount: 1, grossAmount: 6 }
   const code = PromoCodeModel.parse({
     promoCodeId: 1,

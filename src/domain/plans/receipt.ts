@@ -12,52 +12,51 @@ import { billingDay, billingToday } from '../../utils/billing_days'
 import { isSameMoney } from '../../utils/money'
 import { courseOf, limitResetDay, periodPrice } from './plan_summary'
 
-// From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
+// Converts the server's price quotes into the data of a receipt. All amounts include VAT.
 
-/** What the next regular charge is for. */
 type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
 
 export interface ReceiptData {
-  /** One purchase has one currency: the plan's. */
+  /** Currency of the plan. */
   readonly currencyCode?: string | undefined
   /** What is charged now. */
   readonly total: number
   readonly totalVatAmount?: number | undefined
   readonly vatRate?: number | undefined
-  /** What a code takes off, and what is left of the plan so far; positive. */
+  /** Discount by a promo code, and credit for the rest of the current plan; both positive. */
   readonly promoCodeAmount?: number | undefined
   readonly partialFeeDiscount?: number | undefined
-  /** Of the plan alone, when it is charged now. */
+  /** Fee of the plan alone if it is charged now. */
   readonly proratedFee?: number | undefined
   readonly nextBillingDate?: Temporal.PlainDate | undefined
   readonly nextBillingAmount?: number | undefined
   readonly nextBillingPriceType?: NextBillingPriceType
-  /** The plan's own next charge, which live view may come before. */
+  /** The plan's next charge. Live view may be charged earlier. */
   readonly planBillingDate?: Temporal.PlainDate | undefined
   readonly planBillingAmount?: number | undefined
-  /** Of the plan alone, when it is charged on a later day. */
+  /** Fee of the plan alone if it is charged on a later date. */
   readonly scheduledFee?: number | undefined
   readonly scheduledFeeDate?: Temporal.PlainDate | undefined
   readonly promoCode?: string | undefined
-  /** What each device of a bundle costs. */
+  /** Price of each device in a bundle. */
   readonly devicePaymentDetails?: readonly DevicePaymentDetailsModel[] | undefined
-  /** When live view is charged next, and what it costs a month. */
+  /** Next charge and monthly price of live view. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined
-  /** How many minutes that is for. */
+  /** Minutes included in that price. */
   readonly liveViewMinutes?: number | undefined
   readonly freeMonths: number
 }
 
-/** What is charged on a later day without another tap. */
-interface ComingCharge {
+/** A later charge that the user agrees to with the purchase. */
+interface UpcomingCharge {
   readonly type: NextBillingPriceType
   readonly date: Temporal.PlainDate
   readonly amount: number
 }
 
-/** The first charge of each thing that is paid for, by its day: live view may come long before the plan, and hide it. */
-export function comingCharges(receipt: ReceiptData): readonly ComingCharge[] {
+/** Upcoming charges by date, one per date. The plan has its own entry if live view is charged earlier. */
+export function comingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
   const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
   const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
   const charges: readonly (readonly [NextBillingPriceType, Temporal.PlainDate | undefined, number | undefined])[] = [
@@ -65,15 +64,18 @@ export function comingCharges(receipt: ReceiptData): readonly ComingCharge[] {
     ['cameraPlan', scheduledFeeDate, scheduledFee],
     ['cameraPlan', type === 'liveView' ? planBillingDate : undefined, planBillingAmount],
   ]
-  const known: ComingCharge[] = []
+  const upcoming: UpcomingCharge[] = []
   for (const [type, date, amount] of charges) {
-    const isTold = known.some(charge => date?.equals(charge.date))
-    if (date && amount !== undefined && !isTold) known.push({ type, date, amount })
+    const isListed = upcoming.some(charge => date?.equals(charge.date))
+    if (date && amount !== undefined && !isListed) upcoming.push({ type, date, amount })
   }
-  return known.sort((one, other) => Temporal.PlainDate.compare(one.date, other.date))
+  return upcoming.sort((one, other) => Temporal.PlainDate.compare(one.date, other.date))
 }
 
-/** Whether who has agreed to the one has agreed to the other. The days move on by themselves. */
+/**
+ * Whether two receipts have the same charges, so that the user needn't agree again. Dates may differ: they move on by
+ * themselves.
+ */
 export function isSamePrice(shown: ReceiptData, present: ReceiptData): boolean {
   const [before, now] = [comingCharges(shown), comingCharges(present)]
   return (
@@ -92,7 +94,7 @@ const itemPrices = {
   hqVideo: ['hdVideoPrice', 'hdVideoVatPriceInfo'],
 } as const
 
-/** One photo or video beyond the plan. The plan itself says what it costs; undefined when it doesn't. */
+/** Receipt for one photo or video beyond the plan. Undefined if the plan contains no price for it. */
 export function itemReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
@@ -112,7 +114,7 @@ const aboveZero = (amount: number | undefined): number | undefined =>
 const isPlan = ({ subscriptionType }: SubscriptionPaymentDetailModel): boolean =>
   subscriptionType === 'cameraSubscription' || subscriptionType === 'cameraSubscriptionBundle'
 
-/** What is charged at once. Nobody agrees to a price that isn't told. */
+/** Amount that is charged immediately. Throws if the response contains no price. */
 function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummaryModel): number {
   if (immediatelyPaymentAmount !== undefined) return immediatelyPaymentAmount
   if (details.length === 0) throw new AppFailure('unreadable', 'The answer tells no price')
@@ -123,11 +125,11 @@ function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummar
 
 interface LiveViewCharge {
   readonly price: number
-  /** When the minutes of the device begin anew. */
+  /** When the device's live view minutes are reset. */
   readonly date?: Temporal.PlainDate | undefined
 }
 
-/** For a plan or a bundle, and whatever else the cloud has summed up. */
+/** Receipt for a plan, a bundle or additional videos. */
 export function summaryReceipt(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
@@ -159,17 +161,20 @@ export function summaryReceipt(
   }
 }
 
-/** What the plan itself costs this time, now or on a later day. */
+/** Fee of the plan alone, charged now or on a later date. */
 function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   const amount = plan.amountVatPriceInfo?.grossAmount ?? plan.amount
   if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
-  // A discount is taken off already, but for one that is told below zero. It may be all of it.
+  // The amount includes the discount unless the server sends it as a negative number. The fee may be zero.
   return { scheduledFee: Math.max(0, amount + Math.min(0, discount)), scheduledFeeDate: billingDay(plan.date) }
 }
 
-/** For a plan with which live view is given up: the cloud doesn't know that yet, and may count it into the next charge. */
+/**
+ * Receipt for a plan change that removes live view. The server doesn't know about the removal yet and may include live
+ * view in the next charge.
+ */
 export function receiptWithoutLiveView(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
@@ -178,9 +183,9 @@ export function receiptWithoutLiveView(
   const { nextBillingAmount, nextBillingDate, scheduledFee, scheduledFeeDate, vatRate = 0 } = receipt
   const regular = aboveZero(summary.details.find(isPlan)?.regularAmount)
   const isFeeNext = scheduledFeeDate && nextBillingDate?.equals(scheduledFeeDate)
-  const ofPlan = isFeeNext ? scheduledFee : regular && regular * (1 + vatRate / 100)
-  if (ofPlan === undefined || nextBillingAmount === undefined) return receipt
-  const amount = Math.min(ofPlan, nextBillingAmount)
+  const planAmount = isFeeNext ? scheduledFee : regular && regular * (1 + vatRate / 100)
+  if (planAmount === undefined || nextBillingAmount === undefined) return receipt
+  const amount = Math.min(planAmount, nextBillingAmount)
   return { ...receipt, nextBillingAmount: amount, planBillingAmount: amount }
 }
 
@@ -219,7 +224,7 @@ function nextCharge(
   } as const
 }
 
-/** What the code is worth, once the cloud counts it in. */
+/** Amount that the promo code saves. Undefined until the server has applied it. */
 function promoCodeAmount(
   { code, benefit }: PromoCodeModel,
   summary: SubscriptionPaymentSummaryModel,
@@ -227,13 +232,13 @@ function promoCodeAmount(
 ): number | undefined {
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
-  // Only a free month is worth all that the plan costs.
+  // Only a free month saves the plan's whole price.
   const isFree = benefit.benefitType === 'freeOfCharge'
   if (discount !== undefined || plan.billingTrigger === 'immediately' || !isFree) return discount
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
 }
 
-/** Live view for a device that has a plan: the plan's next charge may come first and take both along. */
+/** Receipt for live view on an existing plan. If the plan is charged first, that charge includes live view. */
 export function liveViewReceipt(
   summary: SubscriptionPaymentSummaryModel,
   plan: CameraPlanModel,
@@ -241,10 +246,10 @@ export function liveViewReceipt(
   category: string,
   freeCode?: PromoCodeModel,
 ): ReceiptData {
-  // The code's worth is told without VAT, the amount with it.
+  // The value of the code is without VAT, the amount with VAT.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
   const total = Math.max(0, dueNow(summary) - free)
-  // More minutes are bought once: what goes on is live view itself.
+  // Extra minutes are charged once, the next regular charge is for live view itself.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
     total,
@@ -258,7 +263,7 @@ export function liveViewReceipt(
   }
 }
 
-/** Live view that is bought together with a change of the plan. */
+/** Receipt for live view that is bought together with a plan change. */
 export function featureReceipt(
   summary: SubscriptionPaymentSummaryModel,
   present: CameraPlanModel | undefined,
@@ -272,7 +277,7 @@ export function featureReceipt(
       (bought.discountVatPriceInfo?.grossAmount ?? bought.discountAmount)
   const feature = liveViewFeature(present?.basicPlan)
   if (summary.details.some(isPlan) || !present || !feature) {
-    // With a plan by the year it is charged long before the plan is.
+    // With an annual plan, live view is charged long before the plan.
     const date = billingDay(bought?.nextTransactionDate)
     return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price, date })
   }
@@ -287,8 +292,8 @@ export function featureReceipt(
 }
 
 /**
- * A new plan with live view that is free in its first month. After that it's charged like any other, whether or not the
- * cloud counts it in by now.
+ * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the server's
+ * quote doesn't include them yet.
  */
 export function receiptWithGift(
   summary: SubscriptionPaymentSummaryModel,
@@ -310,22 +315,22 @@ export function receiptWithGift(
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const end = billingDay(plan.cameraPlan?.expirationDate)
-  // Of a plan that ends, pauses or changes by then the present price tells nothing.
-  const goesOn = courseOf(plan).kind === 'runs'
+  // If the plan ends, pauses or changes by then, its current price doesn't apply anymore.
+  const continues = courseOf(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
-  const ofPlan = goesOn ? { planBillingDate: end, planBillingAmount: period } : {}
+  const planCharge = continues ? { planBillingDate: end, planBillingAmount: period } : {}
   if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
     return {
-      ...ofPlan,
+      ...planCharge,
       featureNextTransactionDate: date,
       nextBillingPriceType: 'liveView',
       nextBillingDate: date,
       nextBillingAmount: liveViewPrice,
     }
   }
-  if (!goesOn) return {}
+  if (!continues) return {}
   return {
-    ...ofPlan,
+    ...planCharge,
     featureNextTransactionDate: end,
     nextBillingPriceType: 'cameraPlanAndLiveView',
     nextBillingDate: end,
@@ -333,7 +338,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
   }
 }
 
-/** Live view that the device has by now goes on with the next plan. */
+/** Price and next charge of the device's live view if it continues with the next plan, else undefined. */
 export function liveViewThatStays(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
   if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
   return { price: featurePrice(next), date: limitResetDay(plan) }

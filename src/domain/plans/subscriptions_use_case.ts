@@ -19,9 +19,9 @@ import { billingDayOf } from '../../utils/billing_days'
 import { subscriptionsErrorOf } from './plan_refusals'
 import { withoutVat } from './vat'
 
-const withoutPlan = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
+const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
 
-/** Asks the cloud what can be bought, what devices are on, and what a change would cost. */
+/** Loads the plans on offer, the devices' current plans, and the price of a change. */
 export class SubscriptionsUseCase {
   static readonly provided = inHome(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
 
@@ -30,7 +30,7 @@ export class SubscriptionsUseCase {
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  /** As it was last told, for those who can't wait for the next answer. */
+  /** The last plans from `getBasicCameraPlans`, to show while new ones load. */
   lastCatalogue: readonly BasicCameraPlanModel[] | undefined
 
   async getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
@@ -42,17 +42,17 @@ export class SubscriptionsUseCase {
     return this.#read(getBasicCameraPlanById(id))
   }
 
-  /** Undefined when the device has no plan. A paused one is a plan. */
+  /** Undefined if the device has no plan. A paused plan counts as a plan. */
   async getCameraPlan(device: string, signal?: AbortSignal): Promise<CameraPlanModel | undefined> {
     try {
       return await this.#read(getCameraPlanById(device, true), signal)
     } catch (error) {
-      if (withoutPlan.includes(subscriptionsErrorOf(error))) return undefined
+      if (noPlanErrors.includes(subscriptionsErrorOf(error))) return undefined
       throw error
     }
   }
 
-  /** Devices without a plan are left out. */
+  /** Leaves out devices without a plan. */
   async getCameraPlans(devices: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
     return devices.length === 0 ? [] : this.#read(getCameraPlans(devices, true), signal)
   }
@@ -75,7 +75,7 @@ export class SubscriptionsUseCase {
   }
 
   async #read<T>(operation: Operation<T>, signal?: AbortSignal): Promise<T> {
-    const answer = await this.cloud.send(operation, { signal })
-    return this.gatekeeper.isOn('vat') ? answer : withoutVat(answer)
+    const response = await this.cloud.send(operation, { signal })
+    return this.gatekeeper.isOn('vat') ? response : withoutVat(response)
   }
 }
