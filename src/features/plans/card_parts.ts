@@ -8,7 +8,7 @@ export const cardParts: readonly CardPart[] = [
   {
     place: 'button',
     key: 'plan',
-    // One that another has taken the place of is left alone.
+    // Devices that have been replaced by another don't need a plan.
     isShown: (camera, { get }) =>
       needsPlan(camera) && !successorOf(get(LocalCamerasUseCase).cameras.records.value, camera),
     changes: get =>

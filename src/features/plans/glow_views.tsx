@@ -5,7 +5,7 @@ import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import styles from './glow_views.module.css'
 
-/** A soft light around something, such as a camera's sign. */
+/** A soft glow behind the header. */
 function RadialGradientBackgroundWidget({ children }: { readonly children?: ReactNode }) {
   return (
     <div className={styles.glow}>
@@ -15,15 +15,15 @@ function RadialGradientBackgroundWidget({ children }: { readonly children?: Reac
 }
 
 interface GlowPageProps {
-  /** What the light falls on. */
+  /** Content in front of the glow. */
   readonly header: ReactNode
   readonly children: ReactNode
-  /** Stays in sight below what scrolls. */
+  /** Fixed below the scrolling content. */
   readonly bottom?: ReactNode
   readonly isCentred?: boolean
 }
 
-/** A page with a light at its top, for the steps of setting up a device and of buying a plan. */
+/** A page with a glow at its top, for onboarding and purchases. */
 function RadialGradientBackground({ header, children, bottom, isCentred = false }: GlowPageProps) {
   return (
     <main className={styles.page}>
@@ -53,26 +53,26 @@ interface GlowErrorProps {
   readonly card?: ReactNode
   readonly primaryAction: Action
   readonly secondaryAction?: Action
-  /** The way out. It needs no connection. */
+  /** Leaves the page. Works offline, unlike the others. */
   readonly tertiaryAction: Action
 }
 
-/** Such a page for a step that didn't work. */
+/** A page with a glow for a failed step. */
 export function RadialGradientErrorWidget(props: GlowErrorProps) {
   const { header, title, message, card, primaryAction, secondaryAction, tertiaryAction } = props
   const feedback = useInstance(Feedback)
-  const online = (action: () => void) => () => void feedback.runIfConnected(action)
+  const ifConnected = (action: () => void) => () => void feedback.runIfConnected(action)
   return (
     <RadialGradientBackground
       header={header}
       isCentred
       bottom={
         <>
-          <Button look="filled" onClick={online(primaryAction.onTap)}>
+          <Button look="filled" onClick={ifConnected(primaryAction.onTap)}>
             {primaryAction.label}
           </Button>
           {secondaryAction && (
-            <Button look="outlined" onClick={online(secondaryAction.onTap)}>
+            <Button look="outlined" onClick={ifConnected(secondaryAction.onTap)}>
               {secondaryAction.label}
             </Button>
           )}

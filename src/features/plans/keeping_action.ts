@@ -1,6 +1,8 @@
-/** It isn't sold any more. */
-const formerPlan = 'Mossle Unlimited'
+const discontinuedPlan = 'Mossle Unlimited'
 
-/** How to keep a plan that is about to end: the former one gives way to what has taken its place. */
+/**
+ * How to continue a plan that is about to pause. A plan that isn't sold anymore can't be renewed, the user has to choose
+ * another one.
+ */
 export const keepingAction = (planName: string | undefined): 'renew' | 'upgrade' =>
-  planName === formerPlan ? 'upgrade' : 'renew'
+  planName === discontinuedPlan ? 'upgrade' : 'renew'

@@ -10,7 +10,7 @@ import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { PlanAnalytics } from './analytics/plan_analytics'
 import { plansTexts as texts } from './plans_texts'
 
-/** Gives live view up, or takes it back on while it is still paid for. Both say whether it is done. */
+/** Removes live view from a plan, or restores it while it is still paid. Both methods resolve to whether it worked. */
 export class LiveViewSwitch {
   static readonly provided = inHome(get => new LiveViewSwitch(get(DevicePlans), get(Feedback), get(PlanAnalytics)))
 
@@ -29,8 +29,8 @@ export class LiveViewSwitch {
   }
 
   async keep(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
-    const isKept: Inquiry = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
-    const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, isKept))
+    const hasLiveView: Inquiry = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
+    const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, hasLiveView))
     const words = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
     const isDone = await this.feedback.change(work, words, { isSaid: true })
     if (isDone) this.analytics.trackLiveViewChange(camera, feature, true)

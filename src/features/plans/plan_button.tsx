@@ -16,7 +16,7 @@ const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptio
 
 type PlanNeed = keyof typeof texts.planActions
 
-/** What a device's plan needs so that the device goes on sending. */
+/** The action that a device's plan needs so that the device keeps sending. Undefined if it needs none. */
 function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
   if (!camera.isPlanKnown || !isAtWork(camera) || !hasPermission(camera, 'changeSubscription')) return undefined
   if (!camera.hasSubscription) {
@@ -29,15 +29,15 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
 
 export const needsPlan = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
 
-/** On the card of a device that has no plan, or not enough of it: leads to what changes that. */
+/** Button on the card of a device whose plan is missing, unpaid, ending or used up. */
 export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const isNewWay = useFlag('newOnboardingFlow')
+  const hasNewOnboarding = useFlag('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null
-  const isReplaced = camera.canBeReactivated && action === 'upgrade'
-  const label = isReplaced ? texts.changePlan : texts.planActions[action]
+  const mustChangePlan = camera.canBeReactivated && action === 'upgrade'
+  const label = mustChangePlan ? texts.changePlan : texts.planActions[action]
   const open = () => {
     if (action === 'pay') {
       void router.push(cameraPlanInfoRoute, { camera })
@@ -46,7 +46,7 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
     const device = { 'IMEI Number': camera.imei, 'Device Type': deviceKindName(camera.model) }
     if (action === 'upgrade') analytics.track('Upgrade Plan', { ...device, Source: 'Device Card' })
     else if (!camera.isLimitReached || camera.canBeReactivated) {
-      analytics.track('Subscribe to Plan', { ...(isNewWay && { 'Onboarding Type': 'New Device' }), ...device })
+      analytics.track('Subscribe to Plan', { ...(hasNewOnboarding && { 'Onboarding Type': 'New Device' }), ...device })
     }
     void changePlan(router, { camera, action })
   }

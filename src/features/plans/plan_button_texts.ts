@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-// Apart from all else about plans: these come with the list of cameras.
+// Separate from the other texts about plans, because these are loaded with the list of cameras.
 export const planButtonTexts = defineTexts({
   planActions: {
     subscribe: 'Choose a plan',
@@ -9,7 +9,7 @@ export const planButtonTexts = defineTexts({
     pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },
-  /** Of a plan that pauses and isn’t sold anymore. */
+  /** For a plan that will pause and isn’t sold anymore. */
   changePlan: 'Change the plan',
   planActionOf: (action: string, device: string) => `${action} for ${device}`,
 })

@@ -17,32 +17,36 @@ import {
   unlimitedPlanPromoRoute,
 } from './plans_routes'
 
-// What other features may ask for. Each door says whether it has come about; who has left before hears `false`.
+// The public API for other features. Each function that returns a boolean resolves to whether the user completed the
+// action.
 
 type Pages = Pick<Router, 'push'>
 
 export type PlanWish = CameraPlanActionsPageArgs
 
-/** Another plan for a device, its first one, or its present one kept. A camera with its first plan may lack more than that. */
+/**
+ * Chooses, changes or renews a device's plan. Opens the remaining setup steps of a new camera if the user wants to
+ * continue with them.
+ */
 export async function changePlan(router: Pages, wish: PlanWish): Promise<boolean> {
   const end = await router.push(cameraPlanActionsRoute, wish)
   if (end === 'setUp') void setUpDevice(router, wish.camera)
   return end !== undefined
 }
 
-/** All plans that a device can have, with their prices. */
+/** Opens all plans for a device, with their prices. */
 export const choosePlan = async (router: Pages, choice: AvailablePlansPageArguments): Promise<boolean> =>
   (await router.push(availablePlansRoute, choice)) !== undefined
 
-/** The same for who is on an unlimited plan, or was offered one: they are told first what it gives. */
+/** Like `choosePlan`, for users who have or were offered the unlimited plan: first shows its benefits. */
 export const leaveUnlimitedPlan = async (router: Pages, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
 
-/** Shows a device's plan, with all that can be done about it. */
+/** Opens a device's plan, with all actions for it. */
 export const openDevicePlan = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 
-/** Live view, or more minutes of it, for whoever wants to watch a camera. */
+/** Buys live view or more minutes for a camera. */
 export async function buyLiveView(
   router: Pages,
   receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
@@ -52,15 +56,15 @@ export async function buyLiveView(
   return hasCard && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) !== undefined
 }
 
-/** Live view for a camera that has its plan. To go on without it is one tap. */
+/** Offers live view for a camera that has a plan. The user can skip it with one tap. */
 export const offerLiveView = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
   const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
   return (await router.push(liveViewActivationRoute, { receipt })) !== undefined
 }
 
 /**
- * Asks a camera for something, and again each time that the user has bought more of it. `ask` says whether the plan had
- * nothing left; with `force` it buys what it asks for.
+ * Requests a photo or video, and repeats the request each time the user has bought more. `ask` resolves to whether the
+ * plan's limit was reached; with `force` it buys the item.
  */
 export async function askBeyondPlan(
   router: Pages,
@@ -74,6 +78,6 @@ export async function askBeyondPlan(
   }
 }
 
-/** A payment card, or one in the place of another. */
+/** Adds a payment card, or replaces the one with the given ID. */
 export const addCard = async (router: Pages, cardId?: string): Promise<boolean> =>
   (await router.push(addCardRoute, { cardId })) === 'success'

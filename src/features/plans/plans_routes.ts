@@ -7,47 +7,52 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
-/** The way from a wish to "paid". Whatever page it begins on, all of it goes when it is done. */
+/** The pages of a purchase, from the choice of a plan to its payment. All of them close when it is done. */
 export const purchaseFlow: Flow = { name: 'purchase' }
 
-/** Undefined when the user has left before. With `setUp` they want to go on with what else a new camera lacks. */
+/**
+ * `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying.
+ */
 export type PurchaseResult = 'done' | 'setUp'
 
-/** Whether a purchase is a step of a longer way: it's for one device then, and ends where it began. */
+/**
+ * Whether the purchase is part of another flow, such as onboarding. Then it is for one device only, and returns to that
+ * flow.
+ */
 export const isStep = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== purchaseFlow)
 
-/** What is wanted of a device's plan, and so how it is called in reports. */
+/** What the user does with a device's plan. Also determines the names of analytics events. */
 export type CameraPlanActions =
-  /** A plan for a device that has none: from its card, or from its plan's page. */
+  /** Choose a plan for a device without one: from its card, or from its plan's page. */
   | 'subscribe'
   | 'profileCameraSubscription'
-  /** Another plan: from its plan's page, or because the present one isn't enough. */
+  /** Change the plan: from its plan's page, or because the current plan is used up. */
   | 'update'
   | 'upgrade'
-  /** Keeping a plan that is about to end. */
+  /** Keep a plan that is about to pause. */
   | 'renew'
-  /** Taking up a paused one. */
+  /** Resume a paused plan. */
   | 'reactivateSuspended'
-  /** What a paused one goes on with. */
+  /** Choose the plan that follows a pause. */
   | 'changeSuspendedPlan'
-  /** A card that can be charged, before something else is bought with it. */
+  /** Make sure that there is a valid payment card, before something else is bought. */
   | 'checkCard'
 
-/** Where somebody wanted a photo or video that the plan doesn't have. */
+/** Where the user requested a photo or video that the plan doesn't include. */
 export type OnDemandPurchaseSource = 'deviceCard' | 'mediaDetailsPage'
 
 export interface CameraPlanActionsPageArgs {
   readonly camera: AppCameraModel
   readonly action: CameraPlanActions
-  /** Chosen already: the way goes straight to its price. */
+  /** A plan that is chosen already: the receipt opens immediately. */
   readonly planCard?: PlanCardModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
 }
 
 /**
- * The door for everyone who wants a device's plan changed: it finds the card that pays, asks for one if need be, and leads
- * to what the action needs. Nothing of it is seen but its questions. Gives `done` when it is.
+ * Entry point for all changes of a device's plan. Finds a valid payment card, asks for one if necessary, and opens the
+ * page for the action. Shows nothing itself but dialogs. Resolves to `done` if the action is completed.
  */
 export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseResult>(
   '/camera_plan_actions',
@@ -55,7 +60,7 @@ export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseR
   { enter: 'none', isSeeThrough: true, flow: purchaseFlow },
 )
 
-/** What a card is asked for, by which reports tell one card from another. */
+/** What a payment card is needed for. Determines the names of analytics events. */
 export interface CardNeed {
   readonly action: CameraPlanActions | 'loginCardExpire'
   readonly camera?: AppCameraModel | undefined
@@ -63,9 +68,9 @@ export interface CardNeed {
 }
 
 export interface AddCardPageArgs {
-  /** The card that the new one takes the place of. */
+  /** ID of the card to replace. Undefined to add a card. */
   readonly cardId?: string | undefined
-  /** Missing where the user only looks after their card. */
+  /** Undefined if the user only manages their card. */
   readonly need?: CardNeed | undefined
 }
 
@@ -77,49 +82,49 @@ export interface BeyondPlanPageArgs {
   readonly source: OnDemandPurchaseSource
 }
 
-/** How to ask anew for what the plan had nothing left for. `forced` buys it. */
+/** How to repeat the request that exceeded the plan: `again` as before, or `forced`, which buys the item. */
 export type BeyondPlanResult = 'again' | 'forced'
 
-/** For whoever wanted a photo or a video and heard that the plan's are used up. Offers more of them. */
+/** Offers more photos or videos after a request has exceeded the plan. */
 export const beyondPlanRoute = route<BeyondPlanPageArgs, BeyondPlanResult>(
   '/beyond_plan',
   () => import('./beyond_plan/beyond_plan_page'),
   { enter: 'none', isSeeThrough: true },
 )
 
-/** The cloud's form for a payment card. Without a result the user has gone back. */
+/** Shows the server's form for payment cards. No result if the user goes back. */
 export const addCardRoute = route<AddCardPageArgs, AddCardResult>('/addCard', () => import('./cards/add_card_page'))
 
 export interface PaymentErrorPageArgs {
-  /** The one that was refused. */
+  /** The refused card. */
   readonly card: CardModel | undefined
 }
 
 export type PaymentErrorPageResult = 'paymentUpdate' | 'tryAgain'
 
-/** The bank has refused a card. */
+/** Opens after the bank has refused a card. */
 export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageResult>(
   '/payment_error',
   () => import('./receipt/payment_error_page'),
 )
 
-/** Stands before all else until an unpaid bill is paid. */
+/** Blocks the app until an unpaid bill is paid. */
 export const billingBannerRoute = route('/billing_banner', () => import('./arrears/billing_banner_page'))
 
-/** All devices with what they cost. */
+/** All devices with their plans and prices. */
 export const plansRoute = route('/plans', () => import('./overview/plans_page'))
 
 export interface CameraPlanInfoPageArgs {
   readonly camera: AppCameraModel
 }
 
-/** One device's plan, and all that can be done with it. */
+/** A device's plan, with all actions for it. */
 export const cameraPlanInfoRoute = route<CameraPlanInfoPageArgs>(
   '/camera_plan_info',
   () => import('./device_plan/camera_plan_info_page'),
 )
 
-/** Why a plan can't be changed while its last charge is owed. */
+/** Explains that a plan can't be changed until its last charge is paid. */
 export const processingPaymentErrorRoute = route<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
   () => import('./device_plan/processing_payment_error_page'),
@@ -128,9 +133,9 @@ export const processingPaymentErrorRoute = route<CameraPlanInfoPageArgs>(
 export interface AvailablePlansPageArguments {
   readonly camera: AppCameraModel
   readonly action: CameraPlanActions
-  /** What the device has; without it the whole catalogue is offered. */
+  /** The device's current plan. Without one, the whole catalog is offered. */
   readonly activeCameraPlan?: CameraPlanModel | undefined
-  /** What has to be done once a plan is chosen, before its price is told. Says whether it is. */
+  /** Runs after a plan is chosen, before its price is shown. Resolves to whether to continue. */
   readonly prepare?: (() => Promise<boolean>) | undefined
 }
 
@@ -141,9 +146,9 @@ export const availablePlansRoute = route<AvailablePlansPageArguments, PurchaseRe
 )
 
 export interface UnlimitedPlanPromoPageArgs {
-  /** The unlimited plan that somebody is about to give up. */
+  /** The unlimited plan that the user is about to leave. */
   readonly card: PlanCardModel
-  /** What they choose among if they go on. */
+  /** Arguments of the page that opens if the user continues. */
   readonly plans: AvailablePlansPageArguments
 }
 
@@ -157,19 +162,19 @@ export interface PlanInfoArgs {
   readonly camera: AppCameraModel
 }
 
-/** All that one plan includes. */
+/** Lists everything that a plan includes. */
 export const planInfoRoute = route<PlanInfoArgs>('/plan_info', () => import('./choice/plan_info_page'))
 
-/** Live view bought with a plan, or given up with it. */
+/** Whether live view is bought together with a plan, or removed. */
 export type FeatureExtensionAction = 'enable' | 'suspend'
 
 export interface SubscriptionReceiptArgumentsModel {
   readonly kind: 'plan'
   readonly plan: PlanCardModel
-  /** One, or all of a bundle. */
+  /** One device, or all devices of a bundle. */
   readonly cameras: readonly AppCameraModel[]
   readonly cameraPlanAction: CameraPlanActions
-  /** What the device had until now. */
+  /** The device's current plan. */
   readonly present?: CameraPlanModel | undefined
   readonly featureExtensionAction?: FeatureExtensionAction | undefined
 }
@@ -183,7 +188,7 @@ export interface LiveViewReceiptArgumentsModel {
   readonly openingSource: 'liveView' | 'homePage' | 'planInfo'
 }
 
-/** Videos in packs of thirty, for all of the user's cameras. */
+/** Packages of 30 additional videos, for all of the user's cameras. */
 interface AddPackageReceiptArgumentsModel {
   readonly kind: 'package'
   readonly camera: AppCameraModel
@@ -191,7 +196,10 @@ interface AddPackageReceiptArgumentsModel {
   readonly purchaseSource?: OnDemandPurchaseSource | undefined
 }
 
-/** One photo or video. Who has opened the receipt asks for it anew once its price is agreed to. */
+/**
+ * One photo or video beyond the plan. The receipt only asks for consent to the price: its opener then repeats the
+ * request, which is charged.
+ */
 interface AddItemReceiptArgumentsModel {
   readonly kind: 'item'
   readonly camera: AppCameraModel
@@ -205,7 +213,7 @@ export type ReceiptArgumentsModel =
   | AddPackageReceiptArgumentsModel
   | AddItemReceiptArgumentsModel
 
-/** What something costs, now and later, and the button that buys it. */
+/** Shows what a purchase costs, now and later, with the button to pay. */
 export const subscriptionReceiptRoute = route<ReceiptArgumentsModel, PurchaseResult>(
   '/subscription_receipt',
   () => import('./receipt/subscription_receipt_page'),
@@ -213,11 +221,11 @@ export const subscriptionReceiptRoute = route<ReceiptArgumentsModel, PurchaseRes
 )
 
 export interface LiveViewActivationPageArgs {
-  /** Of a new plan that live view can come with, or of live view alone for a device that has its plan. */
+  /** Receipt of a new plan that live view can be added to, or of live view alone for a device with a plan. */
   readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
-/** Offers live view before it is paid. Without a result the user doesn't want it now. */
+/** Offers live view before the payment. No result if the user declines. */
 export const liveViewActivationRoute = route<LiveViewActivationPageArgs, PurchaseResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),
@@ -226,7 +234,7 @@ export const liveViewActivationRoute = route<LiveViewActivationPageArgs, Purchas
 
 export interface SubscriptionResultPageArguments {
   readonly receipt: SubscriptionReceiptArgumentsModel
-  /** As the user has agreed to it. */
+  /** The receipt that the user has agreed to. */
   readonly price: ReceiptData
 }
 
@@ -241,7 +249,7 @@ export interface BundleConfigPageArguments {
   readonly camera: AppCameraModel
 }
 
-/** Which devices share a bundle. */
+/** Chooses the devices for a bundle. */
 export const bundleConfigRoute = route<BundleConfigPageArguments, PurchaseResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
@@ -253,7 +261,7 @@ export interface PromoCodeFlowPageArgs {
   readonly plan: CameraPlanModel
 }
 
-/** Redeems a code for the plan that the device is on. */
+/** Redeems a promo code for the device's current plan. */
 export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
   '/promo_code_flow_page',
   () => import('./promo_code/promo_code_flow_page'),
@@ -261,11 +269,11 @@ export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
 )
 
 export interface PromoCodeResultPageArgs extends PromoCodeFlowPageArgs {
-  /** What the code gives, in a sentence. */
+  /** Describes the benefit of the code in a sentence. */
   readonly benefit: string
 }
 
-/** A code has been redeemed. */
+/** Confirms that a promo code was redeemed. */
 export const promoCodeResultRoute = route<PromoCodeResultPageArgs>(
   '/promo_code_result',
   () => import('./promo_code/promo_code_result_page'),
@@ -276,10 +284,12 @@ export interface SuspendPageArgs {
   readonly plan: CameraPlanModel
 }
 
-/** Pauses a plan for some months or until the user wants it again, or changes such a pause. */
+/** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
 export const suspendRoute = route<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
-/** What is lost with a device, and what to do instead. Gives `removed` when it is gone. */
+/**
+ * Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed.
+ */
 export const removeCameraRoute = route<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),
@@ -292,7 +302,10 @@ export interface OffboardingSurveyPageArgs {
   readonly action: OffboardActionType
 }
 
-/** Asks why. Gives the reason's number, which nobody has to tell. */
+/**
+ * Asks why the device is removed or its plan paused. Resolves to the code of the reason, or undefined if the user skips
+ * it.
+ */
 export const offboardingSurveyRoute = route<OffboardingSurveyPageArgs, number>(
   '/offboarding_survey',
   () => import('./removal/offboarding_survey_page'),

@@ -309,7 +309,7 @@ export const plansTexts = defineTexts({
   noPlanTitle: 'No plan',
   noPlanAbout: 'This device won’t send anything until it has a plan.',
   planHasMoved: (successor: string) => `Its plan moved to ${successor}. It needs another one only if you still use it.`,
-  /** Why a device isn’t at work, and what brings it there. */
+  /** Why a device isn’t active, and the action that activates it. */
   activation: {
     waiting: {
       about: 'This device isn’t activated yet. Once it is, you can choose a plan.',

@@ -1,7 +1,7 @@
 import type { CardStep } from '../../../domain/plans/purchase_reports'
 import type { CardNeed } from '../plans_routes'
 
-const names = {
+const eventNames = {
   subscribe: {
     add: {
       asked: 'Subscribe to Plan_Add Credit Card',
@@ -21,33 +21,33 @@ const names = {
   },
 } as const
 
-/** Actions of which nobody counts more than the question. */
-const askedOnly: readonly CardNeed['action'][] = [
+/** Actions for which only the question for a card is tracked. */
+const actionsWithQuestionOnly: readonly CardNeed['action'][] = [
   'profileCameraSubscription',
   'renew',
   'reactivateSuspended',
   'changeSuspendedPlan',
 ]
 
-/** Of a user who looks after their card, and pays nothing with it yet. */
+/** Events when the user manages their payment card without buying anything. */
 export function ownCardEvents(cardId: string | undefined, step: CardStep): readonly string[] {
   if (step === 'Back') return ['Billing Info_Add Card_Back']
-  const way = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
-  return step === 'Cancel' ? [`${way}_Cancel`] : [`${way}_Save`, `${way}_Save_${step}`]
+  const prefix = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
+  return step === 'Cancel' ? [`${prefix}_Cancel`] : [`${prefix}_Save`, `${prefix}_Save_${step}`]
 }
 
-/** What reports call it, in their order. */
+/** Events when a purchase asks for a payment card, in the order in which they are tracked. */
 export function cardEvents(
   { action, source }: Pick<CardNeed, 'action' | 'source'>,
   cardId: string | undefined,
   step: CardStep,
 ): readonly string[] {
-  if (step !== 'asked' && askedOnly.includes(action)) return []
+  if (step !== 'asked' && actionsWithQuestionOnly.includes(action)) return []
   if (action === 'checkCard' && !source) return []
   const isNew = cardId === undefined
   if (action === 'upgrade' && (step === 'agreed' || (step === 'asked' && isNew))) return []
-  const own = action === 'subscribe' ? names.subscribe[isNew ? 'add' : 'replace'] : names.others
-  if (step === 'asked' || step === 'agreed' || step === 'declined') return [own[step]]
+  const actionNames = action === 'subscribe' ? eventNames.subscribe[isNew ? 'add' : 'replace'] : eventNames.others
+  if (step === 'asked' || step === 'agreed' || step === 'declined') return [actionNames[step]]
   const isSaved = step === 'Success' || step === 'Failed'
-  return [...(isSaved ? [`${own.agreed}_Save`] : []), `${own.agreed}_${step}`]
+  return [...(isSaved ? [`${actionNames.agreed}_Save`] : []), `${actionNames.agreed}_${step}`]
 }

@@ -26,14 +26,14 @@ const deviceProperties = (camera: AppCameraModel | undefined) => ({
 
 const sources = { deviceCard: 'Device Card', mediaDetailsPage: 'Gallery Detail Page' } as const
 
-interface Wish {
+interface TrackedAction {
   readonly camera: AppCameraModel | undefined
   readonly action: CameraPlanActions
 }
 
 export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
-/** Reports what users do about plans and payments, in the words that reports have for it. */
+/** Tracks what users do with plans and payments, under the event names that are in use. */
 export class PlanAnalytics {
   static readonly provided = inHome(
     get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReports)),
@@ -45,17 +45,17 @@ export class PlanAnalytics {
     private readonly purchases: Pick<PurchaseReports, 'reporter'>,
   ) {}
 
-  /** Something done to a device's plan. */
+  /** Tracks an action on a device's plan. */
   track(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), ...own })
   }
 
-  /** The same, on the pages of the device's plan. */
+  /** Like `track`, for the pages of a device's plan. */
   trackOnPlan(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
   }
 
-  /** Live view taken or left where a plan is there already. */
+  /** Tracks whether live view was added to an existing plan or skipped. */
   trackLiveViewOffer(hasLiveView: boolean): void {
     this.purchases.reporter?.reportStep('Offer', { hasLiveView })
   }
@@ -64,7 +64,7 @@ export class PlanAnalytics {
     this.liveView.track(name, camera, own)
   }
 
-  /** Live view that was given up, or is kept after all. */
+  /** Tracks that live view was removed or restored. */
   trackLiveViewChange(camera: AppCameraModel, { price }: PlanFeatureModel, isKept: boolean): void {
     this.trackLiveView(isKept ? 'Live View Suspend_Cancel' : 'Live View Suspend_confirm_popup', camera)
     this.trackForPush(isKept ? 'live_view_added' : 'live_view_cancelled', {
@@ -79,26 +79,26 @@ export class PlanAnalytics {
     void this.analytics.trackForPush(name, own)
   }
 
-  /** A step from the choice of a plan to "paid". */
-  trackStep({ camera, action }: Wish, step: PlanStep, choice: PlanChoice = {}): void {
+  /** Tracks a step of buying a plan. */
+  trackStep({ camera, action }: TrackedAction, step: PlanStep, choice: PlanChoice = {}): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
-    const way = wayOf(action)
-    // A code typed on any other way is counted like one for a plan that the device has.
-    if (!way && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
+    const group = wayOf(action)
+    // Other actions track a promo code like one for the current plan.
+    if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
       this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
-    if (!way) return
-    // Of a change its choice is told already.
-    if (step === 'Offer' && (way === 'update' || way === 'upgrade')) return
-    // Elsewhere nobody counts what becomes of a code.
-    const isCodesEnd = step === 'Promocode_Success' || step === 'Promocode_Failed'
-    if (isCodesEnd && way !== 'update' && way !== 'profileCameraSubscription') return
-    const name = planEvent(way, step, choice)
+    if (!group) return
+    // For a plan change, the choice of live view was tracked before.
+    if (step === 'Offer' && (group === 'update' || group === 'upgrade')) return
+    // Other actions don't track the result of a promo code.
+    const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
+    if (isCodeResult && group !== 'update' && group !== 'profileCameraSubscription') return
+    const name = planEvent(group, step, choice)
     const plan = choice.card?.displayName ?? ''
-    const isPick = /^(Monthly|Yearly)/.test(step)
-    switch (way) {
+    const isChoice = /^(Monthly|Yearly)/.test(step)
+    switch (group) {
       case 'subscribe':
-        this.track(name, camera, isPick || step === 'Next' ? { 'Plan Name': plan } : {})
+        this.track(name, camera, isChoice || step === 'Next' ? { 'Plan Name': plan } : {})
         break
       case 'upgrade':
         this.track(name, camera, { Source: 'Upgrade Plan', ...(choice.card && { 'Plan Name': plan }) })
@@ -108,18 +108,18 @@ export class PlanAnalytics {
           Recurring: choice.card?.duration === 'annual' ? 'Yearly' : 'Monthly',
           'Plan Selected': plan,
         }
-        this.trackOnPlan(name, camera, isPick ? { 'Plan Name': plan } : step === 'Back' ? {} : recurring)
+        this.trackOnPlan(name, camera, isChoice ? { 'Plan Name': plan } : step === 'Back' ? {} : recurring)
       }
     }
   }
 
-  /** The plans by the month or by the year have been opened. */
-  trackTab({ camera, action }: Wish, period: 'Monthly' | 'Yearly'): void {
+  /** Tracks that the tab of a billing period was opened. */
+  trackTab({ camera, action }: TrackedAction, period: 'Monthly' | 'Yearly'): void {
     if (action === 'upgrade') this.trackStep({ camera, action }, period)
     else this.purchases.reporter?.reportStep(`${period} Tab`, {})
   }
 
-  /** What becomes of the question for a card, and of its form. */
+  /** Tracks a step of adding or replacing a payment card. */
   trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
     if (!need) {
       for (const name of ownCardEvents(cardId, step)) {
@@ -138,7 +138,7 @@ export class PlanAnalytics {
     }
   }
 
-  /** About photos and videos beyond a plan. */
+  /** Tracks purchases of photos and videos beyond the plan. */
   trackPurchase(
     name: string,
     {
@@ -161,7 +161,7 @@ export class PlanAnalytics {
     this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args), isCodeAccepted })
   }
 
-  /** What follows a price that didn't come, or that nobody may pay at present. */
+  /** Tracks what the user does after a price couldn't be loaded, or a purchase isn't allowed at the moment. */
   trackWithoutPrice(args: ReceiptArgumentsModel, step: 'Cancel' | 'Try Again', isNotAllowed: boolean): void {
     if (args.kind !== 'plan') return
     const { cameras, plan: card, cameraPlanAction } = args
@@ -177,12 +177,12 @@ export class PlanAnalytics {
     }
   }
 
-  /** Who sets up a device is reminded of what the unlimited plan gives. */
+  /** Tracks the reminder of the unlimited plan's benefits during onboarding. */
   trackReminder(step: 'Keep This Plan' | 'Continue to Switch' | 'Continue to Switch_Back', card: PlanCardModel): void {
     this.purchases.reporter?.reportStep(step, { card })
   }
 
-  /** A refused card is only told apart where a plan is a part of something bigger. */
+  /** Tracks the choice after a refused card. Only flows with their own events track this. */
   trackRefusedCard(args: ReceiptArgumentsModel, choice: PaymentErrorPageResult): void {
     const plan = args.kind === 'plan' ? { card: args.plan, hasLiveView: includesLiveView(args) } : { hasLiveView: true }
     this.purchases.reporter?.reportStep(choice === 'tryAgain' ? 'Failed_Try Again' : 'Failed_Update Card', plan)
@@ -221,8 +221,8 @@ export class PlanAnalytics {
       }
       default: {
         const { kind, itemType, camera, purchaseSource: source } = args
-        const isCounted = itemType === 'odVideo' || itemType === 'hqVideo'
-        if (!isCounted || step === 'Failed' || (kind === 'item' && step === 'Success')) return
+        const isTracked = itemType === 'odVideo' || itemType === 'hqVideo'
+        if (!isTracked || step === 'Failed' || (kind === 'item' && step === 'Success')) return
         const [start, gap] =
           itemType === 'odVideo' ? ['Ondemand_Video_Purchase', ' '] : ['HD Video Download_Purchase', '_']
         const name = kind === 'item' ? `${start} 1 Video_${step}` : `${start}${gap}Package_${step}`

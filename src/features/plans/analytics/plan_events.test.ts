@@ -6,7 +6,7 @@ import { liveViewEvent, planEvent } from './plan_events'
 const plain = { liveView: undefined } as PlanCardModel
 const live = { liveView: { featureId: 2 } } as PlanCardModel
 
-describe('names in reports', () => {
+describe('names of analytics events', () => {
   it.each([
     ['subscribe', 'Confirm', { card: plain, hasLiveView: true }, 'Subscribe to Plan_Subscription_Confirm'],
     ['subscribe', 'Success', { card: plain }, 'Subscribe to Plan_Subscription_Confirm_Success'],
@@ -23,7 +23,9 @@ describe('names in reports', () => {
     ['update', 'Success', { card: live }, 'Change Plan_Live View Not Selected_Confirm_Success'],
     ['upgrade', 'Next', { card: live }, 'Upgrade Plan_Live view Not Selected'],
     ['upgrade', 'Completed', { card: live, hasLiveView: true }, 'Upgrade Plan_Completed_With Live View'],
-  ] as const)('%s, %s: %o', (way, step, choice, name) => expect(planEvent(way, step, choice)).toBe(name))
+  ] as const)('names the plan event of %s, %s: %o', (action, step, choice, name) =>
+    expect(planEvent(action, step, choice)).toBe(name),
+  )
 
   it.each([
     ['homePage', 'renewWhenLeft5minutes', 'confirm_success', 'Homepage - 5minpop-up_Renew_confirm_success'],
@@ -32,7 +34,7 @@ describe('names in reports', () => {
     ['planInfo', 'activation', 'confirm', 'Camera Plan - Activate Live View_Upgrade_Confirm'],
     ['planInfo', 'activation', 'confirm_failed', 'Camera Plan- Activate Live View_Upgrade_Confirm_Failed'],
     ['homePage', 'activation', 'cancel', 'Homepage - Activate Live View popup_Upgrade_Cancel'],
-  ] as const)('live view from %s, %s, %s', (openingSource, liveViewAction, step, name) => {
+  ] as const)('names the live view event from %s, %s, %s', (openingSource, liveViewAction, step, name) => {
     expect(liveViewEvent({ openingSource, liveViewAction }, step)).toBe(name)
   })
 
@@ -47,9 +49,9 @@ describe('names in reports', () => {
     ['update', 'card-1', 'Success', ['Update Payment Method_Update_Save', 'Update Payment Method_Update_Success']],
     ['upgrade', 'card-1', 'agreed', []],
     ['renew', 'card-1', 'Cancel', []],
-    // On a receipt: only what leads there is counted.
+    // On a receipt, only cards for photos and videos are tracked.
     ['checkCard', 'card-1', 'Success', []],
-  ] as const)('a card to %s, %s, %s', (action, cardId, step, names) => {
+  ] as const)('names the card events of %s, %s, %s', (action, cardId, step, names) => {
     expect(cardEvents({ action }, cardId, step)).toEqual(names)
   })
 
@@ -58,5 +60,7 @@ describe('names in reports', () => {
     ['card-1', 'Back', ['Billing Info_Add Card_Back']],
     ['card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
     [undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
-  ] as const)('one’s own card, %s, %s', (cardId, step, names) => expect(ownCardEvents(cardId, step)).toEqual(names))
+  ] as const)('names the card events outside of purchases, %s, %s', (cardId, step, names) =>
+    expect(ownCardEvents(cardId, step)).toEqual(names),
+  )
 })

@@ -2,11 +2,12 @@ import type { PlanChoice, PlanStep } from '../../../domain/plans/purchase_report
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
-// What reports call the steps on the way to a plan. They are compared by name over the years: where one isn't made like
-// the others, it stays as it is.
+// Names of the analytics events of a purchase. They are compared over the years, so irregular names have to stay.
 
-/** By the place that the way began at: without live view in the plan, with it left out, and with it. */
-const ways = {
+/**
+ * Prefixes by where the purchase started: for a plan without live view, with live view deselected, and with live view.
+ */
+const eventPrefixes = {
   subscribe: [
     'Subscribe to Plan_Subscription',
     'Subscribe to Plan_Subscription_Live View Not Selected',
@@ -17,9 +18,9 @@ const ways = {
   upgrade: ['Upgrade Plan', 'Upgrade Plan_Live View Not Selected', 'Upgrade Plan_Live View Selected'],
 } as const
 
-export type PlanWay = keyof typeof ways
+export type PlanWay = keyof typeof eventPrefixes
 
-const irregular: Readonly<Record<string, string>> = {
+const irregularNames: Readonly<Record<string, string>> = {
   'Subscribe to Plan_Subscription_Success': 'Subscribe to Plan_Subscription_Confirm_Success',
   'Subscribe to Plan_Subscription_Failed': 'Subscribe to Plan_Subscription_Confirm_Failed',
   'Subscribe to Plan_Subscription_Completed': 'Subscribe to Plan_Onboarding_Completed',
@@ -45,24 +46,24 @@ const irregular: Readonly<Record<string, string>> = {
   'Upgrade Plan_Live View Selected_Completed': 'Upgrade Plan_Completed_With Live View',
 }
 
-/** Steps that are the same whatever is chosen of live view. */
-const plainSteps = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
+/** Steps whose names don't depend on live view. */
+const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
-/** Undefined for actions whose steps nobody counts. */
+/** Undefined for actions whose steps aren't tracked. */
 export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
-  action in ways ? (action as PlanWay) : undefined
+  action in eventPrefixes ? (action as PlanWay) : undefined
 
 export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: PlanChoice = {}): string {
-  const [plain, without, included] = ways[way]
+  const [plain, without, included] = eventPrefixes[way]
   const isNew = way === 'subscribe' || way === 'profileCameraSubscription'
-  const isPlain = !card?.liveView || plainSteps.test(step) || (isNew && step === 'Next')
+  const isPlain = !card?.liveView || stepsWithoutLiveView.test(step) || (isNew && step === 'Next')
   const name = isPlain ? plain : hasLiveView ? included : without
-  // On the way of a change a code is "added" where live view can be chosen.
-  const said = way === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
-  return irregular[`${name}_${said}`] ?? `${name}_${said}`
+  // For a plan change with optional live view, the step is called "Add Promocode".
+  const stepName = way === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
+  return irregularNames[`${name}_${stepName}`] ?? `${name}_${stepName}`
 }
 
-/** Whether a new camera's memory is to be formatted: asked, and what the user says. */
+/** Event for the question whether to format a new camera's memory. With `answer`: the event for the answer. */
 export function formatEvent(card: PlanCardModel, hasLiveView: boolean, answer?: 'Yes' | 'No'): string {
   const start = !card.liveView
     ? 'Subscribe to Plan_Onboarding'
@@ -80,7 +81,7 @@ const renewals = {
 
 type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
 
-/** Undefined for steps that nobody counts. */
+/** Undefined for steps that aren't tracked. */
 export function liveViewEvent(
   { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
   step: LiveViewStep,
@@ -90,8 +91,8 @@ export function liveViewEvent(
     const place = openingSource === 'homePage' ? 'Homepage' : 'Live View'
     return `${place} - ${renewals[liveViewAction]}_Renew_${step}`
   }
-  const said = step.replace(/(^|_)./g, start => start.toUpperCase())
-  if (openingSource === 'homePage') return `Homepage - Activate Live View popup_Upgrade_${said}`
+  const stepName = step.replace(/(^|_)./g, start => start.toUpperCase())
+  if (openingSource === 'homePage') return `Homepage - Activate Live View popup_Upgrade_${stepName}`
   if (openingSource !== 'planInfo') return undefined
-  return `Camera Plan${step.includes('_') ? '' : ' '}- Activate Live View_Upgrade_${said}`
+  return `Camera Plan${step.includes('_') ? '' : ' '}- Activate Live View_Upgrade_${stepName}`
 }

@@ -1,7 +1,7 @@
 import { useOwn } from '../../../kernel/page_context'
 
 class Visit {
-  /** The user has done what the page is for. */
+  /** Set this when the user has completed the page's task. */
   isDone = false
 
   constructor(private readonly onLeft: () => void) {}
@@ -11,5 +11,5 @@ class Visit {
   }
 }
 
-/** Tells once when a page is left without a result. One that sleeps below another hasn't been left. */
+/** Calls `onLeft` when the page is closed without completing its task. A page below another one stays open. */
 export const useVisit = (onLeft: () => void): Visit => useOwn(() => new Visit(onLeft))

@@ -2,7 +2,7 @@ import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
 import { Debts } from '../../../domain/plans/debts'
 import { billingBannerRoute } from '../plans_routes'
 
-/** A bill that isn't paid stops all devices: it comes before everything else. */
+/** Opens the billing page at start if an unpaid bill has stopped all devices. */
 export const entryStep: EntryStep = {
   place: 'owed',
   find: async get => {

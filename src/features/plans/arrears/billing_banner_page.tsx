@@ -15,7 +15,10 @@ import { addCardRoute } from '../plans_routes'
 import { arrearsTexts as texts } from './arrears_texts'
 import styles from './billing_banner_page.module.css'
 
-/** A charge was refused, and the devices stand still: it is paid, or the user signs out. Ends by itself when nothing is owed. */
+/**
+ * Blocks the app while an unpaid bill stops all devices: the user can pay or sign out. Closes by itself once the bill is
+ * paid.
+ */
 export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
@@ -30,7 +33,7 @@ export default function BillingBannerPage({ close }: PageProps) {
     if (isSettled) close()
   }, [isSettled, close])
 
-  const payWithOther = async () => {
+  const payWithOtherCard = async () => {
     analytics.trackPurchase('Update Payment Method', {})
     const args = { cardId: debt?.card?.cardId, need: { action: 'loginCardExpire' } } as const
     if ((await router.push(addCardRoute, args)) === 'success') await pay()
@@ -49,7 +52,7 @@ export default function BillingBannerPage({ close }: PageProps) {
         </p>
       </div>
       <footer className={styles.ways}>
-        <PayDebt onOtherCard={() => void payWithOther()} />
+        <PayDebt onOtherCard={() => void payWithOtherCard()} />
         <Button onClick={logOut}>{texts.accountLogOut}</Button>
       </footer>
     </main>

@@ -22,7 +22,7 @@ import { beyondPlanTexts as texts } from './beyond_plan_texts'
 import { LimitDialog } from './limit_dialog'
 import { PurchaseDialog } from './purchase_dialog'
 
-const eventsOf = {
+const eventNames = {
   odVideo: {
     asked: 'Ondemand_Video_Purchase',
     cancel: 'Ondemand_Video_Cancel',
@@ -41,7 +41,7 @@ const eventsOf = {
   },
 } as const
 
-/** From a request that the plan has nothing left for to one that it has: by a larger plan, or by videos on top of it. */
+/** Handles a request that has exceeded the plan: offers a larger plan for photos, additional videos for videos. */
 export class BeyondPlanBloc {
   #isClosed = false
   #running: Promise<void> | undefined
@@ -52,7 +52,7 @@ export class BeyondPlanBloc {
     private readonly close: (result?: BeyondPlanResult) => void,
   ) {}
 
-  /** Once, also when the page wakes up again. */
+  /** Runs once, even if the page is shown again. */
   begin(): void {
     this.#running ??= this.#run()
   }
@@ -68,8 +68,8 @@ export class BeyondPlanBloc {
       return this.close()
     }
     const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
-    const end = isVideo ? await this.#offerVideos(itemType) : await this.#offerPlan()
-    this.close(end)
+    const result = isVideo ? await this.#offerVideos(itemType) : await this.#offerPlan()
+    this.close(result)
   }
 
   async #offerPlan(): Promise<BeyondPlanResult | undefined> {
@@ -88,11 +88,10 @@ export class BeyondPlanBloc {
 
   async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<BeyondPlanResult | undefined> {
     const { camera, source } = this.args
-    const events = eventsOf[itemType]
+    const events = eventNames[itemType]
     const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
     track(events.asked)
     const plans = this.get(DevicePlans)
-    // It knows what a video costs.
     const packagePrice = this.#findPackagePrice()
     if (!plans.of(camera.id).data) {
       await this.get(Feedback)
@@ -102,7 +101,7 @@ export class BeyondPlanBloc {
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
     const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
-    const answer = await this.get(Feedback).dialog(
+    const choice = await this.get(Feedback).dialog(
       PurchaseDialog,
       {
         price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
@@ -111,32 +110,32 @@ export class BeyondPlanBloc {
       },
       { closesOnTapBeside: false },
     )
-    track(events[answer?.what ?? 'cancel'])
-    if (!answer) return undefined
+    track(events[choice?.what ?? 'cancel'])
+    if (!choice) return undefined
     const router = this.get(Router)
     const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source })
     if (!hasCard) return undefined
-    const args = { kind: answer.what, camera, itemType, purchaseSource: source } as const
+    const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
-    // Only who has seen the price and agreed to it can do without it from now on.
-    this.get(Choices).set(buysWithoutAsking, answer.dontAskAgain)
-    if (answer.what === 'package') return 'again'
+    // Only applies after the user has seen the price and agreed to it.
+    this.get(Choices).set(buysWithoutAsking, choice.dontAskAgain)
+    if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'
   }
 
-  /** The offer is worth making without it. */
+  /** Never rejects: the offer can be made without this price. */
   async #findPackagePrice(): Promise<number | undefined> {
     try {
-      const asked = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
-      return (await asked).immediatelyPaymentAmount
+      const request = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
+      return (await request).immediatelyPaymentAmount
     } catch (error) {
       AppLogger.d(`The price of a package is unknown: ${error}`)
       return undefined
     }
   }
 
-  #isDone(result: PurchaseResult | undefined, end: BeyondPlanResult): BeyondPlanResult | undefined {
-    return result === 'done' ? end : undefined
+  #isDone(result: PurchaseResult | undefined, resultIfDone: BeyondPlanResult): BeyondPlanResult | undefined {
+    return result === 'done' ? resultIfDone : undefined
   }
 }

@@ -5,11 +5,11 @@ import { beyondPlanTexts as texts } from './beyond_plan_texts'
 
 interface Argument {
   readonly device: string
-  /** The name of the next larger plan. */
+  /** Name of the next larger plan, if known. */
   readonly next: string | undefined
 }
 
-/** Tells that a plan's photos are used up, and offers a larger one. */
+/** Says that a plan's photos are used up, and offers a larger plan. */
 export function LimitDialog({ argument: { device, next }, close }: DialogProps<Argument, 'next' | 'all'>) {
   return (
     <PlainDialog

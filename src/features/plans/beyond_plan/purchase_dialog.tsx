@@ -7,9 +7,9 @@ import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_fr
 import { beyondPlanTexts as texts } from './beyond_plan_texts'
 
 interface Argument {
-  /** Of one video. */
+  /** Price of one video. */
   readonly price: string | undefined
-  /** Takes longer to load: it is added when it arrives. Never rejects. */
+  /** Price of a package. It is added to the text when it has loaded. Never rejects. */
   readonly packagePrice: Promise<string | 0 | undefined>
   readonly onToggle: () => void
 }
@@ -19,10 +19,10 @@ interface Answer {
   readonly dontAskAgain: boolean
 }
 
-/** Offers videos beyond the plan: this one, or a package. */
+/** Offers to buy this video or a package, when a plan's videos are used up. */
 export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
   const [shownPackagePrice, setShownPackagePrice] = useState<string>()
-  useEffect(() => void packagePrice.then(known => setShownPackagePrice(known || undefined)), [packagePrice])
+  useEffect(() => void packagePrice.then(price => setShownPackagePrice(price || undefined)), [packagePrice])
   const [dontAskAgain, setDontAskAgain] = useState(false)
   return (
     <PlainDialog

@@ -17,27 +17,27 @@ import { pause } from '../../../utils/pause'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
-const attempts = 20
-const everyMs = 1500
-/** On a line that has died each of them would take long. */
-const patienceMs = 60_000
-/** The former form tells nothing of the card: it is there a little later. */
-const formerFormMs = 5000
+const maxPolls = 20
+const pollIntervalMs = 1500
+/** Limits the whole polling: on a dead connection, each request takes long. */
+const pollLimitMs = 60_000
+/** Time for the server to save a card from the legacy forms, which isn't polled. */
+const legacyFormDelayMs = 5000
 
 /**
- * `form`: the page shows the form itself. `missing`: that didn't come. `saving`: the card is on its way to the cloud.
- * `failed`: it wasn't taken.
+ * `form`: the page loads the form itself. `missing`: the form didn't load. `ready`: the form can be used. `saving`: the
+ * server is saving the card. `failed`: the card was rejected.
  */
 type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
 
 /**
- * Adds a payment card with the cloud's own form. The app never sees a number, and what the form needs is handed to it
- * without being stored. The card is there when the cloud lists it, which takes it a moment after the form is done.
+ * Adds a payment card with the server's own web form. The app never sees the card's number, and passes on the session
+ * without storing it. When the form is done, the server takes a moment to list the card.
  */
 export class AddCardBloc {
   readonly #state = new BehaviorSubject<AddCardState>('loading')
-  readonly #closed = new AbortController()
-  readonly #former: Promise<ReadonlySet<string>>
+  readonly #abort = new AbortController()
+  readonly #previousCards: Promise<ReadonlySet<string>>
   readonly #analytics: PlanAnalytics
   #userId = ''
   #hasEnded = false
@@ -48,7 +48,7 @@ export class AddCardBloc {
     private readonly close: (result: AddCardResult) => void,
   ) {
     this.#analytics = get(PlanAnalytics)
-    this.#former = this.#listCards()
+    this.#previousCards = this.#loadPreviousCards()
     void this.open()
   }
 
@@ -58,12 +58,12 @@ export class AddCardBloc {
 
   get url(): string {
     const { hostUrl, cloudHost, userRegion } = AppConfig
-    const former = userRegion === 'us' ? 'mobile-add-payment-card' : 'mobile-add-payment-card-cs'
-    const page = this.#isUnified ? 'mobile-add-payment-card-unified-checkout' : former
+    const legacyPage = userRegion === 'us' ? 'mobile-add-payment-card' : 'mobile-add-payment-card-cs'
+    const page = this.#isUnified ? 'mobile-add-payment-card-unified-checkout' : legacyPage
     return `${(hostUrl || cloudHost).replace(/\/$/, '')}/${page}`
   }
 
-  /** Read at the last moment: each request may renew the token. */
+  /** Session data for the form. Read when the form asks for it, since any request may renew the token. */
   readonly entries = (): Readonly<Record<string, string>> => ({
     accessToken: this.get(SessionUseCase).accessToken ?? '',
     cardId: this.args.cardId ?? '',
@@ -71,24 +71,24 @@ export class AddCardBloc {
     appBackendUrl: AppConfig.hostUrl || AppConfig.cloudHost,
   })
 
-  /** Also the way to try again. */
+  /** Loads the form. Also call this to try again. */
   async open(): Promise<void> {
     this.#state.next('loading')
     this.#userId = (await this.get(TokenStorageUseCase).read('userId')) ?? ''
-    if (this.#closed.signal.aborted) return
-    // The form is the real one: nobody should type their card's number into it who only looks around.
+    if (this.#abort.signal.aborted) return
+    // The form is real even in demo mode: nobody should enter their card there.
     if (this.get(CloudProvider).isDemoMode) {
       this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
       return this.#end('Cancel', 'cancel')
     }
     const outcome = await this.get(ChannelProvider).openCardForm(this.url, this.entries())
-    if (this.#closed.signal.aborted) return
+    if (this.#abort.signal.aborted) return
     if (outcome === undefined) this.#state.next('form')
     else this.hear(outcome === 'success' || outcome === 'error' ? outcome : 'cancel')
   }
 
   readonly hear = (event: FormEvent): void => {
-    // Some forms say goodbye with another page of theirs.
+    // Some forms load another page when they are done.
     if (this.#state.value === 'saving') return
     AppLogger.i(`The card form says: ${event}`)
     if (event === 'success') void this.#finish()
@@ -99,14 +99,14 @@ export class AddCardBloc {
     }
   }
 
-  /** Nobody has typed anything into it by then. */
+  /** Call this when the form hasn't loaded in time. */
   readonly missForm = (): void => {
     if (this.#state.value === 'form') this.#state.next('missing')
   }
 
   dispose(): void {
     if (!this.#hasEnded) this.#track('Back')
-    this.#closed.abort()
+    this.#abort.abort()
   }
 
   #track(step: CardStep): void {
@@ -123,36 +123,36 @@ export class AddCardBloc {
     return this.get(Gatekeeper).isOn('cybersourceMigration')
   }
 
-  /** The card has been taken: whatever the list says, the user has done their part. */
+  /** Waits until the server lists the new card, but always ends successfully: the form has accepted the card. */
   async #finish(): Promise<void> {
     this.#state.next('saving')
-    if (this.#isUnified) await Promise.race([this.#waitForChange(), pause(patienceMs)])
-    else await pause(formerFormMs, this.#closed.signal)
-    if (!this.#closed.signal.aborted) this.#end('Success', 'success')
+    if (this.#isUnified) await Promise.race([this.#waitForNewCard(), pause(pollLimitMs)])
+    else await pause(legacyFormDelayMs, this.#abort.signal)
+    if (!this.#abort.signal.aborted) this.#end('Success', 'success')
   }
 
-  async #waitForChange(): Promise<void> {
-    for (let attempt = 0; attempt < attempts && !this.#closed.signal.aborted; attempt++) {
-      await pause(everyMs, this.#closed.signal)
-      const former = await Promise.race([this.#former, undefined])
-      const present = await this.#ask()
-      if (former && present && (former.size !== present.size || [...present].some(id => !former.has(id)))) return
+  async #waitForNewCard(): Promise<void> {
+    for (let attempt = 0; attempt < maxPolls && !this.#abort.signal.aborted; attempt++) {
+      await pause(pollIntervalMs, this.#abort.signal)
+      const previous = await Promise.race([this.#previousCards, undefined])
+      const current = await this.#getCardIds()
+      if (previous && current && (previous.size !== current.size || [...current].some(id => !previous.has(id)))) return
     }
     AppLogger.i('The new card wasn’t seen within the time limit')
   }
 
-  /** Goes on until it has an answer: without one any old card would count as new. */
-  async #listCards(): Promise<ReadonlySet<string>> {
+  /** Retries until it succeeds: without this list, any existing card would look new. */
+  async #loadPreviousCards(): Promise<ReadonlySet<string>> {
     for (;;) {
-      const cards = await this.#ask()
-      if (cards || this.#closed.signal.aborted) return cards ?? new Set()
-      await pause(everyMs, this.#closed.signal)
+      const cards = await this.#getCardIds()
+      if (cards || this.#abort.signal.aborted) return cards ?? new Set()
+      await pause(pollIntervalMs, this.#abort.signal)
     }
   }
 
-  async #ask(): Promise<ReadonlySet<string> | undefined> {
+  async #getCardIds(): Promise<ReadonlySet<string> | undefined> {
     try {
-      const cards = await this.get(CardsUseCase).getCards(this.#closed.signal)
+      const cards = await this.get(CardsUseCase).getCards(this.#abort.signal)
       return new Set(cards.map(({ cardId }) => cardId))
     } catch (error) {
       AppLogger.d(`The cards can’t be listed: ${error}`)

@@ -14,7 +14,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { AddCardBloc } from './add_card_bloc'
 import styles from './add_card_page.module.css'
 
-/** Adds a payment card, or puts one in the place of another. */
+/** Adds or replaces a payment card. */
 export default function AddCardPage({ argument, close }: PageProps<AddCardPageArgs, AddCardResult>) {
   const bloc = useOwn(get => new AddCardBloc(get, argument, close))
   const state = useValue(bloc.state)
@@ -55,7 +55,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
           </div>
         )}
       </div>
-      {/* The form can't tell it: its button does nothing then. Below it, where no field moves from under a finger. */}
+      {/* The form shows no error when offline: its button just does nothing. The message is below the form, so that no field moves. */}
       {state === 'ready' && isOffline && (
         <p className={`${styles.offline} ${text.bodyMedium}`} role="status">
           {commonTexts.noInternetConnectionError}
@@ -65,20 +65,20 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
   )
 }
 
-const patienceMs = 20_000
+const formLoadLimitMs = 20_000
 
-/** It may go where it wants within its frame, to the user's bank for one, but can't lead the app away. */
+/** The sandbox lets the form navigate within its frame, such as to the user's bank, but not replace the app. */
 function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
   const frame = useRef<HTMLIFrameElement>(null)
   const isOffline = useIsOffline()
   useEffect(() => {
     if (!frame.current) return
-    // A frame doesn't tell that its page didn't come.
-    const timer = setTimeout(bloc.missForm, isOffline ? 0 : patienceMs)
-    const stop = talkWithForm({ frame: frame.current, url: bloc.url, entries: bloc.entries, onEvent: bloc.hear })
+    // An iframe has no event for a page that fails to load.
+    const timer = setTimeout(bloc.missForm, isOffline ? 0 : formLoadLimitMs)
+    const disconnect = talkWithForm({ frame: frame.current, url: bloc.url, entries: bloc.entries, onEvent: bloc.hear })
     return () => {
       clearTimeout(timer)
-      stop()
+      disconnect()
     }
   }, [bloc, isOffline])
   return (

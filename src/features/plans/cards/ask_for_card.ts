@@ -9,18 +9,21 @@ import { addCardRoute, type CardNeed } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { GlassCardDialog } from './glass_card_dialog'
 
-/** Asks for a card that can be charged, in the place of the given one. Says whether there is one now. */
+/** Asks the user to add a payment card, or to replace the given one. Resolves to whether they did. */
 export async function askForCard(get: Get, need: CardNeed, cardId: string | undefined): Promise<boolean> {
   const analytics = get(PlanAnalytics)
   analytics.trackCard(need, cardId, 'asked')
   const question = cardId === undefined ? texts.paymentAddCard : texts.paymentUpdateCard
   const Dialog = get(Gatekeeper).isOn('newOnboardingFlow') ? GlassCardDialog : QuestionDialog
-  const isWilling = await get(Feedback).dialog(Dialog, question)
-  analytics.trackCard(need, cardId, isWilling ? 'agreed' : 'declined')
-  return isWilling === true && (await get(Router).push(addCardRoute, { cardId, need })) === 'success'
+  const hasAgreed = await get(Feedback).dialog(Dialog, question)
+  analytics.trackCard(need, cardId, hasAgreed ? 'agreed' : 'declined')
+  return hasAgreed === true && (await get(Router).push(addCardRoute, { cardId, need })) === 'success'
 }
 
-/** Runs a step that needs a card, and once more after the user has added one. Undefined when they didn't. */
+/**
+ * Runs a step that needs a valid payment card. If there is none, asks the user for one and runs the step again. Undefined
+ * if they decline.
+ */
 export async function withCard<T>(get: Get, need: CardNeed, step: () => Promise<T>): Promise<T | undefined> {
   for (;;) {
     try {

@@ -12,7 +12,7 @@ interface CardQuestion {
   readonly action: string
 }
 
-/** The question for a payment card on the pages with the newer design. */
+/** Asks for a payment card, in the design of the new onboarding. */
 export function GlassCardDialog({ argument: { title, message, action }, close }: DialogProps<CardQuestion, boolean>) {
   return (
     <GlassDialog

@@ -17,22 +17,22 @@ import { type AvailablePlansPageArguments, isStep } from '../plans_routes'
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
   readonly shown: PlanDuration
-  /** One for each duration: who looks at the other one finds their choice again. */
+  /** The selection of each billing period. It is kept while the user looks at the other tab. */
   readonly chosen: Readonly<Partial<Record<PlanDuration, PlanCardModel>>>
 }
 
-/** The plans that a device can take, and which of them the user has chosen. */
+/** The plans on offer for a device, and the selected one. */
 export class AvailablePlansBloc {
   readonly #state = new BehaviorSubject<PlanChoiceState>({ cards: { status: 'loading' }, shown: 'monthly', chosen: {} })
 
-  readonly #closed = new AbortController()
+  readonly #abort = new AbortController()
 
   constructor(
     private readonly get: Get,
     private readonly args: AvailablePlansPageArguments,
   ) {
     const { lastCatalogue } = get(SubscriptionsUseCase)
-    if (lastCatalogue) this.#show(lastCatalogue, this.#knownPlans, 'loading')
+    if (lastCatalogue) this.#show(lastCatalogue, this.#cachedPlans, 'loading')
     void this.load()
   }
 
@@ -40,7 +40,7 @@ export class AvailablePlansBloc {
     return this.#state
   }
 
-  /** What the device has, or goes on with after its pause. */
+  /** The device's current plan, or the one that follows its pause. */
   get ownPlan(): CameraPlanModel | undefined {
     const { activeCameraPlan, camera } = this.args
     return activeCameraPlan ?? this.get(DevicePlans).of(camera.id).data?.plan
@@ -70,7 +70,7 @@ export class AvailablePlansBloc {
   }
 
   dispose(): void {
-    this.#closed.abort()
+    this.#abort.abort()
   }
 
   get #devices(): readonly string[] {
@@ -78,17 +78,17 @@ export class AvailablePlansBloc {
     return cameras.filter(camera => hasPermission(camera, 'viewSubscription')).map(({ id }) => id)
   }
 
-  get #knownPlans(): readonly CameraPlanModel[] {
+  get #cachedPlans(): readonly CameraPlanModel[] {
     return this.#devices.flatMap(id => this.get(DevicePlans).of(id).data?.plan ?? [])
   }
 
-  /** They only tell which of the user's cameras this would be: not worth an error. */
+  /** Loads the plans of all devices, which determine the price tier. Never rejects: cached plans will do. */
   async #loadPlans(): Promise<readonly CameraPlanModel[]> {
     try {
-      return await this.get(DevicePlans).loadAll(this.#devices, this.#closed.signal)
+      return await this.get(DevicePlans).loadAll(this.#devices, this.#abort.signal)
     } catch (error) {
-      if (!this.#closed.signal.aborted) AppLogger.e('The devices’ plans can’t be counted', error)
-      return this.#knownPlans
+      if (!this.#abort.signal.aborted) AppLogger.e('The devices’ plans can’t be counted', error)
+      return this.#cachedPlans
     }
   }
 
@@ -99,21 +99,21 @@ export class AvailablePlansBloc {
   ): void {
     const { activeCameraPlan: present, camera, action } = this.args
     const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
-    // Several devices can't end a pause together, and are set up one by one.
-    const canBeBundle = action !== 'changeSuspendedPlan' && !isStep(this.get(Router))
-    const data = offered.filter(card => canBeBundle || !card.plan.bundleInfo)
+    // A bundle can't follow a pause, and onboarding sets up one device at a time.
+    const offersBundles = action !== 'changeSuspendedPlan' && !isStep(this.get(Router))
+    const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
-    // Who has used up a plan is a tap away from the next one.
-    const first = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)
-    // What was chosen stays, with its present price.
-    const again = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
+    // If the current plan is used up, the next larger one is preselected.
+    const preselected = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)
+    // Keeps the selection, with updated prices.
+    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
     const isChosen = chosen[shown] !== undefined
     this.#change({
       cards: status === 'ready' ? ready(data) : { status, data },
-      shown: isChosen ? shown : (first?.duration ?? shown),
+      shown: isChosen ? shown : (preselected?.duration ?? shown),
       chosen: isChosen
-        ? { monthly: again(chosen.monthly), annual: again(chosen.annual) }
-        : first && { [first.duration]: first },
+        ? { monthly: findUpdated(chosen.monthly), annual: findUpdated(chosen.annual) }
+        : preselected && { [preselected.duration]: preselected },
     })
   }
 

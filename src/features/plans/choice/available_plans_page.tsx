@@ -26,23 +26,23 @@ import { PlanCard } from './plan_card_view'
 import { OtherOptions, PlanInFull, PlanSelector } from './plan_selection'
 import { StepAfterChoice } from './step_after_choice'
 
-/** The plans for a device by the month and by the year, the present one marked. */
+/** Plans for a device with monthly and yearly billing. Marks the current one. */
 export default function AvailablePlansPage({
   argument,
   close,
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
-  // A plan that has just moved to a new device isn't given up there.
+  // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
   const isSettingUp = isStep(useRouter())
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
-  const next = useOwn(get => new StepAfterChoice(get, argument, () => close('done')))
+  const nextStep = useOwn(get => new StepAfterChoice(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
   const card = chosen[shown]
-  // Live view can't be added to a smaller plan that begins later, nor to one that is paused, nor bought with a bundle.
+  // Live view can't be added to a smaller plan that starts later, to a paused plan, or to a bundle.
   const canHaveLiveView =
     card?.liveView !== undefined &&
     !card.plan.bundleInfo &&
@@ -50,8 +50,8 @@ export default function AvailablePlansPage({
     action !== 'changeSuspendedPlan'
   const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
-  const isOther = card && !isPresentPlan(card, present)
-  const isChange = isOther ? canBeTaken(card) : canHaveLiveView && includesLiveView !== hasLiveView
+  const isOtherPlan = card && !isPresentPlan(card, present)
+  const canContinue = isOtherPlan ? canBeTaken(card) : canHaveLiveView && includesLiveView !== hasLiveView
 
   const choose = (each: PlanCardModel) => {
     const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'
@@ -68,11 +68,11 @@ export default function AvailablePlansPage({
       if (isOn) analytics.trackLiveView('Device Plan_Include Live View', camera, { Unselected: 'Selected' })
       else analytics.trackLiveView('Live View Suspend', camera)
     }
-    next.givesUpLiveView = hasLiveView && !isOn
+    nextStep.givesUpLiveView = hasLiveView && !isOn
     setWantsLiveView(isOn)
   }
 
-  const listOf = (duration: PlanDuration) => (
+  const renderCards = (duration: PlanDuration) => (
     <div className={styles.list}>
       <div role="radiogroup" aria-label={texts.choiceTitle}>
         {cards.data
@@ -100,11 +100,11 @@ export default function AvailablePlansPage({
       )}
     </div>
   )
-  const inFull = () => card && <PlanInFull card={card} camera={camera} present={present} />
+  const renderDetails = () => card && <PlanInFull card={card} camera={camera} present={present} />
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
-  // Feeders and weather stations have one plan, by the month or the year.
+  // Feeders and weather stations have one plan with two billing periods, so they need no tabs.
   const hasPeriodTabs = !hasPlanCards || deviceTypeOf(camera.model) === 'camera'
   const saving = Math.max(0, ...(cards.data ?? []).map(savingPercent))
   const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
@@ -125,7 +125,7 @@ export default function AvailablePlansPage({
                 onChoose={choose}
               />
             )}
-            <Button look="filled" disabled={!isChange} onClick={() => void next.take(card, includesLiveView)}>
+            <Button look="filled" disabled={!canContinue} onClick={() => void nextStep.take(card, includesLiveView)}>
               {texts.actionNext}
             </Button>
             {hasPlanCards && present && !isSettingUp && (
@@ -150,9 +150,9 @@ export default function AvailablePlansPage({
             <PlaceholderWidget title={texts.noPlans} image={Receipt} />
           ) : durations.length === 1 || !hasPeriodTabs ? (
             hasPlanCards ? (
-              inFull()
+              renderDetails()
             ) : (
-              listOf(durations[0] ?? 'monthly')
+              renderCards(durations[0] ?? 'monthly')
             )
           ) : (
             <PageTabs
@@ -161,7 +161,7 @@ export default function AvailablePlansPage({
               tabs={durations.map(key => ({
                 key,
                 title: titles[key],
-                content: hasPlanCards ? inFull() : listOf(key),
+                content: hasPlanCards ? renderDetails() : renderCards(key),
               }))}
             />
           )

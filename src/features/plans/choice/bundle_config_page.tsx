@@ -28,10 +28,9 @@ interface Candidate {
   readonly plan: CameraPlanModel | undefined
 }
 
-/** Unpaid devices can't change their plan. */
 const canJoin = ({ plan }: Candidate): boolean => plan?.cameraPlan?.status !== 'activeNotPaid'
 
-/** Chooses the devices that share a bundle with the one that it was opened for. */
+/** Chooses the other devices that share a bundle with the given one. */
 export default function BundleConfigPage({
   argument: { plan, camera: own },
 }: PageProps<BundleConfigPageArguments, PurchaseResult>) {
@@ -43,19 +42,19 @@ export default function BundleConfigPage({
   const offered = (candidates.data ?? []).filter(({ camera }) => camera.id !== own.id)
   const isOwnOffered = candidates.data?.some(({ camera }) => camera.id === own.id) ?? false
   const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
-  // Without its own device it needs another one at least.
-  const needed = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
-  // Who isn't offered any more doesn't count, though they were chosen.
+  // If the given device isn't available, at least one other is needed.
+  const requiredCount = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
+  // Ignores selected devices that aren't available anymore.
   const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))
   const selectable = offered.filter(canJoin)
 
   const count = members.length + (isOwnOffered ? 1 : 0)
-  const further = Math.max(0, count - size) * (plan.addCameraToBundlePrice ?? 0)
-  const sum = withVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + further, 1, plan.entry)
+  const additionalPrice = Math.max(0, count - size) * (plan.addCameraToBundlePrice ?? 0)
+  const sum = withVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + additionalPrice, 1, plan.entry)
 
   const toggle = (id: string, isOn: boolean) =>
-    setChosen(former => new Set(isOn ? [...former, id] : [...former].filter(each => each !== id)))
-  const goOn = async () => {
+    setChosen(previous => new Set(isOn ? [...previous, id] : [...previous].filter(each => each !== id)))
+  const openReceipt = async () => {
     await feedback.dialog(NoticeDialog, texts.recalculation)
     const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
     void router.push(subscriptionReceiptRoute, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
@@ -66,15 +65,15 @@ export default function BundleConfigPage({
       isName
       bottom={
         <>
-          {members.length >= needed && (
+          {members.length >= requiredCount && (
             <p className={`${styles.sum} ${text.titleMedium}`} role="status">
               {texts.bundleSum(count, formatMoney(sum, plan.currencyCode))}
             </p>
           )}
           <Button
             look="filled"
-            disabled={candidates.status !== 'ready' || members.length < needed}
-            onClick={() => void goOn()}
+            disabled={candidates.status !== 'ready' || members.length < requiredCount}
+            onClick={() => void openReceipt()}
           >
             {texts.actionNext}
           </Button>
@@ -97,11 +96,11 @@ export default function BundleConfigPage({
           <>
             <p className={`${styles.tip} ${text.bodyMedium}`}>
               {texts.bundleTip(
-                needed,
+                requiredCount,
                 formatMoney(withVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
               )}
             </p>
-            {isOwnOffered && <CheckRow label={own.name} second={numberOf(own)} isOn isDisabled onChange={() => {}} />}
+            {isOwnOffered && <CheckRow label={own.name} second={imeiText(own)} isOn isDisabled onChange={() => {}} />}
             {selectable.length > 1 && (
               <CheckRow
                 label={texts.selectAll}
@@ -129,24 +128,24 @@ export default function BundleConfigPage({
   )
 }
 
-const numberOf = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
+const imeiText = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
 
-/** What becomes of the device's plan in the bundle, and the number that tells it from others of the same name. */
+/** The device's current plan, and its IMEI to tell devices with the same name apart. */
 function About({ camera, plan }: Candidate) {
   const isEnding = plan !== undefined && courseOf(plan).kind === 'pauses'
-  const ofPlan = !canJoin({ camera, plan })
+  const planText = !canJoin({ camera, plan })
     ? texts.unpaid
     : isEnding
       ? texts.reactivatedInBundle
       : plan?.basicPlan?.displayName
-  return [ofPlan, numberOf(camera)].filter(Boolean).map(line => (
+  return [planText, imeiText(camera)].filter(Boolean).map(line => (
     <span key={line} className={styles.line}>
       {line}
     </span>
   ))
 }
 
-/** Devices of the plan's kind that have none, or one that is paid by the month. */
+/** Devices that the plan is for and that have no plan, or one that is billed monthly. */
 function useCandidates(categories: readonly string[]) {
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)
@@ -155,11 +154,11 @@ function useCandidates(categories: readonly string[]) {
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
     )
     const ids = cameras.map(({ id }) => id)
-    const known = await plans.loadAll(ids, signal)
+    const loadedPlans = await plans.loadAll(ids, signal)
     return cameras
       .map(camera => ({
         camera,
-        plan: known.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
+        plan: loadedPlans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
       }))
       .filter(({ plan }) => !plan || plan.cameraPlan?.duration === 1)
   })

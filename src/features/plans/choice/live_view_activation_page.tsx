@@ -19,7 +19,7 @@ import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionRecei
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
 
-/** Live view can be had later, too: to go on without it is one tap. */
+/** Offers live view with a plan, or for a device that has a plan. It can be skipped with one tap. */
 export default function LiveViewActivationPage({
   argument: { receipt },
   close,
@@ -32,11 +32,11 @@ export default function LiveViewActivationPage({
   const present = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
   const feature = isWithPlan ? receipt.plan.liveView : liveViewFeature(present?.basicPlan)
   const currency = isWithPlan ? receipt.plan.currencyCode : present?.currencyCode
-  const isFreeAtFirst = useGift(camera?.id, feature?.featureId)
-  const goOn = async (featureExtensionAction: 'enable' | undefined) => {
+  const isFreeAtFirst = useIsFreeAtFirst(camera?.id, feature?.featureId)
+  const openNext = async (featureExtensionAction: 'enable' | undefined) => {
     if (receipt.kind === 'liveView') {
       analytics.trackLiveViewOffer(featureExtensionAction !== undefined)
-      // Without it there is nothing to pay.
+      // Declined: there is nothing to pay.
       if (!featureExtensionAction) close()
       else if (await buyLiveView(router, receipt)) close('done')
       return
@@ -50,10 +50,10 @@ export default function LiveViewActivationPage({
       title={texts.withLiveView}
       bottom={
         <>
-          <Button look="filled" onClick={() => void goOn('enable')}>
+          <Button look="filled" onClick={() => void openNext('enable')}>
             {isFreeAtFirst ? texts.addFreeLiveView : texts.addLiveView}
           </Button>
-          <Button onClick={() => void goOn(undefined)}>{texts.skipLiveView}</Button>
+          <Button onClick={() => void openNext(undefined)}>{texts.skipLiveView}</Button>
         </>
       }
     >
@@ -68,8 +68,8 @@ export default function LiveViewActivationPage({
   )
 }
 
-/** Whether the camera brings a code that pays for its first live minutes. The offer is worth making without it. */
-function useGift(device: string | undefined, feature: number | undefined): boolean {
+/** Whether the camera has a promo code for free live view. False if that can't be loaded. */
+function useIsFreeAtFirst(device: string | undefined, feature: number | undefined): boolean {
   const cloud = useInstance(CloudProvider)
   const [isFree, setIsFree] = useState(false)
   useEffect(() => {

@@ -14,7 +14,7 @@ interface PlanCardProps {
   readonly onChoose: () => void
 }
 
-/** What sets plans apart stands large: how many photos, and the price. */
+/** Card of a plan in the list. Emphasizes what differs between plans: the number of photos and the price. */
 export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps) {
   const id = useId()
   const { plan, duration, currencyCode, displayName } = card
@@ -33,8 +33,8 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
     >
       <span className={styles.what}>
         <span className={text.titleLarge}>{photosOf(card)}</span>
-        {!isSaid(photosOf(card), displayName) && <span className={text.bodyMedium}>{displayName}</span>}
-        {noteOf(card) && <span className={text.bodyMedium}>{noteOf(card)}</span>}
+        {!repeatsName(photosOf(card), displayName) && <span className={text.bodyMedium}>{displayName}</span>}
+        {priceHint(card) && <span className={text.bodyMedium}>{priceHint(card)}</span>}
         {badge && (
           <span className={`${styles.badge} ${text.labelMedium}`} data-present={isPresent}>
             {badge}
@@ -60,29 +60,29 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
   )
 }
 
-/** "1,000 photos" and "1000 Photos" are one word too many. */
-const isSaid = (photos: string, name: string): boolean =>
+/** Whether the name only repeats the number of photos, as in "1,000 photos" and "1000 Photos". */
+const repeatsName = (photos: string, name: string): boolean =>
   photos.replace(/\W/g, '').toLowerCase().startsWith(name.replace(/\W/g, '').toLowerCase())
 
 function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: PlanCardModel): string {
   if (limit === undefined) return texts.unlimitedPhotos
-  // Feeders and weather stations take none.
+  // Feeders and weather stations take no photos.
   if (limit <= 0) return displayName
   return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](limit.toLocaleString('en-US'))
 }
 
-function noteOf({ plan, entry, currencyCode, currentPrice }: PlanCardModel): string | undefined {
+function priceHint({ plan, entry, currencyCode, currentPrice }: PlanCardModel): string | undefined {
   const { bundleInfo: bundle } = plan
   if (bundle) {
-    const inside = bundle.numberDevicesInBundle ?? 0
-    if (inside > 0) return texts.bundleHas(inside)
+    const deviceCount = bundle.numberDevicesInBundle ?? 0
+    if (deviceCount > 0) return texts.bundleHas(deviceCount)
     return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
   }
   const tiers = (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
   const at = tiers.findIndex(({ price }) => price === entry.price)
   const following = tiers[at + 1] ?? tiers.at(-1)
   if (!following) return undefined
-  // Beside what the device pays by now stands what one more would pay.
+  // For the current plan, shows what an additional camera would cost.
   const next = currentPrice === undefined ? following.price : entry.price
   if (next === (currentPrice ?? entry.price)) return undefined
   return texts.secondCamera(formatMoney(withVat(next, 1, entry), currencyCode))

@@ -12,11 +12,11 @@ import styles from './plan_info.module.css'
 
 interface PlanFactsProps {
   readonly card: PlanCardModel
-  /** The camera that the plan is for. */
+  /** The camera's model. */
   readonly model: Model
 }
 
-/** What a plan sends, what goes beyond it, and what further devices cost. */
+/** A plan's limits, its prices for additional photos and videos, and its prices for additional devices. */
 export function PlanFacts({ card, model }: PlanFactsProps) {
   const { plan, entry, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
@@ -27,16 +27,16 @@ export function PlanFacts({ card, model }: PlanFactsProps) {
   const rows = allowances(card, hqVideos, money)
   const [videos, hdVideos, onDemand] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null), useRef<HTMLElement>(null)]
   const { allowance, coachmarkPlan } = texts
-  const explained = [
+  const tourSteps = [
     { label: allowance.videos, control: videos, ...coachmarkPlan.videos },
     { label: allowance[hqVideos], control: hdVideos, ...coachmarkPlan[hqVideos] },
     { label: allowance.videosOnDemand, control: onDemand, ...coachmarkPlan.onDemand },
   ]
-  const marks = explained.filter(({ label }) => rows.some(([shown]) => shown === label))
-  const places = new Map(explained.map(({ label, control }) => [label, control]))
+  const marks = tourSteps.filter(({ label }) => rows.some(([shown]) => shown === label))
+  const rowRefs = new Map(tourSteps.map(({ label, control }) => [label, control]))
   return (
     <>
-      <Facts rows={rows} places={places} />
+      <Facts rows={rows} places={rowRefs} />
       <TourMarks segment="plan" marks={marks} />
       {tiers.length > 1 && (
         <Facts
@@ -63,9 +63,9 @@ type Row = readonly [label: string, value: string]
 interface FactsProps {
   readonly title?: string
   readonly rows: readonly Row[]
-  /** Where the rows stand that are explained, by their labels. */
+  /** Refs of the rows that the guided tour explains, by label. */
   readonly places?: ReadonlyMap<string, RefObject<HTMLElement | null>>
-  /** The row with the price that the device pays. */
+  /** Index of the row with the price for this device. */
   readonly marked?: number
 }
 
@@ -90,7 +90,7 @@ function Facts({ title, rows, places, marked }: FactsProps) {
 
 const notOffered = -1
 
-/** What a plan sends, and at which price it sends more. */
+/** A plan's limits, and its prices beyond them. */
 function allowances(
   { plan, entry }: PlanCardModel,
   hqVideos: 'hdVideos' | 'videos4K',

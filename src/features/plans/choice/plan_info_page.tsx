@@ -3,7 +3,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import type { PlanInfoArgs } from '../plans_routes'
 import { PlanFacts } from './plan_facts'
 
-/** All that one plan includes. */
+/** Lists everything that a plan includes. */
 export default function PlanInfoPage({ argument: { card, camera } }: PageProps<PlanInfoArgs>) {
   return (
     <PageFrame title={card.displayName} isName content="reads">

@@ -26,7 +26,7 @@ interface PlanInFullProps {
   readonly present: CameraPlanModel | undefined
 }
 
-/** The chosen plan with all that it includes. The others wait in a row below it. */
+/** Details of the selected plan. The other plans are in the `PlanSelector` below. */
 export function PlanInFull({ card, camera, present }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
   const highlight = planHighlight(card, present, kind === 'camera')
@@ -68,12 +68,12 @@ interface PlanSelectorProps {
   readonly cards: readonly PlanCardModel[]
   readonly chosen: PlanCardModel
   readonly present: CameraPlanModel | undefined
-  /** Where there are few plans, they stand together and are told apart by their periods. */
+  /** Shows both billing periods together, for devices that have only one plan. */
   readonly hasAllPeriods: boolean
   readonly onChoose: (card: PlanCardModel) => void
 }
 
-/** The plans to choose among, side by side. */
+/** A horizontal list of plans to select from. */
 export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }: PlanSelectorProps) {
   const row = useRef<HTMLDivElement>(null)
   const { id, duration } = chosen
@@ -121,16 +121,19 @@ interface OtherOptionsProps {
   readonly onDone: () => void
 }
 
-/** For who wants no other plan but less of this one. */
+/** Offers to pause the plan or remove the device instead of changing the plan. */
 export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
-  const ways = usePlanWays(camera, plan)
+  const actions = usePlanWays(camera, plan)
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
-    const choice = await feedback.sheet(OtherOptionsSheet, { camera, canPause: ways.isRunning && !ways.isOnTrial })
-    if (choice === 'remove') await ways.remove()
-    else if (choice === 'pause' && (await ways.pause())) onDone()
+    const choice = await feedback.sheet(OtherOptionsSheet, {
+      camera,
+      canPause: actions.isRunning && !actions.isOnTrial,
+    })
+    if (choice === 'remove') await actions.remove()
+    else if (choice === 'pause' && (await actions.pause())) onDone()
   }
   return <Button onClick={() => void open()}>{texts.otherOptions}</Button>
 }

@@ -31,11 +31,14 @@ import { plansTexts as texts } from '../plans_texts'
 const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numberDevicesInBundle === 0
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
-/** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
+/**
+ * Continues after a plan is selected: opens the devices of a bundle, the offer of live view, or the receipt. Changes that
+ * cost nothing now are applied immediately.
+ */
 export class StepAfterChoice {
-  /** The user is on a page that follows, or is done. */
-  #hasGoneOn = false
-  /** Live view that the device has is about to go. */
+  /** Whether the user has continued to the next page, or is done. */
+  #hasContinued = false
+  /** Whether the user has deselected the device's live view. Only for analytics. */
   givesUpLiveView = false
   readonly #analytics: PlanAnalytics
 
@@ -47,7 +50,7 @@ export class StepAfterChoice {
     this.#analytics = get(PlanAnalytics)
   }
 
-  /** Never fails: the user hears what is in the way. */
+  /** Never rejects: shows errors to the user. */
   async take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     try {
       await this.#take(card, includesLiveView)
@@ -62,55 +65,55 @@ export class StepAfterChoice {
     if (prepare && !(await prepare())) return
     const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(present)
-    // Reports don't tell a plan after a pause from a first one.
-    const counted = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
-    analytics.trackStep({ camera, action: counted }, 'Next', { card, hasLiveView: includesLiveView })
-    if (action === 'changeSuspendedPlan') return this.#changeSuspended(card)
-    if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#endLiveView(card)
-    // Who chooses devices for a bundle is told there.
+    // Analytics events don't distinguish a plan after a pause from a first plan.
+    const trackedAction = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
+    analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
+    if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
+    if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
+    // For a new bundle, the page that selects the devices shows this notice.
     if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
-      const isCounted = action === 'update'
-      if (isCounted) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
+      const isTracked = action === 'update'
+      if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
       await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
-      if (isCounted) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
+      if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
     }
     if (hasLiveView && !includesLiveView && canHaveLiveView(card))
       analytics.trackLiveView('Live View Suspend_next', camera)
-    await this.#goOn(card, includesLiveView)
+    await this.#openNextPage(card, includesLiveView)
   }
 
   dispose(): void {
     const { camera, action } = this.args
-    if (this.#hasGoneOn) return
+    if (this.#hasContinued) return
     this.#analytics.trackStep({ camera, action }, 'Back')
     if (this.givesUpLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
   }
 
-  /** Live view has a page of its own. */
-  get #isStepByStep(): boolean {
+  /** Whether upgrades also offer live view on a page of its own. */
+  get #hasLiveViewPage(): boolean {
     return this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
   }
 
-  async #goOn(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+  async #openNextPage(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     const { camera, action, activeCameraPlan: present } = this.args
     const router = this.get(Router)
-    const isAsBefore = includesLiveView === hasLiveViewFeature(present) || !canHaveLiveView(card)
+    const isLiveViewUnchanged = includesLiveView === hasLiveViewFeature(present) || !canHaveLiveView(card)
     const receipt: SubscriptionReceiptArgumentsModel = {
       kind: 'plan',
       plan: card,
       cameras: [camera],
       cameraPlanAction: action,
       present,
-      featureExtensionAction: isAsBefore ? undefined : includesLiveView ? 'enable' : 'suspend',
+      featureExtensionAction: isLiveViewUnchanged ? undefined : includesLiveView ? 'enable' : 'suspend',
     }
-    const isNew = !present || (this.#isStepByStep && !present.liveViewEnabled && isUpgrade(card, present))
+    const isNew = !present || (this.#hasLiveViewPage && !present.liveViewEnabled && isUpgrade(card, present))
     const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
-    this.#hasGoneOn = true
+    this.#hasContinued = true
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // Here only who has come back: all pages close when it is paid.
-    this.#hasGoneOn = false
+    // Reached only if the user comes back: after the payment all pages close.
+    this.#hasContinued = false
   }
 
   #findCard() {
@@ -119,25 +122,25 @@ export class StepAfterChoice {
     return this.get(Feedback).whileLoading(this.get(CardsUseCase).resolvePaymentCard(plan))
   }
 
-  /** Only live view goes; the plan stays as it is. */
-  async #endLiveView({ liveView }: PlanCardModel): Promise<void> {
+  /** Removes live view without changing the plan. */
+  async #removeLiveView({ liveView }: PlanCardModel): Promise<void> {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    if (await this.get(LiveViewSwitch).end(camera, liveView)) this.#end()
+    if (await this.get(LiveViewSwitch).end(camera, liveView)) this.#finish()
   }
 
-  async #changeSuspended(card: PlanCardModel): Promise<void> {
+  async #changePausedPlan(card: PlanCardModel): Promise<void> {
     const { camera } = this.args
-    const found = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
-    if (!found) return
+    const paymentCard = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
+    if (!paymentCard) return
     const present = this.get(DevicePlans).of(camera.id).data?.plan
     const resumesOn = present && courseOf(present).resumesOn
     const isSure = await this.get(Feedback).dialog(QuestionDialog, {
       title: texts.afterPause.title(card.displayName),
       message: texts.afterPause.message(
         cardPriceText(card),
-        cardName(found),
+        cardName(paymentCard),
         resumesOn ? formatBillingDay(resumesOn) : undefined,
       ),
       action: texts.afterPause.action,
@@ -146,16 +149,16 @@ export class StepAfterChoice {
     const plan = {
       basicSubscriptionId: card.id,
       physicalDeviceIdentifier: camera.id,
-      paymentCardId: found.cardId,
+      paymentCardId: paymentCard.cardId,
       duration: monthsOf[card.duration],
     }
     const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
     const words = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
-    if (await this.get(Feedback).change(work, words, { isSaid: true })) this.#end()
+    if (await this.get(Feedback).change(work, words, { isSaid: true })) this.#finish()
   }
 
-  #end(): void {
-    this.#hasGoneOn = true
+  #finish(): void {
+    this.#hasContinued = true
     this.onDone()
   }
 }

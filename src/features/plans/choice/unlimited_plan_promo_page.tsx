@@ -13,7 +13,7 @@ import { availablePlansRoute, type PurchaseResult, type UnlimitedPlanPromoPageAr
 import { plansTexts as texts } from '../plans_texts'
 import styles from './unlimited_plan_promo_page.module.css'
 
-/** For who wants to leave the unlimited plan before they have tried it: what it gives, and the way on all the same. */
+/** Shows the benefits of the unlimited plan to a user who is about to leave it. */
 export default function UnlimitedPlanPromoPage({
   argument: { card, plans },
   close,
@@ -28,11 +28,11 @@ export default function UnlimitedPlanPromoPage({
     analytics.trackReminder('Keep This Plan', card)
     close()
   }
-  const goOn = async () => {
+  const openPlans = async () => {
     analytics.trackReminder('Continue to Switch', card)
-    const end = await router.push(availablePlansRoute, plans)
-    if (!end) analytics.trackReminder('Continue to Switch_Back', card)
-    close(end)
+    const result = await router.push(availablePlansRoute, plans)
+    if (!result) analytics.trackReminder('Continue to Switch_Back', card)
+    close(result)
   }
   return (
     <PageFrame
@@ -44,7 +44,7 @@ export default function UnlimitedPlanPromoPage({
           <Button look="filled" onClick={keep}>
             {texts.unlimitedPromo.keep}
           </Button>
-          <Button onClick={() => void goOn()}>{texts.unlimitedPromo.goOn}</Button>
+          <Button onClick={() => void openPlans()}>{texts.unlimitedPromo.goOn}</Button>
         </>
       }
     >

@@ -17,22 +17,22 @@ import { ClassicPlan } from './classic_plan'
 import styles from './device_plan.module.css'
 import { PlanCards } from './plan_cards'
 
-/** One device's plan: what it is and costs, what is left of it, and all that can be done about it. */
+/** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useInstance(DevicePlans)
   const camera = usePresentDevice(argument.camera)
   const { id } = camera
-  const known = useValue(plans.known, all => all.get(id)) ?? { status: 'loading' }
-  // Also for who comes back from a page that may have changed it.
+  const planState = useValue(plans.known, all => all.get(id)) ?? { status: 'loading' }
+  // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
-  // One that is just being activated can have a plan as soon as it is.
+  // A device that is being activated can get a plan as soon as that is done.
   const activations = useInstance(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
   const Plan = useFlag('newSubscriptionOnboardingFlow') ? PlanCards : ClassicPlan
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView
-        value={known}
+        value={planState}
         failed={texts.planFailed}
         failedIcon={Receipt}
         onRetry={() => void plans.load(id)}

@@ -15,7 +15,7 @@ import { PlanHead } from './plan_head'
 import { PlanUsage } from './plan_usage'
 import { usePlanWays } from './use_plan_ways'
 
-/** The plan in a sentence, then what is left of it, then all that can be done about it. */
+/** The device's plan in the older design: summary, usage, actions. */
 export function ClassicPlan(props: DevicePlanProps) {
   const { camera, plan } = props
   return (
@@ -28,22 +28,24 @@ export function ClassicPlan(props: DevicePlanProps) {
           <PlanCardRow camera={camera} plan={plan} />
         </>
       )}
-      {hasPermission(camera, 'changeSubscription') && <Ways {...props} />}
+      {hasPermission(camera, 'changeSubscription') && <PlanActionRows {...props} />}
       <DeviceFacts camera={camera} />
     </>
   )
 }
 
-/** Pausing stands before removing: nobody has to delete a camera to save money in winter. */
-function Ways({ camera, plan }: DevicePlanProps) {
+/** Pausing comes before removing: users shouldn't remove a camera just to save money in winter. */
+function PlanActionRows({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
-  const ways = usePlanWays(camera, plan)
+  const actions = usePlanWays(camera, plan)
   const resumesOn = plan && courseOf(plan).resumesOn
   const pauseEnd = resumesOn ? texts.pauseUntil(formatBillingDay(resumesOn)) : texts.pauseUntilWanted
   return (
     <>
-      {ways.isRunning && <LinkRow icon={Gift} name={texts.redeemCode} onOpen={ways.redeem} testId="plan_redeem" />}
-      {ways.isPaused && (
+      {actions.isRunning && (
+        <LinkRow icon={Gift} name={texts.redeemCode} onOpen={actions.redeem} testId="plan_redeem" />
+      )}
+      {actions.isPaused && (
         <LinkRow
           icon={Repeat}
           name={texts.changeSuspendedPlan}
@@ -51,16 +53,16 @@ function Ways({ camera, plan }: DevicePlanProps) {
           testId="plan_change_suspended"
         />
       )}
-      {ways.canPause && (
+      {actions.canPause && (
         <LinkRow
           icon={PauseCircle}
-          name={ways.isRunning ? texts.pausePlan : texts.changePause}
-          hint={ways.isRunning ? texts.pausePlanHint[deviceTypeOf(camera.model)] : pauseEnd}
-          onOpen={() => void ways.pause()}
+          name={actions.isRunning ? texts.pausePlan : texts.changePause}
+          hint={actions.isRunning ? texts.pausePlanHint[deviceTypeOf(camera.model)] : pauseEnd}
+          onOpen={() => void actions.pause()}
           testId="plan_pause"
         />
       )}
-      <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => void ways.remove()} testId="removeCamera" />
+      <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => void actions.remove()} testId="removeCamera" />
     </>
   )
 }

@@ -4,7 +4,7 @@ import { breakableNumber } from '../../../widgets/frames/with_breaks'
 import facts from '../choice/plan_info.module.css'
 import { plansTexts as texts } from '../plans_texts'
 
-/** The numbers that the support asks for. */
+/** IMEI and SIM card numbers, which support asks for. */
 export function DeviceFacts({ camera: { imei, simCards = [] } }: { readonly camera: AppCameraModel }) {
   const used = simCards.filter(({ isInUse }) => isInUse)
   return (

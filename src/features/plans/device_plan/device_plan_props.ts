@@ -2,10 +2,10 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 
-/** What both designs of a device's plan show. */
+/** Props of both designs, `ClassicPlan` and `PlanCards`. */
 export interface DevicePlanProps {
   readonly camera: AppCameraModel
   readonly plan: CameraPlanModel | undefined
-  /** What it goes on with after the paid time, where that is another one. */
+  /** The plan that follows after the paid period, if it is a different one. */
   readonly upcoming: BasicCameraPlanModel | undefined
 }

@@ -24,7 +24,7 @@ interface LiveViewPlanProps {
   readonly plan: CameraPlanModel
 }
 
-/** The live minutes of the month, and what can be done about them. */
+/** Remaining live view minutes, and the actions for live view. */
 export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
   const act = useLiveViewActions(camera, plan)
   const offer = liveViewOffer(plan, hasPermission(camera, 'changeSubscription'))

@@ -10,16 +10,16 @@ import styles from './device_plan.module.css'
 
 interface PlanBenefitsProps {
   readonly plan: CameraPlanModel
-  /** Whether they count for what the device has, or for the plan that follows. */
+  /** Whether to show discounts on the current plan or on the one that follows. */
   readonly of: Exclude<DelayedPromoCodes['cameraSubscriptionType'], 'unknown'>
 }
 
-/** What codes take off the next charges. */
+/** Lists the discounts by promo codes on the next charges. */
 export function PlanBenefits({ plan, of }: PlanBenefitsProps) {
   const benefits = plan.delayedAppliedPromoCodes
     .filter(({ cameraSubscriptionType }) => cameraSubscriptionType === of)
     .flatMap(({ details }) => details)
-    .flatMap(detail => wordsOf(detail, plan.currencyCode) ?? [])
+    .flatMap(detail => benefitText(detail, plan.currencyCode) ?? [])
   if (benefits.length === 0) return null
   return (
     <ul className={`${styles.benefits} ${text.labelMedium}`}>
@@ -30,7 +30,7 @@ export function PlanBenefits({ plan, of }: PlanBenefitsProps) {
   )
 }
 
-function wordsOf({ type, value }: DelayedPromoCodeDetail, currency: string | undefined): string | undefined {
+function benefitText({ type, value }: DelayedPromoCodeDetail, currency: string | undefined): string | undefined {
   switch (type) {
     case 'percentageDiscount':
       return texts.percentOff(Number(value.toFixed(2)))

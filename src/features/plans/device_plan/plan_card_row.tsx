@@ -17,7 +17,7 @@ interface PlanCardRowProps {
   readonly plan: CameraPlanModel
 }
 
-/** The card that pays for the device. */
+/** The payment card of a device's plan. */
 export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
@@ -25,17 +25,17 @@ export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
   const card = plan.cameraPlan?.cardInfo
   if (!card) return null
 
-  const tellOfExpiry = async () => {
+  const askToReplaceCard = async () => {
     const need = { action: 'update', camera } as const
     analytics.trackCard(need, card.cardId, 'asked')
-    const isWilling = await feedback.dialog(QuestionDialog, paymentTexts.expiry)
-    analytics.trackCard(need, card.cardId, isWilling ? 'agreed' : 'declined')
-    if (isWilling) await changeCard(card)
+    const hasAgreed = await feedback.dialog(QuestionDialog, paymentTexts.expiry)
+    analytics.trackCard(need, card.cardId, hasAgreed ? 'agreed' : 'declined')
+    if (hasAgreed) await changeCard(card)
   }
   const canChange = hasPermission(camera, 'changeSubscription')
   return (
     <div className={styles.card}>
-      <PaymentCard card={card} onExpiry={canChange ? () => void tellOfExpiry() : undefined} />
+      <PaymentCard card={card} onExpiry={canChange ? () => void askToReplaceCard() : undefined} />
       {canChange && (
         <Button onClick={() => void changeCard(card)} aria-label={texts.replaceCardTitle}>
           {texts.changeCard}

@@ -21,22 +21,22 @@ import { PlanUsage } from './plan_usage'
 import { upcomingName } from './upcoming_plan'
 import { type PlanWays, usePlanWays } from './use_plan_ways'
 
-/** Everything about a device's plan in cards: what changes, which device it is, what it has sent, and the plan itself. */
+/** The device's plan in the newer design: cards for the upcoming plan, the device, its usage and the current plan. */
 export function PlanCards(props: DevicePlanProps) {
   const { camera, plan, upcoming } = props
   const router = useRouter()
-  const ways = usePlanWays(camera, plan)
+  const actions = usePlanWays(camera, plan)
   const canChange = hasPermission(camera, 'changeSubscription')
-  const course = plan && courseOf(plan)
+  const outlook = plan && courseOf(plan)
   const next = plan && upcomingName(plan, upcoming)
   return (
     <>
-      {plan && course && (course.kind === 'changes' || (course.kind === 'runs' && next)) && (
+      {plan && outlook && (outlook.kind === 'changes' || (outlook.kind === 'runs' && next)) && (
         <Card title={texts.upcomingPlan}>
           <p className={text.titleMedium}>{next ?? texts.anotherPlan}</p>
-          {course.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDay(course.day))}</p>}
+          {outlook.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDay(outlook.day))}</p>}
           <PlanBenefits plan={plan} of="upcomingDowngrade" />
-          {course.kind === 'changes' && <PlanAction camera={camera} plan={plan} />}
+          {outlook.kind === 'changes' && <PlanAction camera={camera} plan={plan} />}
         </Card>
       )}
       <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>
@@ -44,21 +44,21 @@ export function PlanCards(props: DevicePlanProps) {
       </Card>
       {plan && <PlanUsage camera={camera} plan={plan} />}
       {plan && <LiveViewPlan camera={camera} plan={plan} />}
-      {plan && course ? (
+      {plan && outlook ? (
         <Card title={texts.plan} testId="plan_head">
           <PlanLine {...props} plan={plan} />
-          {course.kind === 'unpaid' && (
+          {outlook.kind === 'unpaid' && (
             <p className={text.bodyLarge} data-problem="true">
               {unpaidWords(camera, plan)}
             </p>
           )}
           <PlanBenefits plan={plan} of="current" />
-          <Dates plan={plan} ways={ways} canChange={canChange} />
+          <Dates plan={plan} ways={actions} canChange={canChange} />
           <PlanCardRow camera={camera} plan={plan} />
           {canChange && (
             <div className={styles.actions}>
-              {course.kind !== 'changes' && <PlanAction camera={camera} plan={plan} />}
-              {ways.isPaused && (
+              {outlook.kind !== 'changes' && <PlanAction camera={camera} plan={plan} />}
+              {actions.isPaused && (
                 <Button
                   look="outlined"
                   onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
@@ -66,13 +66,13 @@ export function PlanCards(props: DevicePlanProps) {
                   {texts.changeSuspendedPlan}
                 </Button>
               )}
-              {ways.isRunning && (
-                <Button icon={Gift} onClick={ways.redeem} data-testid="apply_promocode">
+              {actions.isRunning && (
+                <Button icon={Gift} onClick={actions.redeem} data-testid="apply_promocode">
                   {texts.redeemCode}
                 </Button>
               )}
-              {ways.isRunning && !ways.isOnTrial && (
-                <Button onClick={() => void ways.pause()}>{texts.pausePlan}</Button>
+              {actions.isRunning && !actions.isOnTrial && (
+                <Button onClick={() => void actions.pause()}>{texts.pausePlan}</Button>
               )}
             </div>
           )}
@@ -81,7 +81,12 @@ export function PlanCards(props: DevicePlanProps) {
         <PlanHead {...props} />
       )}
       {canChange && (
-        <Button tone="danger" className={styles.remove} onClick={() => void ways.remove()} data-testid="removeCamera">
+        <Button
+          tone="danger"
+          className={styles.remove}
+          onClick={() => void actions.remove()}
+          data-testid="removeCamera"
+        >
           {texts.removeDevice}
         </Button>
       )}
@@ -129,7 +134,7 @@ interface DatesProps {
   readonly canChange: boolean
 }
 
-/** When the plan is charged, pauses or starts again. A pause can be changed beside its end, also when it has none. */
+/** Dates of the next charge and of a pause, with a button to change the pause. */
 function Dates({ plan, ways, canChange }: DatesProps) {
   const { kind, day, resumesOn } = courseOf(plan)
   const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'

@@ -36,17 +36,19 @@ import { useMovingNotice } from './use_moving_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
-type UsedUp = 'photos' | 'videos'
+type ExhaustedLimit = 'photos' | 'videos'
 
-/** What the camera has sent all of. Feeders and weather stations have no photos from the start, some plans no videos. */
-function usedUpOf(plan: CameraPlanModel, { model }: AppCameraModel): UsedUp | undefined {
+/**
+ * The limit that the camera has reached. Feeders and weather stations have no photos anyway, and some plans no videos.
+ */
+function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
   if (deviceTypeOf(model) !== 'camera') return undefined
   if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'
   const video = transmissionFor(plan, 'video')
   return video?.leftLimit === 0 && (video.used ?? 0) > 0 ? 'videos' : undefined
 }
 
-/** The plan in a sentence, and the one button that fits its state. */
+/** Summary of the plan, with the button for its most likely action. */
 export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
   if (!plan) return <NoPlan camera={camera} />
   const price = periodPrice(plan, camera.modelName ?? '')
@@ -57,9 +59,9 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
       about={
         courseOf(plan).kind === 'unpaid'
           ? unpaidWords(camera, plan)
-          : sentenceOf(plan, upcoming, usedUpOf(plan, camera))
+          : describeOutlook(plan, upcoming, exhaustedLimitOf(plan, camera))
       }
-      isProblem={courseOf(plan).kind === 'unpaid' || usedUpOf(plan, camera) !== undefined}
+      isProblem={courseOf(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
     >
       <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanAction camera={camera} plan={plan} />
@@ -70,26 +72,26 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
 function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => successorOf(all, camera)?.name)
-  const missing = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
+  const missingPlanText = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
   return (
     <Head
       title={texts.noPlanTitle}
-      about={isAtWork(camera) ? missing : texts.activation[activationNeedOf(camera)].about}
+      about={isAtWork(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
     >
       <PlanAction camera={camera} plan={undefined} />
     </Head>
   )
 }
 
-/** What the user most likely wants of the plan as it stands. */
+/** The most likely action for the plan in its current state. */
 export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
-  const tellOfMoving = useMovingNotice(camera)
+  const showMovingNotice = useMovingNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
   const open = async (action: CameraPlanActions, event: string) => {
     if (event === 'Plan_Reactivate') {
-      if (await tellOfMoving()) return
+      if (await showMovingNotice()) return
       analytics.track(event, camera)
     } else analytics.trackOnPlan(event, camera)
     void changePlan(router, { camera, action })
@@ -101,9 +103,9 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
   )
   if (!plan) {
     if (!isAtWork(camera)) return <Activate camera={camera} />
-    const { activeDeviceReplacement: takeover } = camera
-    // Nobody has to pay for a second plan while that of the device before is there to move.
-    return takeover && isPlanToMove(takeover) ? (
+    const { activeDeviceReplacement: replacement } = camera
+    // The plan of the replaced device can be moved, so the user needn't pay for a second one.
+    return replacement && isPlanToMove(replacement) ? (
       <Button look="filled" onClick={() => void moveOldPlan(router, camera)}>
         {texts.movePlan}
       </Button>
@@ -111,7 +113,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
     )
   }
-  const usedUp = usedUpOf(plan, camera)
+  const usedUp = exhaustedLimitOf(plan, camera)
   switch (courseOf(plan).kind) {
     case 'runs':
       return usedUp
@@ -124,7 +126,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
     }
     case 'paused':
-      // Its SIM may have been switched off meanwhile. A plan is of use to it only when that works again.
+      // If the SIM card was deactivated during the pause, it has to be activated before the plan.
       return resumeModeOf(camera) ? (
         <Activate camera={camera} />
       ) : (
@@ -146,7 +148,7 @@ interface PayPlanProps {
   readonly showsCard?: boolean | undefined
 }
 
-/** Pays what is owed with the card that the device has, or another one. */
+/** Pays an unpaid plan with its card or another one. */
 export function PayPlan({ camera, plan, showsCard }: PayPlanProps) {
   const changeCard = useCardChange(camera, plan)
   const card = plan.cameraPlan?.cardInfo
@@ -181,10 +183,10 @@ export function unpaidWords(camera: AppCameraModel, { cameraPlan }: CameraPlanMo
   return cameraPlan?.cardInfo && hasPermission(camera, 'changeSubscription') ? `${unpaid} ${unpaidHint}` : unpaid
 }
 
-function sentenceOf(
+function describeOutlook(
   plan: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,
-  usedUp: UsedUp | undefined,
+  usedUp: ExhaustedLimit | undefined,
 ): string {
   const { kind, day, resumesOn } = courseOf(plan)
   const date = day ? formatBillingDay(day) : texts.soon
@@ -207,14 +209,14 @@ function sentenceOf(
           ? texts.course.runsWithLiveView(formatBillingDay(liveViewDay), date)
           : texts.course.runs(date)
       }
-      // By the year they begin anew each month, long before the next charge.
+      // With an annual plan, limits are reset each month, long before the next charge.
       const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
       return texts.course.usedUp(usedUp, reset ? formatBillingDay(reset) : texts.soon)
     }
   }
 }
 
-/** Takes back the change to a smaller plan. */
+/** Cancels the change to a smaller plan. */
 function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
   const plans = useInstance(DevicePlans)
   const feedback = useInstance(Feedback)
@@ -240,7 +242,11 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   )
 }
 
-function activationNeedOf({ simState, activationState, wasSubscribed }: AppCameraModel): keyof typeof texts.activation {
+function activationStateOf({
+  simState,
+  activationState,
+  wasSubscribed,
+}: AppCameraModel): keyof typeof texts.activation {
   if (activationState === 'timeoutOnboarding') return 'waiting'
   switch (simState) {
     case 'deactivation':
@@ -255,22 +261,22 @@ function activationNeedOf({ simState, activationState, wasSubscribed }: AppCamer
   }
 }
 
-/** Before a device works, a plan is of no use to it. */
+/** Activates the device's SIM card, which has to happen before it can use a plan. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
-  const tellOfMoving = useMovingNotice(camera)
+  const showMovingNotice = useMovingNotice(camera)
   const analytics = useInstance(PlanAnalytics)
-  const isNewWay = useFlag('newOnboardingFlow')
+  const hasNewOnboarding = useFlag('newOnboardingFlow')
   const mode = resumeModeOf(camera)
   if (!mode) return null
   const activate = async () => {
-    if (await tellOfMoving()) return
-    analytics.track('Reactivate', camera, isNewWay ? { 'Onboarding Type': 'New Device' } : {})
+    if (await showMovingNotice()) return
+    analytics.track('Reactivate', camera, hasNewOnboarding ? { 'Onboarding Type': 'New Device' } : {})
     openResumed(router, camera, mode)
   }
   return (
     <Button look="filled" onClick={() => void activate()}>
-      {texts.activation[activationNeedOf(camera)].action}
+      {texts.activation[activationStateOf(camera)].action}
     </Button>
   )
 }

@@ -10,7 +10,7 @@ interface PlanUsageProps {
   readonly plan: CameraPlanModel
 }
 
-/** What the camera has sent this month, and what it may still send. A paused plan counts nothing. */
+/** Photos and videos that the camera has sent this month, and how many remain. Hidden for a paused plan. */
 export function PlanUsage({ camera, plan }: PlanUsageProps) {
   if (deviceTypeOf(camera.model) !== 'camera' || plan.cameraPlan?.status === 'reactivation') return null
   const used = (['image', 'photoOnDemand', 'hdPhoto'] as const).map(counter => transmissionFor(plan, counter)?.used)
@@ -57,7 +57,7 @@ export function PlanUsage({ camera, plan }: PlanUsageProps) {
 interface MeterProps {
   readonly label: string
   readonly value: string
-  /** From 0 to 1; none where there is no end. */
+  /** From 0 to 1. Undefined if there is no limit. */
   readonly share: number | undefined
 }
 

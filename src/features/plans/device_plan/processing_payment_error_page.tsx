@@ -10,7 +10,7 @@ import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PayPlan } from './plan_head'
 
-/** Instead of the choice of plans, as long as the present one isn't paid. That can be done here. */
+/** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
   const plan = useValue(useInstance(DevicePlans).known, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'

@@ -6,8 +6,8 @@ import { upcomingName } from './upcoming_plan'
 it.each([
   ['the same plan', 3, {}, undefined],
   ['another plan', 1, {}, 'Plan 1'],
-  ['the same plan by the month', 3, { prolongationDuration: 1 }, 'Plan 3, billed every month'],
-])('a year’s plan that goes on with %s', (_, id, more, name) => {
+  ['the same plan with monthly billing', 3, { prolongationDuration: 1 }, 'Plan 3, billed every month'],
+])('names the plan that follows a yearly one only if it differs: %s', (_, id, more, name) => {
   const plan = CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, duration: 12, ...more } })
   const upcoming = BasicCameraPlanModel.parse({ id, name: '', displayName: `Plan ${id}` })
   expect(upcomingName(plan, upcoming)).toBe(name)

@@ -2,7 +2,7 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { plansTexts as texts } from '../plans_texts'
 
-/** What a device goes on with after the paid time. Undefined when that is what it has. */
+/** Name of the plan that follows after the paid period. Undefined if the current plan continues. */
 export function upcomingName(
   { cameraPlan }: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,

@@ -10,7 +10,7 @@ import { useDebtPayment } from '../../../widgets/payment/pay_debt'
 import { addCardRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
-/** Has the user replace the card that pays for a device. What is owed on it is paid with the new one. */
+/** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
 export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
   const router = useRouter()
   const cards = useInstance(CardsUseCase)
@@ -19,24 +19,28 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
   const feedback = useInstance(Feedback)
   const isUnpaid = cameraPlan?.status === 'activeNotPaid'
 
-  /** Resolves with the card that pays from now on. */
-  const assignNewest = async (card: CardModel | undefined, former: Promise<readonly CardModel[] | undefined>) => {
-    const [before, present] = await Promise.all([former, cards.getCards()])
-    const isIn = (list: readonly CardModel[], { cardId }: CardModel) => list.some(other => other.cardId === cardId)
-    // It is another card for the cloud, or the same one with a new number.
-    const added = before && present.find(each => !isIn(before, each))
-    const newest = added ?? (card && isIn(present, card) ? undefined : present[0])
+  /** Resolves to the plan's new card. */
+  const assignNewCard = async (
+    card: CardModel | undefined,
+    previousCards: Promise<readonly CardModel[] | undefined>,
+  ) => {
+    const [previous, current] = await Promise.all([previousCards, cards.getCards()])
+    const includesCard = (list: readonly CardModel[], { cardId }: CardModel) =>
+      list.some(other => other.cardId === cardId)
+    // The server lists the new card under a new ID, or under the same ID if only the number changed.
+    const added = previous && current.find(each => !includesCard(previous, each))
+    const newest = added ?? (card && includesCard(current, card) ? undefined : current[0])
     await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))
     return newest ?? card
   }
   return async (card: CardModel | undefined): Promise<void> => {
-    const former = cards.getCards().catch(() => undefined)
+    const previousCards = cards.getCards().catch(() => undefined)
     if ((await router.push(addCardRoute, { cardId: card?.cardId, need: { action: 'update', camera } })) !== 'success')
       return
-    const assigned = assignNewest(card, former)
+    const assigned = assignNewCard(card, previousCards)
     const words = { done: texts.cardChanged, failed: texts.cardNotChanged }
     const isAssigned = await feedback.change(assigned, words, { isSaid: !isUnpaid })
-    // The device stands still until its bill is paid, and that is what the new card is for.
+    // The device is stopped until its bill is paid, so the new card pays it now.
     if (isAssigned && isUnpaid) await pay(await assigned)
   }
 }

@@ -6,7 +6,10 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
-/** While photos move from one device to another, neither is removed nor begun anew. Says whether it told the user so. */
+/**
+ * Returns a function that shows a notice if photos are being moved to or from the device: until that is done, it can't be
+ * removed or activated again. Resolves to whether the notice was shown.
+ */
 export function useMovingNotice({ id }: AppCameraModel): () => Promise<boolean> {
   const cameras = useInstance(LocalCamerasUseCase)
   const feedback = useInstance(Feedback)

@@ -13,32 +13,32 @@ import {
 import { plansTexts as texts } from '../plans_texts'
 import { useMovingNotice } from './use_moving_notice'
 
-const running: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
-const pausable: readonly unknown[] = [...running, 'expiringActive', 'reactivation']
+const runningStatuses: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
+const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActive', 'reactivation']
 
-/** What can be done about a device besides giving it another plan. */
+/** Actions for a device's plan besides changing it: pause, remove the device, redeem a promo code. */
 export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | undefined) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const feedback = useInstance(Feedback)
-  const tellOfMoving = useMovingNotice(camera)
+  const showMovingNotice = useMovingNotice(camera)
   const status = plan?.cameraPlan?.status
-  const isRunning = running.includes(status)
+  const isRunning = runningStatuses.includes(status)
   return {
     isRunning,
     isOnTrial: status === 'trialPeriod',
     isPaused: status === 'reactivation',
-    canPause: pausable.includes(status),
-    /** Also to change a pause. Says whether it is as the user wants it now. */
+    canPause: pausableStatuses.includes(status),
+    /** Opens the page that starts or changes a pause. Resolves to whether the user saved it. */
     pause: async (): Promise<boolean> => {
       if (!plan) return false
       analytics.track(isRunning ? 'Device_Suspend' : 'Device_Change Suspend Schedule', camera)
       if (isRunning) analytics.trackForPush('event_camera_suspend')
       return (await router.push(suspendRoute, { camera, plan })) === 'paused'
     },
-    /** Ends where nothing of the device is to be seen any more. */
+    /** Removes the device, then closes all pages about it. */
     remove: async (): Promise<void> => {
-      if (await tellOfMoving()) return
+      if (await showMovingNotice()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
       if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return

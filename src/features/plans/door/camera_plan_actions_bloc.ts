@@ -26,7 +26,7 @@ import {
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
-/** From a wish to the page that carries it out, or to its end where there is nothing to choose. */
+/** Finds a payment card for an action, then opens the page for it. Renews a plan directly. */
 export class CameraPlanActionsBloc {
   #isClosed = false
   #running: Promise<void> | undefined
@@ -37,7 +37,7 @@ export class CameraPlanActionsBloc {
     private readonly close: (result?: PurchaseResult) => void,
   ) {}
 
-  /** Once, also when the page wakes up again. */
+  /** Runs once, even if the page is shown again. */
   begin(): void {
     this.#running ??= this.#run()
   }
@@ -48,9 +48,9 @@ export class CameraPlanActionsBloc {
 
   async #run(): Promise<void> {
     try {
-      // Where the way goes on to another page, that closes it.
-      const end = await this.#act()
-      if (end !== 'goesOn') this.close(end)
+      // Nothing to close if the next page has replaced this one.
+      const result = await this.#openNext()
+      if (result !== 'goesOn') this.close(result)
     } catch (error) {
       AppLogger.e(`The plan action ${this.args.action} failed`, error)
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
@@ -58,27 +58,27 @@ export class CameraPlanActionsBloc {
     }
   }
 
-  async #act(): Promise<PurchaseResult | 'goesOn' | undefined> {
+  async #openNext(): Promise<PurchaseResult | 'goesOn' | undefined> {
     const { camera, planCard, source } = this.args
     let { action } = this.args
-    if (action === 'renew' && !(await this.#agreesToGoOn())) return undefined
-    const found = await withCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
-    if (!found || this.#isClosed) return undefined
+    if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
+    const current = await withCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
+    if (!current || this.#isClosed) return undefined
     const router = this.get(Router)
-    // The pause has begun meanwhile.
-    if (action === 'renew' && found.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
+    // The pause has started meanwhile.
+    if (action === 'renew' && current.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
     switch (action) {
       case 'checkCard':
         return 'done'
       case 'renew':
-        return found.card && this.#renew(found.plan, found.card)
+        return current.card && this.#renew(current.plan, current.card)
       default: {
-        if (found.plan?.cameraPlan?.status === 'activeNotPaid') {
+        if (current.plan?.cameraPlan?.status === 'activeNotPaid') {
           router.replace(processingPaymentErrorRoute, { camera })
           return 'goesOn'
         }
-        // A paused plan isn't changed but begun again, with any there is.
-        const present = found.plan?.cameraPlan?.status === 'reactivation' ? undefined : found.plan
+        // A paused plan isn't changed: the user starts again with any plan.
+        const present = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
         if (planCard) {
           const receipt = {
             kind: 'plan',
@@ -96,8 +96,8 @@ export class CameraPlanActionsBloc {
     }
   }
 
-  /** A plan that was about to pause is charged again: nobody should agree to that with a stray tap. */
-  async #agreesToGoOn(): Promise<boolean> {
+  /** Asks for confirmation before a planned pause is canceled, because the plan will be charged again. */
+  async #confirmRenewal(): Promise<boolean> {
     const { id, name, modelName = '' } = this.args.camera
     const plan = await this.#waitFor(this.get(DevicePlans).present(id))
     if (this.#isClosed) return false
@@ -105,27 +105,27 @@ export class CameraPlanActionsBloc {
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
     const price = periodPrice(plan, modelName)
-    const answer = await this.get(Feedback).dialog(QuestionDialog, {
+    const isSure = await this.get(Feedback).dialog(QuestionDialog, {
       title: title(name),
       message: message(day ? formatBillingDay(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
       action,
       decline,
     })
-    return answer === true && !this.#isClosed
+    return isSure === true && !this.#isClosed
   }
 
-  /** What the phone knows of the plan is enough to begin with: a purchase asks for its price anew. */
+  /** A cached plan will do: the receipt loads the current price anyway. */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
     const plans = this.get(DevicePlans)
     const { camera, action } = this.args
-    const known = plans.of(camera.id)
-    const plan = known.status === 'ready' ? known.data.plan : await plans.present(camera.id)
-    // In that design one sees the prices first, and the receipt asks for the card.
-    const isForLater = action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
-    return { plan, card: isForLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
+    const cached = plans.of(camera.id)
+    const plan = cached.status === 'ready' ? cached.data.plan : await plans.present(camera.id)
+    // In the newer design the user sees the prices first, and the receipt asks for the card.
+    const choosesCardLater = action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+    return { plan, card: choosesCardLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }
 
-  /** The plan goes on as it was. A card that can't be charged next time gives way to the one that can. */
+  /** Continues the plan unchanged, with the valid payment card. */
   async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
     const { id, name } = this.args.camera
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId

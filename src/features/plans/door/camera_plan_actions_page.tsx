@@ -4,7 +4,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { CameraPlanActionsPageArgs, PurchaseResult } from '../plans_routes'
 import { CameraPlanActionsBloc } from './camera_plan_actions_bloc'
 
-/** Shows nothing but its questions: the page below stays in sight. */
+/** Only opens dialogs: the page below stays visible. */
 export default function CameraPlanActionsPage({
   argument,
   close,

@@ -31,7 +31,7 @@ import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plans_page.module.css'
 
-/** What the user pays for each device, and when the next charge is. */
+/** Lists all devices with their plans and prices, and the next charge. */
 export default function PlansPage() {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
@@ -39,14 +39,14 @@ export default function PlansPage() {
   const bloc = useInstance(CamerasBloc)
   const plans = useInstance(DevicePlans)
   const all = useValue(records)
-  const known = useValue(plans.known)
+  const planStates = useValue(plans.known)
   const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
   const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
   const ids = cameras?.map(({ id }) => id).join()
   const [hasFailed, setHasFailed] = useState(false)
-  const [pulls, setPulls] = useState(0)
+  const [refreshCount, setRefreshCount] = useState(0)
   const isDebugged = useValue(useInstance(DebugMode).isOn)
-  const [wanted, setWanted] = useState('')
+  const [deviceIdFilter, setDeviceIdFilter] = useState('')
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   useVisit(() => analytics.track('Profile_Plan_Back'))
 
@@ -64,14 +64,14 @@ export default function PlansPage() {
     },
     [plans, ids],
   )
-  // Also for who comes back from a device's plan.
+  // Also runs when the user returns from a device's plan.
   useEffect(() => {
     const abort = new AbortController()
     void load(abort.signal)
     return () => abort.abort()
   }, [load])
   const refresh = async () => {
-    setPulls(pulls + 1)
+    setRefreshCount(refreshCount + 1)
     await Promise.all([bloc.refresh('after'), load()])
   }
 
@@ -86,12 +86,12 @@ export default function PlansPage() {
       </PageFrame>
     )
   }
-  const isUnpaid = ({ id }: AppCameraModel) => known.get(id)?.data?.plan?.cameraPlan?.status === 'activeNotPaid'
+  const isUnpaid = ({ id }: AppCameraModel) => planStates.get(id)?.data?.plan?.cameraPlan?.status === 'activeNotPaid'
   const shown = cameras
-    .filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
+    .filter(({ id }) => !isDebugged || id.includes(deviceIdFilter.trim()))
     .toSorted((one, other) => Number(isUnpaid(other)) - Number(isUnpaid(one)))
   const plansOfUser = cameras.flatMap(({ id, modelName: category = '' }) => {
-    const plan = known.get(id)?.data?.plan
+    const plan = planStates.get(id)?.data?.plan
     return plan ? { plan, category } : []
   })
   return (
@@ -110,21 +110,21 @@ export default function PlansPage() {
             <div className={styles.filter}>
               <TextField
                 label={texts.filterByDeviceId}
-                value={wanted}
+                value={deviceIdFilter}
                 inputMode="numeric"
                 hasHelp={false}
-                onValue={setWanted}
+                onValue={setDeviceIdFilter}
               />
             </div>
           )}
-          <NextCharge pulls={pulls} plans={plansOfUser} />
+          <NextCharge pulls={refreshCount} plans={plansOfUser} />
           {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
           {shown.map(camera => (
             <LinkRow
               key={camera.id}
               name={camera.name}
               hint={[
-                wordsOf(known.get(camera.id), camera),
+                describePlan(planStates.get(camera.id), camera),
                 !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
                 isDebugged && camera.id,
               ]
@@ -144,10 +144,10 @@ export default function PlansPage() {
   )
 }
 
-/** "Unlimited + · $15 a month", and what will become of it when it doesn't just go on. */
-function wordsOf(known: KnownPlan | undefined, camera: AppCameraModel): string {
-  const plan = known?.data?.plan
-  if (!plan) return known?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
+/** "Unlimited + · $15 a month", or what will happen to the plan if it doesn't continue. */
+function describePlan(planState: KnownPlan | undefined, camera: AppCameraModel): string {
+  const plan = planState?.data?.plan
+  if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
   const { kind, day, resumesOn } = courseOf(plan)
   const price = periodPrice(plan, camera.modelName ?? '')
   const name = plan.basicPlan?.displayName ?? ''
@@ -157,8 +157,8 @@ function wordsOf(known: KnownPlan | undefined, camera: AppCameraModel): string {
   if (price === undefined) return name
   const liveView = liveViewPriceOf(plan)
   const andLiveView = plan.cameraPlan?.duration === 1 ? texts.andLiveView : texts.andLiveViewMonthly
-  const more = liveView === undefined ? '' : andLiveView(formatMoney(liveView, plan.currencyCode))
-  return `${name} · ${planPriceText(plan, price)}${more}`
+  const liveViewText = liveView === undefined ? '' : andLiveView(formatMoney(liveView, plan.currencyCode))
+  return `${name} · ${planPriceText(plan, price)}${liveViewText}`
 }
 
 interface NextChargeProps {
@@ -166,7 +166,7 @@ interface NextChargeProps {
   readonly plans: Parameters<typeof chargeOn>[2]
 }
 
-/** Of the card that pays by default. It is missing rather than wrong. */
+/** Date and amount of the next charge to the default card. Hidden if unknown. */
 function NextCharge({ pulls, plans }: NextChargeProps) {
   const cards = useInstance(CardsUseCase)
   const subscriptions = useInstance(SubscriptionsUseCase)

@@ -10,7 +10,7 @@ const pauseFor = (more: object) => {
   return pause
 }
 
-it('a month’s last day stays the last day', () => {
+it('ends a pause from the last day of a month on the last day of a month', () => {
   const pause = pauseFor({})
   expect([6, 3, 1].map(months => String(resumeDay(pause, months as 6)))).toEqual([
     '2025-02-28',
@@ -24,10 +24,10 @@ it.each([
   [Date.UTC(2024, 10, 30), 3],
   [Date.UTC(2024, 11, 4), undefined],
   [undefined, 0],
-])('finds the option of a pause until %s', (resumeOnDate, option) => {
+])('finds the option of a planned pause until %s', (resumeOnDate, option) => {
   expect(presentOption(pauseFor({ status: 'ExpiringActive', resumeOnDate }))).toBe(option)
 })
 
-it('a plan without an end can’t be paused', () => {
+it('doesn’t pause a plan without an end', () => {
   expect(pauseOf(plan({ expirationDate: null }))).toBeUndefined()
 })

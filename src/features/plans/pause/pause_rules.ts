@@ -1,21 +1,21 @@
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { billingDay, today } from '../../../utils/billing_days'
 
-/** In months; 0 is until the user wants the plan again. */
+/** Months; 0 means until the user resumes the plan. */
 export const suspensionOptions = [6, 3, 1, 0] as const
 export type SuspensionOption = (typeof suspensionOptions)[number]
 
-/** `new`: the plan runs. `planned`: it will pause by itself. `running`: it is paused. */
+/** `new`: the plan isn't paused yet. `planned`: it will pause on `from`. `running`: it is paused. */
 export interface Pause {
   readonly kind: 'new' | 'planned' | 'running'
-  /** When it begins, or began. */
+  /** Start of the pause. */
   readonly from: Temporal.PlainDate
   readonly until: Temporal.PlainDate | undefined
 }
 
 export function pauseOf({ cameraPlan }: CameraPlanModel): Pause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
-  // A running one is counted anew from the day of the next bill.
+  // The remaining time of a current pause is counted from the next billing date.
   const from = isRunning ? (billingDay(cameraPlan.nextBillingDate) ?? today()) : billingDay(cameraPlan?.expirationDate)
   if (!from) return undefined
   if (isRunning) return { kind: 'running', from, until: billingDay(cameraPlan.subscriptionUnixDatetime) }
@@ -27,11 +27,11 @@ export function pauseOf({ cameraPlan }: CameraPlanModel): Pause | undefined {
   }
 }
 
-/** Calendar months: from the last day of a long one it is the last day of a short one. */
+/** Adds calendar months: the last day of a long month becomes the last day of a short one. */
 export const resumeDay = ({ from }: Pause, months: SuspensionOption): Temporal.PlainDate | undefined =>
   months === 0 ? undefined : from.add({ months })
 
-/** Which option a planned pause was. The cloud's day may be a little beside ours. */
+/** The option of a planned pause. Allows two days of difference between the server's date and ours. */
 export function presentOption(pause: Pause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause
@@ -40,6 +40,6 @@ export function presentOption(pause: Pause): SuspensionOption | undefined {
     months,
     days: Math.abs(pause.from.add({ months }).until(until).days),
   }))
-  const near = distances.filter(({ days }) => days <= 2)
-  return near.toSorted((one, other) => one.days - other.days)[0]?.months
+  const matching = distances.filter(({ days }) => days <= 2)
+  return matching.toSorted((one, other) => one.days - other.days)[0]?.months
 }

@@ -21,7 +21,7 @@ import { useTellWhy } from '../removal/use_tell_why'
 import { type Pause, pauseOf, presentOption, resumeDay, type SuspensionOption, suspensionOptions } from './pause_rules'
 import styles from './suspend_page.module.css'
 
-// As reports have them.
+// Names in analytics events.
 const periodNames = { 1: '1 Month', 3: '3 Months', 6: '6 Months', 0: 'Indefinitely' } as const
 const pauseEvents = {
   new: {
@@ -36,25 +36,25 @@ const pauseEvents = {
   },
 } as const
 
-/** Pauses a plan between seasons. It runs until its paid time is over; then nothing is charged until it goes on. */
+/** Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause. */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
   const router = useRouter()
   const isOnTop = useIsOnTop()
   const feedback = useInstance(Feedback)
   const plans = useInstance(DevicePlans)
   const pause = pauseOf(plan)
-  const present = pause && presentOption(pause)
+  const currentOption = pause && presentOption(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
-    pause?.kind === 'running' ? undefined : (present ?? 6),
+    pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
   const analytics = useInstance(PlanAnalytics)
-  const tellWhy = useTellWhy()
-  const way = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
-  const visit = useVisit(() => analytics.track(`${way}_Cancel`, camera))
+  const sendReason = useTellWhy()
+  const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
+  const visit = useVisit(() => analytics.track(`${eventPrefix}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]
 
-  const ask = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
+  const confirmPause = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
     const events = pauseEvents[kind]
     analytics.track(events.asked, camera)
     const isSure = await feedback.dialog(QuestionDialog, {
@@ -70,9 +70,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   }
   const confirm = async () => {
     if (chosen === undefined || !pause) return
-    analytics.track(`${way}_Next`, camera, { 'Selected Time Period': period })
-    const isAsked = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
-    if (isAsked && !(await ask(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
+    analytics.track(`${eventPrefix}_Next`, camera, { 'Selected Time Period': period })
+    const needsConfirmation = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
+    if (needsConfirmation && !(await confirmPause(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
     feedback.forgetMessage()
     setIsSending(true)
     try {
@@ -88,11 +88,11 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         imei: camera.id,
         plan_id: String(plan.cameraPlan?.id ?? ''),
       })
-    // The reason is worth knowing, but nobody has to tell it.
+    // The user may skip the question.
     if (chosen === 0 && isOnTop()) {
       const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
-      const why = { physicalDeviceIdentifier: camera.id, actionType: 'DeviceSuspension' } as const
-      if (reason !== undefined) void tellWhy({ ...why, actionReason: reason })
+      const survey = { physicalDeviceIdentifier: camera.id, actionType: 'DeviceSuspension' } as const
+      if (reason !== undefined) void sendReason({ ...survey, actionReason: reason })
     }
     visit.isDone = true
     close('paused')
@@ -106,7 +106,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         pause && (
           <Button
             look="filled"
-            disabled={chosen === undefined || (pause.kind === 'planned' && chosen === present)}
+            disabled={chosen === undefined || (pause.kind === 'planned' && chosen === currentOption)}
             isWorking={isSending}
             onClick={() => void confirm()}
           >
@@ -134,7 +134,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
               />
             ))}
           </div>
-          {chosen !== undefined && <Days pause={pause} months={chosen} isPresent={chosen === present} />}
+          {chosen !== undefined && <Days pause={pause} months={chosen} isPresent={chosen === currentOption} />}
         </>
       ) : (
         <p className={`${styles.about} ${text.bodyLarge}`}>{texts.cannotPause}</p>
@@ -149,7 +149,7 @@ interface DaysProps {
   readonly isPresent: boolean
 }
 
-/** What the choice means, as days in the calendar. */
+/** Start and end date of the selected pause. */
 function Days({ pause, months, isPresent }: DaysProps) {
   const until = isPresent ? pause.until : resumeDay(pause, months)
   const from = formatBillingDay(pause.from)

@@ -15,7 +15,7 @@ import { type PromoCodeFlowPageArgs, promoCodeResultRoute } from '../plans_route
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 
-/** A code for the plan that a device is on: typed in, checked, agreed to, redeemed. */
+/** Redeems a promo code for a device's current plan: the user enters it, the server checks it, the user confirms. */
 export class PromoCodeFlowBloc {
   #running: Promise<void> | undefined
   /** An attempt's outcome is unknown. If the code turns out to be used, that attempt has used it. */
@@ -27,7 +27,7 @@ export class PromoCodeFlowBloc {
     private readonly close: () => void,
   ) {}
 
-  /** Once, also when the page wakes up again. */
+  /** Runs once, even if the page is shown again. */
   begin(): void {
     this.#running ??= this.#run().finally(this.close)
   }
@@ -47,11 +47,11 @@ export class PromoCodeFlowBloc {
       track('Apply')
       return this.get(CloudProvider).send(validatePromoCode({ code, planId, duration }, camera.id))
     }
-    const answer = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
-    if (!answer) return track('Cancel')
-    const isLater = 'later' in answer
-    const code = isLater ? answer.later : (answer.code.code ?? '')
-    const benefit = isLater ? texts.codeCounts(code) : benefitOf(answer.code)
+    const entered = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
+    if (!entered) return track('Cancel')
+    const isForLaterCharge = 'later' in entered
+    const code = isForLaterCharge ? entered.later : (entered.code.code ?? '')
+    const benefit = isForLaterCharge ? texts.codeCounts(code) : benefitOf(entered.code)
     const wasRedeemed: Inquiry = ask =>
       ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
         () => false,
@@ -64,8 +64,8 @@ export class PromoCodeFlowBloc {
     const isAgreed = async () =>
       (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) === true
     // After a failure the question is asked again, so that nobody has to type the code twice.
-    for (let mayRedeem = isLater || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
-      if (await this.#redeem(code, benefit, isLater ? undefined : wasRedeemed)) return
+    for (let mayRedeem = isForLaterCharge || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
+      if (await this.#redeem(code, benefit, isForLaterCharge ? undefined : wasRedeemed)) return
     }
   }
 
@@ -86,10 +86,10 @@ export class PromoCodeFlowBloc {
         throw error
       }
     }
-    const lateWord = { done: texts.redeemed(code), failed: texts.codeNotRedeemed }
+    const resultMessages = { done: texts.redeemed(code), failed: texts.codeNotRedeemed }
     try {
-      const counts = await feedback.whileLoading(redeem(), undefined, lateWord)
-      if (counts === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
+      const applied = await feedback.whileLoading(redeem(), undefined, resultMessages)
+      if (applied === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
       else await this.get(Router).push(promoCodeResultRoute, { ...this.args, benefit })
       return true
     } catch (error) {

@@ -4,7 +4,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeFlowPageArgs } from '../plans_routes'
 import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
 
-/** Shows nothing but its questions: the device's plan stays in sight. */
+/** Only opens dialogs: the page below stays visible. */
 export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
   const bloc = useOwn(get => new PromoCodeFlowBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])

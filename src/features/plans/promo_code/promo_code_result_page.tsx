@@ -3,7 +3,7 @@ import type { PromoCodeResultPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { ResultView } from '../receipt/result_view'
 
-/** A code is redeemed: what for, and what it gives. */
+/** Confirms that a promo code was redeemed, with its plan and benefit. */
 export default function PromoCodeResultPage({
   argument: { camera, plan, benefit },
   close,

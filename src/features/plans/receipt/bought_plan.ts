@@ -9,11 +9,14 @@ export const boughtName = ({ plan, cameras }: SubscriptionReceiptArgumentsModel)
     ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
     : texts.planForDevices(plan.displayName, cameras.length)
 
-/** Who buys minutes has live view already. */
+/** Name of the purchase: live view, or more minutes for it. */
 export const liveViewName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
   texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
 
-/** A smaller plan begins when the present one is over. Undefined for all that begin at once, though they may be paid later. */
+/**
+ * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately, even
+ * if they are charged later.
+ */
 export const startsLaterOn = (
   { plan, present }: SubscriptionReceiptArgumentsModel,
   { scheduledFeeDate, nextBillingDate }: ReceiptData,

@@ -11,10 +11,10 @@ const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfChar
 const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
 const lost = new AppFailure('unreachable', 'the line broke')
 
-function codesWhen(answers: { readonly promotions?: AppFailure; readonly validation?: AppFailure }) {
+function codesWhen(failures: { readonly promotions?: AppFailure; readonly validation?: AppFailure }) {
   const send = vi.fn(async ({ path }: Operation<unknown>) => {
     const isPromotions = path.endsWith('events-participation')
-    const failure = isPromotions ? answers.promotions : answers.validation
+    const failure = isPromotions ? failures.promotions : failures.validation
     if (failure) throw failure
     return isPromotions ? [{ promoCodes: [gift] }] : gift
   })
@@ -25,13 +25,13 @@ function codesWhen(answers: { readonly promotions?: AppFailure; readonly validat
   return checkoutOf(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
 }
 
-it('a device’s promotion counts unless the cloud refuses it', async () => {
+it('applies a device’s promo code unless the server refuses it', async () => {
   expect((await codesWhen({})).planCode).toBe(gift)
   expect((await codesWhen({ promotions: refused })).planCode).toBeUndefined()
   expect((await codesWhen({ validation: refused })).planCode).toBeUndefined()
 })
 
-it('nobody pays in full because the line broke while their promotion was asked for', async () => {
+it('rejects instead of charging the full price if the promo code couldn’t be loaded', async () => {
   await expect(codesWhen({ promotions: lost })).rejects.toBe(lost)
   await expect(codesWhen({ validation: lost })).rejects.toBe(lost)
 })

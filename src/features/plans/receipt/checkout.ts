@@ -40,17 +40,17 @@ import type {
 import { plansTexts as texts } from '../plans_texts'
 import { boughtName, liveViewName } from './bought_plan'
 
-/** What the user has chosen on the receipt itself. */
+/** The user's choices on the receipt. */
 export interface Choice {
   readonly card: CardModel | undefined
   readonly planCode: PromoCodeModel | undefined
-  /** Accepted, but for a later charge. */
+  /** A valid promo code that only applies to a later charge. */
   readonly laterCode?: string | undefined
   readonly liveViewCode: PromoCodeModel | undefined
   readonly packageCount: number
 }
 
-interface Payment {
+interface PaymentRequest {
   readonly arrangement?: Arrangement
   readonly order: Order
   readonly name: string
@@ -58,14 +58,14 @@ interface Payment {
 }
 
 /**
- * One kind of purchase: the codes that come with it, what it costs, and what is sent to buy it. All of it is asked anew
- * each time, so that nobody pays another price than the one they see.
+ * Defines a kind of purchase: its automatic promo codes, its price and its payment request. All of them load current
+ * data, so that the user pays exactly the price that is shown.
  */
 export interface Checkout {
   readonly codes: () => Promise<Pick<Choice, 'planCode' | 'liveViewCode'>>
   readonly price: (choice: Choice) => Promise<ReceiptData>
-  /** Undefined where nothing is charged here. */
-  readonly payment: (choice: Choice, card: CardModel) => Promise<Payment | undefined>
+  /** Undefined if the receipt itself charges nothing. */
+  readonly payment: (choice: Choice, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
 export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
@@ -82,7 +82,6 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
         price: async () => {
           const plan = await get(DevicePlans).present(args.camera.id)
           const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
-          // Nobody agrees to a price that isn't known.
           if (!receipt) throw new AppFailure('unreadable', 'The plan doesn’t tell what it costs')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
@@ -96,10 +95,13 @@ const noCodes = async () => ({ planCode: undefined, liveViewCode: undefined })
 const codeTexts = (...codes: readonly (PromoCodeModel | undefined)[]): readonly string[] =>
   codes.flatMap(code => code?.code ?? [])
 
-/** A purchase goes on without a gift that the cloud refuses. One that only the line keeps back is waited for. */
-async function unlessRefused<T>(gift: Promise<T>): Promise<T | undefined> {
+/**
+ * Ignores promo codes that the server refuses. Other errors are thrown: after a lost connection the user can try again
+ * instead of losing the discount.
+ */
+async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined> {
   try {
-    return await gift
+    return await request
   } catch (error) {
     if (!isClearNo(error)) throw error
     AppLogger.d(`Cannot fetch promo codes: ${error}`)
@@ -108,7 +110,7 @@ async function unlessRefused<T>(gift: Promise<T>): Promise<T | undefined> {
 }
 
 const participationsOf = async (get: Get, device: string) =>
-  (await unlessRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
+  (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
 function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras, present, featureExtensionAction } = args
@@ -116,20 +118,23 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
   const device = camera?.id ?? ''
   const category = camera?.modelName ?? ''
   const months = monthsOf[plan.duration]
-  const isWithLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
-  const goesOnWithLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(present)
+  const addsLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
+  const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(present)
   return {
     codes: async () => {
-      const question = { planId: plan.id, months, featureId: plan.liveView?.featureId }
-      const codes = codesForPlan(await participationsOf(get, device), question)
-      const isWanted = isWithLiveView || goesOnWithLiveView
-      // One that doesn't count any more would keep the price from coming.
-      const check = async (code: PromoCodeModel | undefined) => {
+      const criteria = { planId: plan.id, months, featureId: plan.liveView?.featureId }
+      const codes = codesForPlan(await participationsOf(get, device), criteria)
+      const includesLiveView = addsLiveView || keepsLiveView
+      // An expired promo code would make the request for the price fail.
+      const validate = async (code: PromoCodeModel | undefined) => {
         if (!code?.code) return undefined
         const validation = validatePromoCode({ code: code.code, planId: plan.id, duration: months }, device)
-        return (await unlessRefused(get(CloudProvider).send(validation))) && code
+        return (await undefinedIfRefused(get(CloudProvider).send(validation))) && code
       }
-      const [planCode, liveViewCode] = await Promise.all([check(codes.plan), isWanted && check(codes.liveView)])
+      const [planCode, liveViewCode] = await Promise.all([
+        validate(codes.plan),
+        includesLiveView && validate(codes.liveView),
+      ])
       return { planCode, liveViewCode: liveViewCode || undefined }
     },
     price: async ({ card, planCode, liveViewCode }) => {
@@ -139,24 +144,24 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         months,
         cardId: card?.cardId,
         promoCodes: codeTexts(planCode, liveViewCode),
-        feature: isWithLiveView && !liveViewCode ? plan.liveView?.name : undefined,
+        feature: addsLiveView && !liveViewCode ? plan.liveView?.name : undefined,
       })
       const { currencyCode } = plan
-      if (isWithLiveView && liveViewCode && plan.liveView && !isPresentPlan(plan, present)) {
-        const gift = { price: featurePrice(plan.liveView), months }
-        return { ...receiptWithGift(summary, gift, planCode), currencyCode }
+      if (addsLiveView && liveViewCode && plan.liveView && !isPresentPlan(plan, present)) {
+        const freeLiveView = { price: featurePrice(plan.liveView), months }
+        return { ...receiptWithGift(summary, freeLiveView, planCode), currencyCode }
       }
-      if (isWithLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
+      if (addsLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
-      const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
-      return { ...summaryReceipt(summary, planCode, stays), currencyCode }
+      const keptLiveView = keepsLiveView ? liveViewThatStays(present, plan.liveView) : undefined
+      return { ...summaryReceipt(summary, planCode, keptLiveView), currencyCode }
     },
     payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
       arrangement: {
         laterCode,
         endsLiveView: featureExtensionAction === 'suspend' ? plan.liveView?.featureId : undefined,
       },
-      order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
+      order: { devices: [device], planId: plan.id, months, ...(addsLiveView && { hasLiveView: true }) },
       name: boughtName(args),
       operation: addCameraPlan({
         basicSubscriptionId: plan.id,
@@ -164,7 +169,7 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         paymentCardId: cardId,
         duration: months,
         promoCodes: codeTexts(planCode, liveViewCode),
-        liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
+        liveViewSeconds: addsLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
       }),
     }),
   }
@@ -213,8 +218,8 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
     },
     price: async ({ card, liveViewCode }) => {
       const { plan, feature, planId, months } = await planOf()
-      const question = { device: camera.id, planId, months, cardId: card?.cardId, feature: feature.name }
-      const summary = await get(SubscriptionsUseCase).getSubscriptionPrice(question)
+      const query = { device: camera.id, planId, months, cardId: card?.cardId, feature: feature.name }
+      const summary = await get(SubscriptionsUseCase).getSubscriptionPrice(query)
       const { currencyCode } = plan
       return { ...liveViewReceipt(summary, plan, feature, camera.modelName ?? '', liveViewCode), currencyCode }
     },
@@ -231,7 +236,7 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
         const operation = addFeatureSubscription(camera.id, feature.featureId)
         return { order: { devices, hasLiveView: true }, name, operation }
       }
-      const former = isRenewal ? heldSeconds(plan) : 0
+      const former = isRenewal ? currentLiveViewSeconds(plan) : 0
       const liveViewSeconds = former + seconds
       return {
         order: isRenewal ? { devices, liveViewSeconds, former } : { devices, hasLiveView: true },
@@ -248,8 +253,8 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
   }
 }
 
-const heldSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
-  // Without them the cloud would take what is bought for all there is.
+const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
+  // The server expects the total of old and new minutes, so the old ones must be known.
   if (liveViewDuration === undefined) throw new AppFailure('unreadable', 'The plan doesn’t tell its live minutes')
   return liveViewDuration
 }

@@ -3,15 +3,17 @@ import type { EntryStep } from '../../../domain/home/entry_step'
 import { Purchases } from '../../../domain/plans/purchases'
 import { tellOfLoss, tellOfPurchase } from './tell_of_purchase'
 
-/** Finds out what became of a payment that the app was closed in. It tells when it knows, and keeps nobody waiting. */
+/**
+ * Finds the results of pending purchases when the app starts. Shows them when they are known, without delaying the start.
+ */
 export const entryStep: EntryStep = {
   place: 'owed',
   find: async get => {
     const purchases = get(Purchases)
-    for (const open of purchases.open.value) {
-      purchases.settle(open).then(
+    for (const purchase of purchases.open.value) {
+      purchases.settle(purchase).then(
         ({ outcome, loss }) => {
-          void tellOfPurchase(get, outcome, open)
+          void tellOfPurchase(get, outcome, purchase)
           if (loss) void tellOfLoss(get, loss)
         },
         error => AppLogger.d(`The purchase stays open: ${error}`),

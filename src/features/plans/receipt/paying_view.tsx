@@ -14,13 +14,13 @@ interface PayingViewProps {
   readonly onLeave: () => void
 }
 
-const longMs = 8000
+const canLeaveAfterMs = 8000
 
-/** Nothing can be tapped while a payment is under way, until it takes so long that waiting here makes no sense. */
+/** Blocks the page while a payment is in flight. After some seconds the user can leave. */
 export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
-  const [isLong, setIsLong] = useState(phase === 'asking')
+  const [canLeave, setCanLeave] = useState(phase === 'asking')
   useEffect(() => {
-    const timer = setTimeout(() => setIsLong(true), longMs)
+    const timer = setTimeout(() => setCanLeave(true), canLeaveAfterMs)
     return () => clearTimeout(timer)
   }, [])
   if (phase === 'confirmed') {
@@ -36,12 +36,12 @@ export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
   return (
     <main className={styles.paying}>
       <Ring size={40} isAtOnce />
-      {/* A new one takes the focus, and so is heard. */}
+      {/* The `key` creates a new heading for each phase: it gets the focus and is read by screen readers. */}
       <h1 key={phase} className={text.headlineSmall}>
         {phase === 'paying' ? texts.paying.title : texts.asking.title}
       </h1>
       <div className={styles.about} role="status">
-        {isLong && (
+        {canLeave && (
           <>
             <p className={text.bodyLarge}>
               {phase === 'asking' && purchase ? texts.asking.message(purchase.name) : texts.paying.long}
@@ -50,7 +50,7 @@ export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
           </>
         )}
       </div>
-      {isLong && (
+      {canLeave && (
         <Button look="outlined" onClick={onLeave}>
           {texts.actionLeave}
         </Button>

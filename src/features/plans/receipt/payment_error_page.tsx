@@ -8,7 +8,7 @@ import type { PaymentErrorPageArgs, PaymentErrorPageResult } from '../plans_rout
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
 
-/** The bank has refused the card: the same one may do a little later, or another one now. */
+/** Shown when the bank has refused a card: the user can try it again or change it. */
 export default function PaymentErrorPage({
   argument: { card },
   close,

@@ -11,16 +11,16 @@ import { plansTexts as texts } from '../plans_texts'
 import styles from './promo_code_dialog.module.css'
 
 export interface PromoCodeQuestion {
-  /** Fails when the code doesn't count. */
+  /** Rejects if the code isn't valid. */
   readonly validate: (code: string) => Promise<PromoCodeModel>
   readonly onRefused?: () => void
 }
 
-/** A code that counts now, or the text of one that counts from a later charge on. */
-type PromoCodeAnswer = { readonly code: PromoCodeModel } | { readonly later: string }
+/** A valid promo code, or the text of one that only applies to a later charge. */
+type PromoCodeResult = { readonly code: PromoCodeModel } | { readonly later: string }
 
-/** Takes a code and checks it. One that doesn't count is told under the field, and can be corrected there. */
-export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuestion, PromoCodeAnswer>) {
+/** Lets the user enter a promo code and checks it. An error is shown below the field, where the code can be corrected. */
+export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuestion, PromoCodeResult>) {
   const [typed, setTyped] = useState('')
   const [error, setError] = useState<string>()
   const [isChecking, setIsChecking] = useState(false)

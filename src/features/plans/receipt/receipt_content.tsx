@@ -26,7 +26,7 @@ interface ReceiptContentProps {
   readonly receipt: ReceiptData
 }
 
-/** What is bought; then today's amount, the next one and the card; then how the amounts come about. */
+/** A receipt: what is bought, today's amount, later charges, the payment card and details of the price. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
   const { card, packageCount, planCode, laterCode, liveViewCode } = useValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
@@ -36,7 +36,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
     <>
       <header className={styles.heading}>
         <h2 className={text.headlineSmall}>{nameOf(args, receipt)}</h2>
-        <p className={text.bodyMedium}>{secondOf(args, receipt)}</p>
+        <p className={text.bodyMedium}>{subtitleOf(args, receipt)}</p>
       </header>
       {args.kind === 'package' && (
         <div className={styles.counter}>
@@ -88,7 +88,7 @@ function nameOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptDat
   }
 }
 
-function secondOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptData): string {
+function subtitleOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptData): string {
   if (args.kind === 'package') return texts.packagesAreForAll
   if (args.kind === 'liveView' && args.liveViewAction === 'activation')
     return `${args.camera.name} · ${texts.liveMinutesEachMonth(liveViewMinutes)}`
@@ -99,7 +99,7 @@ function secondOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptD
 
 interface RowProps {
   readonly label: string
-  /** Below the label, and below the amount. */
+  /** Second line below the label. `second` is the one below the amount. */
   readonly about?: string | undefined
   readonly second?: string | undefined
   readonly isLarge?: boolean
@@ -139,12 +139,12 @@ export function CardRow({ card, onChange }: { readonly card: CardModel | undefin
 interface DetailsProps {
   readonly args: ReceiptArgumentsModel
   readonly receipt: ReceiptData
-  /** A code pays for its first month. */
+  /** Whether a promo code pays for the first month of live view. */
   readonly isLiveViewGift: boolean
   readonly money: (amount: number) => string
 }
 
-/** Only what isn't told by the three lines above. */
+/** How the price is composed. Hidden if the total says it all. */
 function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
   const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice } = receipt
   const plan = args.kind === 'plan' ? args.plan : undefined
@@ -163,11 +163,13 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
         [cameras.find(camera => camera.id === id)?.name ?? id, amount, id] as const,
     ),
   ]
-  const known = rows.flatMap(([label, amount, key = label]) => (amount === undefined ? [] : [{ key, label, amount }]))
-  if (known.length === 0) return null
+  const shownRows = rows.flatMap(([label, amount, key = label]) =>
+    amount === undefined ? [] : [{ key, label, amount }],
+  )
+  if (shownRows.length === 0) return null
   return (
     <dl className={styles.details}>
-      {known.map(({ key, label, amount }) => (
+      {shownRows.map(({ key, label, amount }) => (
         <div key={key} className={styles.row}>
           <dt className={text.bodyMedium}>{label}</dt>
           <dd className={text.bodyMedium}>{money(amount)}</dd>
@@ -177,7 +179,7 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
   )
 }
 
-/** Bundles take codes only while they have the size that their price is for. */
+/** Bundles accept promo codes only while they have their basic size. */
 export function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
@@ -191,12 +193,12 @@ interface NotesProps {
   readonly receipt: ReceiptData
 }
 
-/** Why the price is lower than for the first camera, and what a change means besides money. */
+/** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function Notes({ args, receipt }: NotesProps) {
   const startsOn = startsLaterOn(args, receipt)
-  const place = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
+  const discountedPosition = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
   const notes = [
-    place !== undefined && texts.discountedCamera(place),
+    discountedPosition !== undefined && texts.discountedCamera(discountedPosition),
     startsOn && texts.startsLater(formatBillingDay(startsOn)),
     args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
   ].filter(note => note !== undefined && note !== false)
@@ -209,7 +211,7 @@ export function Notes({ args, receipt }: NotesProps) {
 
 interface CodeRowProps {
   readonly code: PromoCodeModel | undefined
-  /** One that counts from a later charge on. */
+  /** A promo code that only applies to a later charge. */
   readonly later: string | undefined
   readonly onAdd: () => void
   readonly onRemove: () => void

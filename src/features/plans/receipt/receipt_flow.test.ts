@@ -22,12 +22,12 @@ it.each<[Confirmation, string | undefined]>([
   [{ refusal: new AppFailure('refused', 'no') }, 'The package of 30 videos wasn’t paid. Nothing was charged.'],
   [{ refusal: new AppFailure('cancelled', 'signed out') }, undefined],
   ['priceChanged', undefined],
-])('who doesn’t wait for their bank hears how it ended: %s', async (end, words) => {
-  const told: string[] = []
+])('reports the result to a user who has left during the payment: %s', async (end, words) => {
+  const shown: string[] = []
   const feedback = {
-    showMessage: (text: string) => told.push(text),
+    showMessage: (text: string) => shown.push(text),
     forgetMessage: () => {},
-    dialog: async (_: unknown, { message }: { message: string }) => void told.push(message),
+    dialog: async (_: unknown, { message }: { message: string }) => void shown.push(message),
   }
   const instances = new Map<unknown, unknown>([
     [CloudProvider, { isDemoMode: false }],
@@ -43,13 +43,13 @@ it.each<[Confirmation, string | undefined]>([
   const confirmed = flow.confirm()
   flow.leave()
   await confirmed
-  expect(told).toEqual(words === undefined ? [] : [words])
+  expect(shown).toEqual(words === undefined ? [] : [words])
 })
 
 it.each([
   [undefined, ['asked subscribe', 'agreed subscribe']],
   ['card-1', []],
-])('the card %s: only a first one is reported as a step of the purchase', async (cardId, expected) => {
+])('tracks only a first card as a step of the purchase, card: %s', async (cardId, expected) => {
   const steps: string[] = []
   const needs: unknown[] = []
   const trackCard = ({ action }: CardNeed, _: unknown, step: string) => void steps.push(`${step} ${action}`)

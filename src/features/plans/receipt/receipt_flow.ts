@@ -32,11 +32,11 @@ import { PromoCodeDialog } from './promo_code_dialog'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
 
-/** What happens around a payment: the questions before it, and where the user finds themselves afterwards. */
+/** Guides the user through a payment: payment card, promo code, confirmation, and what follows the result. */
 export class ReceiptFlow {
   #hasLeft = false
-  /** Paid, or left to end by itself. */
-  #isOver = false
+  /** Whether the purchase was paid, or the user has left without waiting for the result. */
+  #hasEnded = false
   readonly #analytics: PlanAnalytics
 
   constructor(
@@ -47,7 +47,7 @@ export class ReceiptFlow {
     this.#analytics = get(PlanAnalytics)
   }
 
-  /** Whether all charges to come are listed. Cameras' plans have that design where the flag says so. */
+  /** Whether to use the detailed receipt with a payment schedule: for a camera's plan, if the feature flag is on. */
   get isScheduled(): boolean {
     const { args } = this
     const [camera] = args.kind === 'plan' ? args.cameras : []
@@ -56,21 +56,21 @@ export class ReceiptFlow {
     return isForCamera === true && this.get(Gatekeeper).isOn('newOnboardingFlow')
   }
 
-  /** A purchase whose end isn't known yet comes before a new one. */
+  /** Waits for the result of a pending purchase for the same device before offering a new one. */
   async takeUp(): Promise<void> {
-    const open = this.bloc.openPurchase
-    if (!open || !this.bloc.isChoosing) return
-    // Without an outcome the user has signed out.
-    const end = await this.bloc.settle(open).catch(() => undefined)
-    if (!end) return
-    const { outcome } = end
-    await tellOfPurchase(this.get, outcome, open)
+    const pending = this.bloc.openPurchase
+    if (!pending || !this.bloc.isChoosing) return
+    // No result: the user has signed out, or another window has found it.
+    const result = await this.bloc.settle(pending).catch(() => undefined)
+    if (!result) return
+    const { outcome } = result
+    await tellOfPurchase(this.get, outcome, pending)
     if (this.#hasLeft) return
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const isSame =
-      this.args.kind === 'package' ? open.order.transmissions !== undefined : open.name === this.#purchase.name
-    // What has just turned out to be paid isn't offered again.
-    if (isPaid && isSame) this.#end()
+      this.args.kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
+    // Closes the receipt if it was for the same purchase, else reloads the price.
+    if (isPaid && isSame) this.#close()
     else void this.bloc.load()
   }
 
@@ -80,24 +80,24 @@ export class ReceiptFlow {
       return undefined
     }
     const purchase = this.#purchase
-    const isCounted = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
-    if (isCounted) this.#track('Confirm')
+    const isTracked = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
+    if (isTracked) this.#track('Confirm')
     this.get(Feedback).forgetMessage()
-    const end = await this.bloc.confirm()
-    if (end === undefined) return undefined
-    if (end === 'paid' || end === 'paidMore' || end === 'agreed') {
-      this.#isOver = true
+    const result = await this.bloc.confirm()
+    if (result === undefined) return undefined
+    if (result === 'paid' || result === 'paidMore' || result === 'agreed') {
+      this.#hasEnded = true
       this.#track('Success')
-    } else if (end === 'cardRefused' || end === 'notPaid' || typeof end === 'object') this.#track('Failed')
-    await this.#follow(end, purchase)
-    return end
+    } else if (result === 'cardRefused' || result === 'notPaid' || typeof result === 'object') this.#track('Failed')
+    await this.#handleResult(result, purchase)
+    return result
   }
 
-  /** Why there is no price, where trying again wouldn't help. */
+  /** Why the purchase is impossible at the moment. Undefined if the price can be loaded or trying again may help. */
   get obstacle(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
     const reason = receipt.status === 'failed' ? subscriptionsErrorOf(receipt.error) : undefined
-    // The cloud is still busy with another change.
+    // The server is still processing another change.
     if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
     return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined
   }
@@ -113,9 +113,9 @@ export class ReceiptFlow {
     void this.bloc.load()
   }
 
-  /** The choice that led here would offer once more what may be paid by now. */
+  /** Closes the whole purchase: the previous page would offer again what may already be paid. */
   readonly leave = (): void => {
-    this.#isOver = true
+    this.#hasEnded = true
     this.#hasLeft = true
     this.get(Router).finish(purchaseFlow)
   }
@@ -124,10 +124,10 @@ export class ReceiptFlow {
     if (!this.bloc.isChoosing) return
     const cardId = this.bloc.state.value.card?.cardId
     const need = this.#cardNeed(cardId)
-    // The button asks for the first card and is the answer, too.
+    // Without a card, the button is both question and consent, so both are tracked.
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(need, cardId, step)
-    // Also after going back: the card may have been taken all the same.
+    // Also if the user went back: the card may have been saved nevertheless.
     await this.get(Router).push(addCardRoute, { cardId, need })
     await this.#reloadCards()
   }
@@ -140,12 +140,12 @@ export class ReceiptFlow {
     }
     const { plan, cameras } = args
     const devices = cameras.map(({ id }) => id)
-    const question = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
+    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
     const analytics = this.#analytics
     const validate = async (code: string) => {
       const validation = plan.plan.bundleInfo
-        ? validateBundlePromoCode(question(code), devices)
-        : validatePromoCode(question(code), devices[0] ?? '')
+        ? validateBundlePromoCode(queryOf(code), devices)
+        : validatePromoCode(queryOf(code), devices[0] ?? '')
       try {
         const accepted = await this.get(CloudProvider).send(validation)
         analytics.trackPlanReceipt(args, 'Promocode_Apply', true)
@@ -157,29 +157,29 @@ export class ReceiptFlow {
     }
     const onRefused = () => analytics.trackPlanReceipt(args, 'Promocode_Failed')
     analytics.trackPlanReceipt(args, 'Promocode')
-    const answer = await this.get(Feedback).dialog(
+    const entered = await this.get(Feedback).dialog(
       PromoCodeDialog,
       { validate, onRefused },
       { closesOnTapBeside: false },
     )
-    analytics.trackPlanReceipt(args, answer ? 'Promocode_Success' : 'Promocode_Cancel')
-    if (!answer) return
-    if ('code' in answer) return this.bloc.setCode(answer.code)
-    this.bloc.setLaterCode(answer.later)
+    analytics.trackPlanReceipt(args, entered ? 'Promocode_Success' : 'Promocode_Cancel')
+    if (!entered) return
+    if ('code' in entered) return this.bloc.setCode(entered.code)
+    this.bloc.setLaterCode(entered.later)
     await this.get(Feedback).dialog(NoticeDialog, texts.promoCodeLater)
   }
 
   readonly removeCodes = (): void => {
     const { args } = this
     if (!this.bloc.isChoosing) return
-    const isReported = args.kind === 'plan' && this.get(Gatekeeper).isOn('newOnboardingFlow')
-    if (isReported) this.#analytics.trackPlanReceipt(args, 'Promocode_Remove')
+    const isTracked = args.kind === 'plan' && this.get(Gatekeeper).isOn('newOnboardingFlow')
+    if (isTracked) this.#analytics.trackPlanReceipt(args, 'Promocode_Remove')
     this.bloc.removeCodes()
   }
 
   dispose(): void {
     this.#hasLeft = true
-    if (this.#isOver) return
+    if (this.#hasEnded) return
     const { receipt } = this.bloc.state.value
     if (receipt.status === 'failed' && !receipt.data) {
       this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.obstacle === 'notAllowed')
@@ -190,7 +190,7 @@ export class ReceiptFlow {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
-  /** The user's first card is reported as a step of this purchase. A replacement is the same whatever is bought. */
+  /** Adding a first card is tracked as a step of this purchase, replacing one isn't. */
   #cardNeed(cardId: string | undefined): CardNeed {
     const { args } = this
     const isFirst = cardId === undefined
@@ -199,7 +199,7 @@ export class ReceiptFlow {
     return { action: 'checkCard', camera: args.camera, source }
   }
 
-  /** As the user is told of it when they are elsewhere. */
+  /** Description of the purchase for messages on other pages. */
   get #purchase(): Pick<OpenPurchase, 'name' | 'startsOn'> {
     const { args } = this
     const { packageCount, receipt } = this.bloc.state.value
@@ -209,50 +209,51 @@ export class ReceiptFlow {
     return { name: boughtName(args), startsOn }
   }
 
-  async #follow(end: Confirmation, purchase: Pick<OpenPurchase, 'name' | 'startsOn'>): Promise<void> {
+  async #handleResult(result: Confirmation, purchase: Pick<OpenPurchase, 'name' | 'startsOn'>): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
-      const outcome = outcomeOfSent(end)
+      const outcome = outcomeOf(result)
       if (outcome) await tellOfPurchase(this.get, outcome, purchase)
       return
     }
-    switch (end) {
+    switch (result) {
       case 'notAgreed':
         return
       case 'noCard':
-        return this.#withNewCard(undefined)
+        return this.#askForCard(undefined)
       case 'cardExpires':
-        return this.#withNewCard(this.bloc.state.value.card?.cardId)
+        return this.#askForCard(this.bloc.state.value.card?.cardId)
       case 'priceChanged':
         return feedback.showMessage(texts.priceChanged, { type: 'error' })
       case 'agreed':
         return this.get(Router).finish(purchaseFlow, 'done')
       case 'untraceable':
-        return tellOfPurchase(this.get, end, purchase)
+        return tellOfPurchase(this.get, result, purchase)
       case 'cardRefused':
         return this.#offerOtherCard()
       case 'notPaid':
         return void (await feedback.dialog(NoticeDialog, texts.notPaid))
       case 'paidMore':
         await tellOfDouble(this.get)
-        return this.#finish()
+        return this.#showSuccess()
       case 'paid':
-        return this.#finish()
+        return this.#showSuccess()
       default:
-        return this.#tellRefusal(end.refusal)
+        return this.#showRefusal(result.refusal)
     }
   }
 
-  /** With the card in its place the purchase goes on as it was confirmed. */
-  async #withNewCard(cardId: string | undefined): Promise<void> {
-    if (await askForCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWith(cardId)
+  /** Asks the user for a payment card, then continues the purchase. */
+  async #askForCard(cardId: string | undefined): Promise<void> {
+    if (await askForCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
   }
 
-  /** The newest card, which has taken the place of the given one. */
-  async #payWith(cardId: string | undefined): Promise<void> {
+  /** Repeats the confirmed purchase with the card that has replaced the given one. */
+  async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
-    // A card that is no better would ask for the next one for ever. Without one before, the user hasn't confirmed yet.
+    // An expiring card would ask for the next one forever. Without a previous card, the user hasn't confirmed anything
+    // yet.
     if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
     if (isSamePrice) await this.confirm()
     else if (receipt.status === 'ready') this.get(Feedback).showMessage(texts.priceChanged, { type: 'error' })
@@ -265,16 +266,16 @@ export class ReceiptFlow {
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, need: this.#cardNeed(card?.cardId) }
-    if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWith(card?.cardId)
+    if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWithNewCard(card?.cardId)
   }
 
-  async #tellRefusal(error: unknown): Promise<void> {
+  async #showRefusal(error: unknown): Promise<void> {
     const reason = promoCodeErrorOf(error)
     if (AppFailure.from(error).kind === 'cancelled') {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
     AppLogger.w(`The purchase was refused: ${error}`)
-    // Whatever didn't answer, it was before anything was ordered.
+    // The error came before anything was ordered.
     if (!isClearNo(error)) return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
@@ -282,12 +283,12 @@ export class ReceiptFlow {
     await this.get(Feedback).dialog(NoticeDialog, texts.paymentFailed)
   }
 
-  #end(): void {
-    this.#isOver = true
+  #close(): void {
+    this.#hasEnded = true
     this.get(Router).finish(purchaseFlow, 'done')
   }
 
-  async #finish(): Promise<void> {
+  async #showSuccess(): Promise<void> {
     const { args, bloc } = this
     const router = this.get(Router)
     const feedback = this.get(Feedback)
@@ -299,7 +300,7 @@ export class ReceiptFlow {
           feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
         if (this.isScheduled) {
           await bloc.showConfirmed()
-          // What began on the device's plan ends there, where it can be seen, and so does a step of setting it up.
+          // Returns to the device's plan or to the surrounding flow, if the purchase started there.
           const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isStep(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
@@ -312,13 +313,13 @@ export class ReceiptFlow {
           feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
           return router.finish(purchaseFlow, 'done')
         }
-        // There it can be tried at once, unless there is more to be set up first.
+        // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
         if (args.openingSource === 'planInfo' && !isStep(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finish(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
-        // Who wanted a video has it asked for at once.
+        // The requested video follows immediately, but this message must stay.
         feedback.showMessage(texts.packagesBought(packageCount * packageSize), {
           type: 'successful',
           outlastsWork: true,
@@ -329,7 +330,7 @@ export class ReceiptFlow {
     }
   }
 
-  /** Says whether the price has stayed the same; undefined when that isn't known. */
+  /** Resolves to whether the price is unchanged. Undefined if loading fails. */
   async #reloadCards(): Promise<boolean | undefined> {
     try {
       return await this.get(Feedback).whileLoading(this.bloc.reloadCards())
@@ -341,9 +342,9 @@ export class ReceiptFlow {
   }
 }
 
-/** What has become of a payment. Undefined where nothing was sent, or nobody can know yet. */
-function outcomeOfSent(end: Confirmation): PurchaseEnd['outcome'] | undefined {
-  switch (end) {
+/** The outcome of a payment. Undefined if nothing was sent, or the outcome is still open. */
+function outcomeOf(result: Confirmation): PurchaseEnd['outcome'] | undefined {
+  switch (result) {
     case 'notAgreed':
     case 'noCard':
     case 'priceChanged':
@@ -353,8 +354,8 @@ function outcomeOfSent(end: Confirmation): PurchaseEnd['outcome'] | undefined {
     case 'cardExpires':
       return 'refused'
     default:
-      if (typeof end === 'string') return end
-      // Who has signed out leaves it open, and hears of it when they are back.
-      return AppFailure.from(end.refusal).kind === 'cancelled' ? undefined : 'refused'
+      if (typeof result === 'string') return result
+      // The user has signed out. The purchase stays pending and is reported at the next sign-in.
+      return AppFailure.from(result.refusal).kind === 'cancelled' ? undefined : 'refused'
   }
 }

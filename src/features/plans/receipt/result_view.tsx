@@ -7,17 +7,17 @@ import styles from './receipt.module.css'
 
 interface ResultViewProps {
   readonly title: string
-  /** Of the device and its plan. */
+  /** The device and its plan. */
   readonly what: string
-  /** Sentences, each on a line of its own. */
+  /** Sentences, one per paragraph. */
   readonly about: readonly string[]
-  /** What the button says when something follows. */
+  /** Label of the button if another step follows. */
   readonly action?: string | undefined
   readonly onDone: () => void
   readonly testId: string
 }
 
-/** Something about a plan is done: what, for which device, and what it means. */
+/** Confirms a completed change of a plan. */
 export function ResultView({ title, what, about, action = commonTexts.actionDone, onDone, testId }: ResultViewProps) {
   return (
     <main className={styles.result}>

@@ -27,7 +27,9 @@ interface ScheduledReceiptProps {
   readonly receipt: ReceiptData
 }
 
-/** A camera's plan line by line up to today's total, then the card, then all charges to come. */
+/**
+ * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later charges.
+ */
 export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, laterCode, liveViewCode } = useValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
@@ -39,9 +41,9 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
   const end = receipt.planBillingDate ?? startDate
   const partialFee = useRef<HTMLDivElement>(null)
   const charges = useRef<HTMLElement>(null)
-  const isPart = total > 0 && end !== undefined
+  const isPartialPeriod = total > 0 && end !== undefined
   const marks = [
-    ...(isPart ? [{ control: partialFee, ...texts.coachmarkPaymentProratedFee }] : []),
+    ...(isPartialPeriod ? [{ control: partialFee, ...texts.coachmarkPaymentProratedFee }] : []),
     { control: charges, ...texts.coachmarkPaymentScheduled },
   ]
   return (
@@ -70,7 +72,7 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
         <Row
           label={texts.today}
           place={partialFee}
-          about={isPart ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
+          about={isPartialPeriod ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
           isLarge
           second={vat ? texts.vatIncluded(money(vat)) : undefined}
         >
@@ -103,7 +105,7 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
   )
 }
 
-/** When the user's card is charged regularly. The receipt's own day does where it isn't told. */
+/** The card's next billing date. Undefined while it loads or if that fails. */
 function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
   const subscriptions = useInstance(SubscriptionsUseCase)
   const [day, setDay] = useState<Temporal.PlainDate>()
@@ -135,11 +137,11 @@ function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
       <ol>
         {items.map(({ type, date, endDate, isDeduction, amount, vat }) => {
           const day = formatBillingDay(date)
-          const isPart = type === 'partialFee'
+          const isPartialFee = type === 'partialFee'
           return (
             <li key={`${type} ${date}`}>
               <span className={text.bodyLarge}>
-                {isPart ? texts.fromTo(day, formatBillingDay(endDate ?? today())) : texts.scheduled[type]}
+                {isPartialFee ? texts.fromTo(day, formatBillingDay(endDate ?? today())) : texts.scheduled[type]}
                 <span className={`${styles.second} ${text.bodyMedium}`}>
                   {isDeduction ? texts.later(day) : texts.startsOn(day)}
                 </span>

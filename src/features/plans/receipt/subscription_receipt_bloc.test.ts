@@ -35,7 +35,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('asks for a price when the counter rests, and buys what it shows', async () => {
+it('loads the price after a pause in tapping, and buys the number that is shown', async () => {
   for (const count of [2, 3, 4]) bloc.setPackageCount(count)
   expect(await bloc.confirm()).toBeUndefined()
   await vi.advanceTimersByTimeAsync(1000)
@@ -47,7 +47,7 @@ it('asks for a price when the counter rests, and buys what it shows', async () =
   expect(operation.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
 })
 
-it('shows the price of the newest question, however late an older answer comes', async () => {
+it('ignores a late response to an outdated price request', async () => {
   getPrice.mockImplementationOnce(async () => {
     await pause(5000)
     return { immediatelyPaymentAmount: 12, details: [] }
@@ -59,7 +59,7 @@ it('shows the price of the newest question, however late an older answer comes',
   expect(bloc.state.value.receipt.data?.total).toBe(18)
 })
 
-it('charges nobody who has gone back while the price was asked for anew', async () => {
+it('charges nothing if the user goes back while the price is checked', async () => {
   getPrice.mockImplementationOnce(async () => {
     await pause(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
@@ -71,7 +71,7 @@ it('charges nobody who has gone back while the price was asked for anew', async 
   expect(pay).not.toHaveBeenCalled()
 })
 
-it('buys what was confirmed, also when the counter is tapped on a slow line', async () => {
+it('buys the confirmed number, even if the counter is tapped during a slow request', async () => {
   getPrice.mockImplementationOnce(async () => {
     await pause(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
@@ -83,13 +83,13 @@ it('buys what was confirmed, also when the counter is tapped on a slow line', as
   expect(pay.mock.calls).toMatchObject([[{ transmissions: 40 }, 'The package of 30 videos', {}, {}]])
 })
 
-it('tells whether another card has changed the price', async () => {
+it('detects whether another card has changed the price', async () => {
   expect(await bloc.reloadCards()).toBe(true)
   getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
   expect(await bloc.reloadCards()).toBe(false)
 })
 
-it('pays once, whatever is tapped meanwhile, and only the price that was seen', async () => {
+it('pays once, even after a double tap, and only the price that was shown', async () => {
   getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
   expect(await bloc.confirm()).toBe('priceChanged')
   expect(pay).not.toHaveBeenCalled()

@@ -15,30 +15,33 @@ import { type Checkout, type Choice, checkoutOf } from './checkout'
 import { tellOfLoss } from './tell_of_purchase'
 
 export const mostPackages = 10
-const typingMs = 1000
+const priceDelayMs = 1000
 const confirmedMs = 2600
 
 interface ReceiptState extends Choice {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
-  /** `asking`: it was sent, and nobody knows yet whether it was paid. */
+  /**
+   * `checking`: compares the price with the one shown. `asking`: a purchase was sent before, and its result isn't known
+   * yet.
+   */
   readonly phase: 'choosing' | 'checking' | 'paying' | 'asking' | 'confirmed'
 }
 
-/** What came of a tap on the button that pays. */
+/** Result of a tap on the pay button. */
 export type Confirmation =
   | 'notAgreed'
   | 'noCard'
   | 'cardExpires'
   | 'priceChanged'
   | 'cardRefused'
-  /** Nothing was charged, for a reason that is told by the error. */
+  /** Nothing was charged. The error has the reason. */
   | { readonly refusal: unknown }
   | Outcome
-  /** Nothing to charge here: the price is agreed to. */
+  /** The user has agreed to the price, and the receipt itself charges nothing. */
   | 'agreed'
 
-/** One purchase, from its price to its end. */
+/** State of a receipt: price, payment card, promo codes, and the phase of the payment. */
 export class SubscriptionReceiptBloc {
   readonly #state = new BehaviorSubject<ReceiptState>({
     receipt: { status: 'loading' },
@@ -53,9 +56,9 @@ export class SubscriptionReceiptBloc {
   readonly #checkout: Checkout
   readonly #devices: readonly string[]
   #lastRequest = 0
-  #typing: ReturnType<typeof setTimeout> | undefined
+  #priceTimer: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
-  /** By the user, who may also want none. */
+  /** Whether the user has entered or removed a promo code. Then automatic codes are ignored. */
   #hasChosenCode = false
 
   constructor(
@@ -70,20 +73,20 @@ export class SubscriptionReceiptBloc {
     return this.#state
   }
 
-  /** What has been confirmed stays as it is until it is paid, or isn't. */
+  /** Whether the user can still change the purchase. False from the confirmation until the result. */
   get isChoosing(): boolean {
     return this.#state.value.phase === 'choosing'
   }
 
-  /** One that was sent before, perhaps by an app that was closed meanwhile. Nothing is paid again until its end is known. */
+  /** A purchase for the same device whose result isn't known yet. It blocks new payments, even after a restart. */
   get openPurchase(): OpenPurchase | undefined {
     return this.get(Purchases).openFor(this.#devices)
   }
 
-  /** Card, codes and price. Also the way to try again. */
+  /** Loads payment card, promo codes and price. Also call this to try again. */
   async load(): Promise<void> {
     const { receipt, planCode } = this.#state.value
-    // A code that the cloud has come to refuse would keep the price from ever coming.
+    // A promo code that isn't valid anymore would make every request for the price fail.
     const isRefused = receipt.status === 'failed' && promoCodeErrorOf(receipt.error) !== undefined
     this.#change({ receipt: loading(receipt) })
     try {
@@ -93,7 +96,7 @@ export class SubscriptionReceiptBloc {
         ...(this.#hasChosenCode && { planCode: isRefused ? undefined : planCode }),
         card: cards[0],
       })
-      await this.#ask()
+      await this.#loadPrice()
     } catch (error) {
       this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
     }
@@ -107,10 +110,10 @@ export class SubscriptionReceiptBloc {
     if (!this.isChoosing) return
     this.#hasChosenCode = true
     this.#change({ planCode })
-    return this.#ask()
+    return this.#loadPrice()
   }
 
-  /** One that counts from a later charge on: the price stays as it is. */
+  /** Sets a promo code that only applies to a later charge. The price doesn't change. */
   setLaterCode(laterCode: string): void {
     if (this.isChoosing) this.#change({ laterCode })
   }
@@ -121,25 +124,31 @@ export class SubscriptionReceiptBloc {
     if (this.#state.value.planCode) void this.setCode(undefined)
   }
 
-  /** The counter answers at once; the price is asked for when it rests. */
+  /** Updates the number immediately, but loads the price only after a pause in tapping. */
   setPackageCount(packageCount: number): void {
     if (packageCount < 1 || packageCount > mostPackages || !this.isChoosing) return
     this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
-    clearTimeout(this.#typing)
-    this.#typing = setTimeout(() => void this.#ask(), typingMs)
+    clearTimeout(this.#priceTimer)
+    this.#priceTimer = setTimeout(() => void this.#loadPrice(), priceDelayMs)
   }
 
-  /** After one was added: the newest is the one that pays. Says whether the price is still the one that was shown. */
+  /**
+   * Call this after a card was added: the newest card pays. Resolves to whether the price is still the one that was
+   * shown.
+   */
   async reloadCards(): Promise<boolean> {
     const shown = this.#state.value.receipt.data
     const [card] = await this.get(CardsUseCase).getCards()
     this.#change({ card })
-    await this.#ask()
+    await this.#loadPrice()
     const { receipt } = this.#state.value
     return receipt.status === 'ready' && shown !== undefined && isSamePrice(shown, receipt.data)
   }
 
-  /** Pays, if nothing speaks against it. A second tap does nothing, nor does one of a user who has gone back: undefined. */
+  /**
+   * Checks the conditions and the current price, then pays. Undefined if a purchase is already in progress, the price
+   * isn't loaded, or the user has gone back.
+   */
   async confirm(): Promise<Confirmation | undefined> {
     const { hasAgreed, card, receipt } = this.#state.value
     if (this.#isClosed || !this.isChoosing || receipt.status !== 'ready') return undefined
@@ -148,22 +157,22 @@ export class SubscriptionReceiptBloc {
     if (card.isNearlyExpired) return 'cardExpires'
     this.#change({ phase: 'checking' })
     try {
-      const present = await this.#checkout.price(this.#state.value)
-      if (!isSamePrice(receipt.data, present)) {
-        this.#change({ receipt: ready(present) })
+      const current = await this.#checkout.price(this.#state.value)
+      if (!isSamePrice(receipt.data, current)) {
+        this.#change({ receipt: ready(current) })
         return 'priceChanged'
       }
       const payment = await this.#checkout.payment(this.#state.value, card)
-      // On a slow line there is time to think better of it. From here on the page can't be left by going back.
+      // The user may have gone back during a slow request. From here on, the page can't be closed by going back.
       if (this.#isClosed) return undefined
       if (!payment) return 'agreed'
       this.#change({ phase: 'paying' })
       const { order, name, operation } = payment
       const { args } = this
-      const startsOn = args.kind === 'plan' ? startsLaterOn(args, present)?.toString() : undefined
+      const startsOn = args.kind === 'plan' ? startsLaterOn(args, current)?.toString() : undefined
       const arrangement = { ...payment.arrangement, startsOn }
-      const end = await this.#hear(this.get(Purchases).pay(order, name, operation, arrangement))
-      return end.outcome === 'refused' ? confirmationOf(end.refusal) : end.outcome
+      const result = await this.#waitForResult(this.get(Purchases).pay(order, name, operation, arrangement))
+      return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
       return hasGoneBack ? undefined : confirmationOf(error)
@@ -175,13 +184,13 @@ export class SubscriptionReceiptBloc {
   async settle(open: OpenPurchase): Promise<PurchaseEnd> {
     this.#change({ phase: 'asking' })
     try {
-      return await this.#hear(this.get(Purchases).settle(open))
+      return await this.#waitForResult(this.get(Purchases).settle(open))
     } finally {
       this.#change({ phase: 'choosing' })
     }
   }
 
-  /** Long enough to be read. */
+  /** Shows the confirmation long enough to be read. */
   async showConfirmed(): Promise<void> {
     this.#change({ phase: 'confirmed' })
     await pause(confirmedMs)
@@ -189,21 +198,21 @@ export class SubscriptionReceiptBloc {
 
   dispose(): void {
     this.#isClosed = true
-    clearTimeout(this.#typing)
+    clearTimeout(this.#priceTimer)
   }
 
-  /** What the user has lost by it comes before all else that follows. */
-  async #hear(payment: Promise<PurchaseEnd>): Promise<PurchaseEnd> {
-    const end = await payment
-    if (end.loss) {
+  /** Waits for the result. If a part of the purchase failed, tells the user first. */
+  async #waitForResult(payment: Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+    const result = await payment
+    if (result.loss) {
       this.#change({ phase: 'choosing' })
-      await tellOfLoss(this.get, end.loss)
+      await tellOfLoss(this.get, result.loss)
     }
-    return end
+    return result
   }
 
-  /** Only the newest question counts: a late answer to an older one would show a price that isn't charged. */
-  async #ask(): Promise<void> {
+  /** Ignores responses to outdated requests: they would show a price that isn't charged. */
+  async #loadPrice(): Promise<void> {
     const request = ++this.#lastRequest
     const isNewest = () => request === this.#lastRequest
     this.#change({ receipt: loading(this.#state.value.receipt) })

@@ -19,7 +19,7 @@ import { ScheduledReceipt } from './scheduled_receipt'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { Terms } from './terms'
 
-/** The last look before paying: what it costs now and later, with which card, and the button that does it. */
+/** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
 export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
   const bloc = useOwn(get => new SubscriptionReceiptBloc(get, argument))
   const flow = useOwn(get => new ReceiptFlow(get, argument, bloc))
@@ -27,7 +27,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
-  // Who leaves while a payment is under way does so by its own button, which says what that means.
+  // During a payment, the user can only leave by the button that explains the consequences.
   useLeaveGuard(() => !isPaying)
   useOpening(() => void bloc.load())
   useEffect(() => void flow.takeUp(), [flow])

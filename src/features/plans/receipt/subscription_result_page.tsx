@@ -15,7 +15,9 @@ import { plansTexts as texts } from '../plans_texts'
 import { boughtName, startsLaterOn } from './bought_plan'
 import { ResultView } from './result_view'
 
-/** The plan is paid. A camera that is new to it may begin with an empty memory, and with the settings of another one. */
+/**
+ * Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera.
+ */
 export default function SubscriptionResultPage({
   argument: { receipt, price },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
@@ -28,27 +30,27 @@ export default function SubscriptionResultPage({
   const money = (value: number) => formatMoney(value, plan.currencyCode)
   const isNew = present === undefined && cameras.length === 1 && !isStep(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
-  const others = useInstance(MulticamUseCase)
+  const multicam = useInstance(MulticamUseCase)
   const isOffered = useFlag('settingsTransfer')
-  // Who comes back from a pause is set up already.
+  // After a pause, the camera has its settings already.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
-  const canTransferSettings = isOffered && newCamera && hasNoSettings && others.sourcesFor(newCamera).length > 0
+  const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.sourcesFor(newCamera).length > 0
 
   const finish = async (result: PurchaseResult) => {
     analytics.trackPlanReceipt(receipt, 'Completed')
     if (newCamera) {
       const question = texts.formatMemory[hasInternalStorage(newCamera.model) ? 'internal' : 'sdCard']
       analytics.trackFormatting(receipt)
-      const isWanted = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
-      analytics.trackFormatting(receipt, isWanted ? 'Yes' : 'No')
-      if (isWanted) {
+      const formatsMemory = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
+      analytics.trackFormatting(receipt, formatsMemory ? 'Yes' : 'No')
+      if (formatsMemory) {
         const words = { done: texts.willFormat, failed: texts.notFormatted }
         await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), words)
       }
     }
     router.finish(purchaseFlow, result)
   }
-  // To go back from here means that one is done, not that one wants to see the price again.
+  // Going back doesn't return to the receipt, but completes the page.
   useLeaveGuard(() => {
     void finish('done')
     return false

@@ -7,28 +7,28 @@ import { billingDayOf, formatBillingDay } from '../../../utils/billing_days'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
-/**
- * What has to be read about money, each thing once: the page that began a payment and one that has found it open both tell
- * how it ended.
- */
+/** Shows important messages about payments, each only once: several pages may wait for the same purchase. */
 export class PurchaseNotices {
   static readonly provided = inHome(get => new PurchaseNotices(get(Feedback)))
 
-  readonly #open = new Map<string, Promise<unknown>>()
+  readonly #openDialogs = new Map<string, Promise<unknown>>()
 
   constructor(private readonly feedback: Pick<Feedback, 'dialog'>) {}
 
-  /** Ends when the user has read it. Whoever closes their page waits for that: the words would go with it. */
+  /**
+   * Resolves when the user has dismissed the message. Callers must wait for that before they close their page, which
+   * would close the message, too.
+   */
   async show(title: string, message: string): Promise<void> {
-    const isOpen = this.#open.get(message)
-    const reading = isOpen ?? this.feedback.dialog(NoticeDialog, { title, message }, { closesOnTapBeside: false })
-    this.#open.set(message, reading)
-    await reading
-    this.#open.delete(message)
+    const existing = this.#openDialogs.get(message)
+    const dialog = existing ?? this.feedback.dialog(NoticeDialog, { title, message }, { closesOnTapBeside: false })
+    this.#openDialogs.set(message, dialog)
+    await dialog
+    this.#openDialogs.delete(message)
   }
 }
 
-/** The user is elsewhere by now. */
+/** Reports the outcome of a purchase to a user who has left its page. */
 export async function tellOfPurchase(
   get: Get,
   outcome: PurchaseEnd['outcome'],

@@ -10,12 +10,12 @@ import styles from './receipt.module.css'
 interface TermsProps {
   readonly ref: Ref<HTMLDivElement>
   readonly hasAgreed: boolean
-  /** The user wanted to pay without it. */
+  /** Whether the user has tried to pay without agreeing. */
   readonly isMissing: boolean
   readonly onChange: (hasAgreed: boolean) => void
 }
 
-/** Who pays has agreed to the terms, and could read them. */
+/** Checkbox to agree to the terms, with a link to read them. */
 export function Terms({ ref, hasAgreed, isMissing, onChange }: TermsProps) {
   const router = useRouter()
   return (

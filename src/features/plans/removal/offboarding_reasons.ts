@@ -3,7 +3,7 @@ import { plansTexts } from '../plans_texts'
 
 const texts = plansTexts.surveyReasons
 
-/** Each with the number by which the cloud counts it. Some make no sense for a device that stays. */
+/** `code` is the server's code of the reason. Reasons without `isForPause` only apply if the device is removed. */
 const reasons = [
   { code: 9, text: texts.replacing },
   { code: 8, text: texts.readdForIssueResolution },

@@ -12,30 +12,30 @@ import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { reasonsFor, reasonText } from './offboarding_reasons'
 
-/** Asks why a device is given up or paused. A pause has begun by then, so that its question can be left open. */
+/** Asks why a device is removed or paused. For a pause the question can be skipped, since it has already started. */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
   const { camera, action } = argument
   const analytics = useInstance(AnalyticsUseCase)
-  const ofDevice = useInstance(PlanAnalytics)
-  const isNewWay = useFlag('newSubscriptionOnboardingFlow')
+  const deviceAnalytics = useInstance(PlanAnalytics)
+  const hasNewDesign = useFlag('newSubscriptionOnboardingFlow')
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
   const visit = useVisit(() => {
     if (isRemoval) analytics.track('Device_Remove_Cancel')
-    else ofDevice.track('Device_Suspend_Survey_Cancel', camera)
+    else deviceAnalytics.track('Device_Suspend_Survey_Cancel', camera)
   })
   const submit = () => {
     if (reason === undefined) return
-    const said = reasonText(reason)
+    const answer = reasonText(reason)
     if (isRemoval) {
-      ofDevice.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': said })
+      deviceAnalytics.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': answer })
       analytics.track('Device_Remove_Confirm')
     } else {
-      const event = isNewWay ? 'Survey_Submit' : 'Confirm'
-      ofDevice.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': said })
+      const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
+      deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // Of a pause reports count each time that the question is closed, answered or not.
+    // For a pause, the cancel event is tracked even after an answer.
     visit.isDone = isRemoval
     close(reason)
   }

@@ -27,27 +27,27 @@ import { reasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
 import { useTellWhy } from './use_tell_why'
 
-/** Tells what goes with a device, offers what costs less than that, and removes it only on the user's clear word. */
+/** Shows what is lost when a device is removed, offers a smaller plan or a pause instead, and requires consent. */
 export default function RemoveCameraPage({
   argument: { camera },
   close,
 }: PageProps<CameraPlanInfoPageArgs, 'removed'>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
-  const plainAnalytics = useInstance(AnalyticsUseCase)
+  const appAnalytics = useInstance(AnalyticsUseCase)
   const plan = useInstance(DevicePlans).of(camera.id).data?.plan
-  const ways = usePlanWays(camera, plan)
+  const actions = usePlanWays(camera, plan)
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
   const [isRemoving, setIsRemoving] = useState(false)
   const kind = deviceTypeOf(camera.model)
-  const words = texts.remove[kind]
+  const kindTexts = texts.remove[kind]
   const hasSmallerPlans = kind === 'camera'
-  const canPause = ways.isRunning && !ways.isOnTrial
-  const visit = useVisit(() => plainAnalytics.track('Device_Remove_Confirm_Cancel'))
+  const canPause = actions.isRunning && !actions.isOnTrial
+  const visit = useVisit(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
 
   const pause = async () => {
-    if (await ways.pause()) close()
+    if (await actions.pause()) close()
   }
   const remove = async () => {
     const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceRemoval' })
@@ -79,7 +79,7 @@ export default function RemoveCameraPage({
       bottom={
         <>
           <Button look="filled" disabled={isRemoving} onClick={() => close()}>
-            {words.keep}
+            {kindTexts.keep}
           </Button>
           <Button
             tone="danger"
@@ -96,7 +96,7 @@ export default function RemoveCameraPage({
       <section className={styles.part}>
         <h2 className={text.titleMedium}>{texts.removeLosesTitle(camera.name)}</h2>
         <ul className={text.bodyLarge}>
-          {Object.values(words.losses).map(loss => (
+          {Object.values(kindTexts.losses).map(loss => (
             <li key={loss}>{loss}</li>
           ))}
         </ul>
@@ -130,7 +130,7 @@ export default function RemoveCameraPage({
       )}
       <div className={styles.consent} data-testid="removeCameraCheckbox">
         <CheckBox
-          label={words.consent}
+          label={kindTexts.consent}
           isOn={hasAgreed}
           onChange={isOn => {
             analytics.track('Device_Remove_Confirm_Accept', camera, { 'Device Model Name': camera.name })
@@ -142,30 +142,30 @@ export default function RemoveCameraPage({
   )
 }
 
-/** Says whether the device is gone. */
+/** Returns a function that removes a device and resolves to whether it is gone. */
 function useRemoval() {
   const cloud = useInstance(CloudProvider)
   const cameras = useInstance(CamerasBloc)
   const local = useInstance(LocalCamerasUseCase)
-  const tellWhy = useTellWhy()
+  const sendReason = useTellWhy()
   const feedback = useInstance(Feedback)
 
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
     feedback.forgetMessage()
-    void tellWhy({ physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason: reason })
+    void sendReason({ physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason: reason })
     try {
       const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const
       const refused = await cloud.send(syncDevice([action]))
       if (refused.length > 0) throw new AppFailure('refused', 'The device was not removed')
       return true
     } catch (error) {
-      // Another phone may have removed it before, or the first of two requests.
+      // Refused: the device may already be removed, by another phone or by a repeated request.
       if (AppFailure.from(error).kind === 'refused') await cameras.refreshItem(id)
       if (!local.cameras.find(id)) return true
       feedback.showFailure(error, texts.notRemoved(name))
       return false
     } finally {
-      // Whatever was said, the cloud knows whether it is still there.
+      // In any case, the server knows whether the device still exists.
       void cameras.refreshItem(id)
     }
   }

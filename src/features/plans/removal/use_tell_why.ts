@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { useInstance } from '../../../kernel/page_context'
 
-/** Sends why a device is given up or paused. The answer is a favour: what becomes of it holds up nothing. */
+/** Returns a function that sends the reason for removing or pausing a device. Never rejects: the answer is optional. */
 export function useTellWhy() {
   const cloud = useInstance(CloudProvider)
   const tokens = useInstance(TokenStorageUseCase)
