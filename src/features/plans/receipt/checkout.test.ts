@@ -9,7 +9,7 @@ import { checkoutOf } from './checkout'
 
 const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 } }
 const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
-const lost = new AppFailure('unreachable', 'the line broke')
+const lost = new AppFailure('unreachable', 'the connection broke')
 
 function codesWhen(failures: { readonly promotions?: AppFailure; readonly validation?: AppFailure }) {
   const send = vi.fn(async ({ path }: Operation<unknown>) => {
