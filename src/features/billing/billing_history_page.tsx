@@ -32,7 +32,7 @@ import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
 
-/** All that was paid, and what for. */
+/** Lists all bills, with what they were for. */
 export default function BillingHistoryPage() {
   const cloud = useInstance(CloudProvider)
   const feedback = useInstance(Feedback)
@@ -49,12 +49,12 @@ export default function BillingHistoryPage() {
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   useBackEvent('Billing History_Back')
-  const payWithOther = async () => {
+  const payWithOtherCard = async () => {
     if ((await addCard(router, debt?.card?.cardId)) && (await pay())) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
-    if (await feedback.dialog(KindsDialog, undefined)) analytics.track('Billing History_Info_Ok')
+    if (await feedback.dialog(SymbolsDialog, undefined)) analytics.track('Billing History_Info_Ok')
   }
   return (
     <PageFrame
@@ -76,21 +76,21 @@ export default function BillingHistoryPage() {
         failedIcon={Receipt}
         onRetry={() => void load()}
       >
-        {told => (
+        {data => (
           <>
             <p className={`${styles.balance} ${text.titleMedium}`} {...marked('billingHistory_balance')}>
-              {balanceWords(amountOwed(told))}
+              {balanceText(amountOwed(data))}
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
                 <PayDebt
                   formatAmount={formatBilledMoney}
-                  onOtherCard={() => void payWithOther()}
+                  onOtherCard={() => void payWithOtherCard()}
                   onPaid={() => void load()}
                 />
               </div>
             )}
-            {told.billingData.length === 0 ? (
+            {data.billingData.length === 0 ? (
               <PlaceholderWidget
                 title={texts.billingHistoryEmpty}
                 message={texts.billingHistoryEmptyHint}
@@ -99,7 +99,7 @@ export default function BillingHistoryPage() {
               />
             ) : (
               // biome-ignore lint/suspicious/noArrayIndexKey: bills have no number, and the list comes as a whole
-              inOrder(told.billingData).map((bill, index) => <BillRow key={index} bill={bill} />)
+              inOrder(data.billingData).map((bill, index) => <BillRow key={index} bill={bill} />)
             )}
           </>
         )}
@@ -108,15 +108,15 @@ export default function BillingHistoryPage() {
   )
 }
 
-function balanceWords(owed: number): string {
+function balanceText(owed: number): string {
   if (isSameMoney(owed, 0)) return texts.nothingOwed
   return owed > 0 ? texts.billingHistoryCurrentBalance(formatBilledMoney(owed)) : texts.credit(formatBilledMoney(-owed))
 }
 
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
-  // What was charged stays what it was; the flag says whether the tax in it is told.
-  const isVatTold = useFlag('vat')
+  // The flag only hides the VAT: the amounts include it anyway.
+  const showsVat = useFlag('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
   const day = billingDayOf(bill.billingDate)
@@ -137,7 +137,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         </span>
         <span className={styles.amount}>
           <span className={text.bodyLarge}>{price}</span>
-          {isVatTold && vatBalanceInfo && vatBalanceInfo.vatAmount !== 0 && (
+          {showsVat && vatBalanceInfo && vatBalanceInfo.vatAmount !== 0 && (
             <span className={`${styles.second} ${text.bodySmall}`}>
               {texts.vat(formatBilledMoney(vatBalanceInfo.vatAmount))}
             </span>
@@ -154,7 +154,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
           )}
           {lines.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines have no number, and a bill never changes
-            <Line key={index} line={line} vatRate={isVatTold ? vatBalanceInfo?.vatRate : undefined} />
+            <Line key={index} line={line} vatRate={showsVat ? vatBalanceInfo?.vatRate : undefined} />
           ))}
         </div>
       )}
@@ -171,24 +171,24 @@ const icons: Readonly<Record<BillingType, IconShape | undefined>> = {
 }
 
 function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
-  const words = wordsOf(line)
-  if (!words) return null
+  const lineText = wordsOf(line)
+  if (!lineText) return null
   const icon = icons[line.billingType]
   const amount = lineAmount(line, vatRate)
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
-  const seconds = [
+  const subtitles = [
     ['billingHistory_detail_kind', kind],
-    ['billingHistory_detail_subtitle_1', words.second],
-    ['billingHistory_detail_subtitle_2', words.third],
+    ['billingHistory_detail_subtitle_1', lineText.second],
+    ['billingHistory_detail_subtitle_2', lineText.third],
   ] as const
   return (
     <div className={styles.line}>
       {icon && <Icon of={icon} />}
       <span className={styles.words}>
-        <span className={text.bodyMedium} {...marked('billingHistory_detail_title', { value: words.title })}>
-          {words.title}
+        <span className={text.bodyMedium} {...marked('billingHistory_detail_title', { value: lineText.title })}>
+          {lineText.title}
         </span>
-        {seconds.map(
+        {subtitles.map(
           ([key, value]) =>
             value && (
               <span key={key} className={`${styles.second} ${text.bodySmall}`} {...marked(key, { value })}>
@@ -209,8 +209,8 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
   )
 }
 
-/** What the drawings on the bills mean. Gives true when the user has said that they know now. */
-function KindsDialog({ close }: DialogProps<void, boolean>) {
+/** Explains the symbols of the bills. Resolves to true if the user taps OK. */
+function SymbolsDialog({ close }: DialogProps<void, boolean>) {
   return (
     <PlainDialog
       title={texts.billingHistoryInfoTitle}

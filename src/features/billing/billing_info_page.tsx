@@ -25,7 +25,7 @@ import { addCard } from '../plans/plans_doors'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
-/** The card that everything is paid with, and the way to another one. */
+/** Shows the payment card, and lets the user replace it. */
 export default function BillingInfoPage() {
   const useCase = useInstance(CardsUseCase)
   const cloud = useInstance(CloudProvider)
@@ -38,19 +38,19 @@ export default function BillingInfoPage() {
   useBackEvent('Billing Info_Back')
   const card = defaultCard(cards.data ?? [])
 
-  /** What the former card couldn't pay is a reason to replace it. */
+  /** Offers to pay unpaid bills with the new card. */
   const offerToPay = async () => {
     const isStillHere = feedback.rememberPlace()
     await debts.load('after')
     const debt = debts.state.value.data
-    // The payment history offers the same.
+    // Skipped if the user has left: the billing history offers the same.
     if (!debt?.isOwed || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
     if (await feedback.dialog(QuestionDialog, { ...texts.payNow, title })) await pay()
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
-    // The form is the real one: nobody should type a card's number into it who only looks around.
+    // The form is real even in demo mode: nobody should enter their card there.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if (!(await addCard(router, cardId))) return
     void load()
@@ -64,7 +64,7 @@ export default function BillingInfoPage() {
       error => AppLogger.e('Failed to mark payment profile as edited', error),
     )
   }
-  const tellOfExpiry = async (cardId: string) => {
+  const askToReplaceCard = async (cardId: string) => {
     if (await feedback.dialog(QuestionDialog, paymentTexts.expiry)) await openCardPage(cardId)
   }
   return (
@@ -89,7 +89,7 @@ export default function BillingInfoPage() {
         {() =>
           card ? (
             <div className={styles.card}>
-              <PaymentCard card={card} onExpiry={() => void tellOfExpiry(card.cardId)} testId="billingInfo_card" />
+              <PaymentCard card={card} onExpiry={() => void askToReplaceCard(card.cardId)} testId="billingInfo_card" />
             </div>
           ) : (
             <PlaceholderWidget

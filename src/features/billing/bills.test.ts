@@ -26,7 +26,7 @@ it('puts the latest bill first, and those without a date last', () => {
   expect(billingDayOf('05/01/2024')).toBeUndefined()
 })
 
-it('tells amounts with VAT, also where only the bill knows its rate', () => {
+it('includes VAT in all amounts, even if only the bill contains the rate', () => {
   const [may, march, undated] = inOrder(history.billingData)
   if (!may || !march || !undated) throw new Error('three bills')
   expect([may, march, undated].map(amountOf)).toEqual([11.9, 8, 0])

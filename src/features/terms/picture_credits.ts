@@ -1,4 +1,4 @@
-/** The authors and licenses of the drawings in the map's pins, as an entry of the list of software licenses. */
+/** Authors and licenses of the drawings in the map's markers, as an entry in the list of software licenses. */
 export const pictureCredits = {
   name: 'Drawings in the map’s pins',
   version: '',

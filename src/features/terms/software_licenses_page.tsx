@@ -24,12 +24,12 @@ const Licenses = z.array(
 )
 
 const loadLicenses = () =>
-  fetchPatiently('/licenses.json', {}, async answer => Licenses.parse(await answer.json()), {
+  fetchPatiently('/licenses.json', {}, async response => Licenses.parse(await response.json()), {
     about: 'The licenses',
     isQuestion: true,
   })
 
-/** The work of others that the app is made of, and their terms. */
+/** Lists the licenses of the software and drawings that the app contains. */
 export default function SoftwareLicensesPage() {
   const [licenses, load] = useLoaded(loadLicenses)
   return (
