@@ -39,7 +39,7 @@ const files = import.meta.glob<readonly AccountEntry[]>('../*/account_entries.ts
 const entries = Object.values(files).flat()
 const groups = accountPlaces.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
-/** The way to everything that concerns the user rather than the cameras. */
+/** The account tab: links to everything about the user, as opposed to their cameras. */
 export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
   const cloud = useInstance(CloudProvider)
@@ -53,14 +53,14 @@ export default function AccountPage() {
   const scope = use(ScopeContext)
   const isOffered = (entry: AccountEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
-  const openAbout = async () => {
+  const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.hurry()).catch(() => {})
-    // What hasn't been sent is only on this phone, and goes with all that is the user's.
-    const isUnsent = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
-    const message = isUnsent ? texts.accountLogOutUnsent : texts.accountLogOutDialog
+    // Unsent changes are only stored on this phone and are deleted with the user's data.
+    const hasUnsentChanges = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
+    const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.accountLogOutQuestion,
@@ -87,7 +87,7 @@ export default function AccountPage() {
         type="button"
         className={styles.row}
         data-lines={2}
-        onClick={() => void openAbout()}
+        onClick={() => void showAbout()}
         {...marked('about_entry')}
       >
         <Icon of={Info} />
@@ -104,7 +104,7 @@ export default function AccountPage() {
   )
 }
 
-/** Who is signed in, and the way to change what the cloud knows of them. */
+/** Shows the user's name and opens their personal information. */
 function ProfileRow() {
   const profiles = useInstance(ProfileUseCase)
   const analytics = useInstance(AnalyticsUseCase)
@@ -128,10 +128,10 @@ function ProfileRow() {
   )
 }
 
-const useNoNote = () => undefined
+const useNoHint = () => undefined
 
 function Entry({ entry }: { readonly entry: AccountEntry }) {
-  const { name, icon, event, testId, useNote = useNoNote, open } = entry
+  const { name, icon, event, testId, useNote = useNoHint, open } = entry
   const analytics = useInstance(AnalyticsUseCase)
   const scope = use(ScopeContext)
   const choose = () => {
@@ -141,7 +141,7 @@ function Entry({ entry }: { readonly entry: AccountEntry }) {
   return <LinkRow icon={icon} name={name} hint={useNote()} onOpen={choose} testId={testId} />
 }
 
-/** What nobody should meet on their way to something else. */
+/** Menu with rare and destructive actions. */
 function MoreActions() {
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
@@ -149,7 +149,7 @@ function MoreActions() {
   const router = useRouter()
   const openDeletion = () => {
     analytics.track('Account Delete')
-    // The demo's answers don't reach the service that deletes accounts.
+    // Demo mode doesn't mock the service that deletes accounts.
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else void router.push(deletingAccountRoute)
   }
@@ -160,7 +160,7 @@ function MoreActions() {
   )
 }
 
-/** Gives whether the licenses are wanted. */
+/** Shows version, region and copyright. Resolves to true if the user wants to see the licenses. */
 function AboutDialog({ close }: DialogProps<void, boolean>) {
   const legal = texts.aboutApplicationLegalese(new Date().getFullYear())
   const region = AppConfig.userRegion.toUpperCase()

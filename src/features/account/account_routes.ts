@@ -4,7 +4,7 @@ export const accountRoute = route('/home/account', () => import('./account_page'
 
 export const personalInfoRoute = route('/personal_info', () => import('./personal_info_page'))
 
-/** Gives true when the password is another one. */
+/** Resolves to true if the password was changed. */
 export const changePasswordRoute = route<void, boolean>('/change_password', () => import('./change_password_page'))
 
 export const deletingAccountRoute = route('/deleting_account', () => import('./deleting_account_page'))

@@ -21,7 +21,7 @@ import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import { accountTexts as texts } from './account_texts'
 
-/** How the app behaves on this phone. */
+/** Settings of the app on this phone. */
 export default function AppSettingsPage() {
   const [tab, setTab] = useState<'general' | 'display'>('general')
   useBackEvent('Profile_Settings_Back')
@@ -39,7 +39,7 @@ export default function AppSettingsPage() {
   )
 }
 
-/** A choice of the user's as a switch, and what is reported of it. */
+/** Props of a switch for a stored setting. Tracks each change. */
 function useSwitch(choice: Parameters<typeof useChoice<boolean>>[0], event: string) {
   const analytics = useInstance(AnalyticsUseCase)
   const [isOn, setIsOn] = useChoice(choice)
@@ -66,7 +66,7 @@ function GeneralTab() {
   )
 }
 
-/** Nothing where the phone has no lock that could guard the app. */
+/** Setting to unlock the app with the phone's screen lock. Hidden if the phone has none. */
 function UnlockingGroup() {
   const biometry = useInstance(BiometryUseCase)
   const analytics = useInstance(AnalyticsUseCase)
@@ -75,10 +75,10 @@ function UnlockingGroup() {
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()
-    const end = await biometry.turnOn()
-    if (end !== 'done') throw new AppFailure('refused', 'The phone’s lock wasn’t passed', { code: end })
+    const result = await biometry.turnOn()
+    if (result !== 'done') throw new AppFailure('refused', 'The phone’s lock wasn’t passed', { code: result })
   }
-  // Who has just learned that their phone can't still sees the row that says so.
+  // Keeps the row if it turns out to be unavailable when the user turns it on, since it shows the reason.
   const [wasOffered, setWasOffered] = useState(false)
   useEffect(() => {
     if (model?.isOffered) setWasOffered(true)
@@ -104,10 +104,10 @@ function DisplayTab() {
   const flags = useInstance(Gatekeeper)
   const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useChoice(measurementUnit)
-  const mayPanoramasMove = useFlag('gallery360Animation')
+  const hasPanoramaModes = useFlag('gallery360Animation')
   const [mode, setMode] = useChoice(galleryMode)
-  const trackMode = (event: string, about: typeof mode) =>
-    analytics.track(event, { Action: texts.appSettingsGalleryModes[about] })
+  const trackMode = (event: string, trackedMode: typeof mode) =>
+    analytics.track(event, { Action: texts.appSettingsGalleryModes[trackedMode] })
   const boxes = useSwitch(areBoxesShown, 'Profile_Settings_Bounding Box')
   const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
   return (
@@ -126,7 +126,7 @@ function DisplayTab() {
       <RowGroup title={texts.appSettingsBoundingBox}>
         {hasBoxes && <SwitchRow name={texts.appSettingsShowBoundingBox} {...boxes} />}
         <SwitchRow name={texts.appSettingsDateSection} {...days} />
-        {mayPanoramasMove && (
+        {hasPanoramaModes && (
           <ChoiceRow
             name={texts.appSettingsGalleryModeTitle}
             value={mode}

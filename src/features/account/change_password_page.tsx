@@ -17,22 +17,22 @@ import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
 
-/** Puts another password in the place of the present one. The session goes on. */
+/** Changes the user's password. They stay signed in. */
 export default function ChangePasswordPage({ close }: PageProps<void, boolean>) {
   const auth = useInstance(AuthUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const email = useValue(useInstance(ProfileUseCase).profile)?.email
   const [current, setCurrent] = useState('')
-  const [wanted, setWanted] = useState('')
+  const [newPassword, setNewPassword] = useState('')
   const [repeated, setRepeated] = useState('')
-  /** Until the user changes it. */
+  /** Whether the server has refused the current password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)
   useBackEvent('Personal Info_Change Password_Back')
 
-  const problems = problemsOf(current, wanted, repeated)
+  const problems = problemsOf(current, newPassword, repeated)
   const isComplete = !isRefused && Object.values(problems).every(problem => problem === undefined)
 
   const change = async (event: FormEvent) => {
@@ -43,10 +43,10 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
       done: texts.accountPasswordChangedSuccessfully,
       failed: texts.changePasswordCanNotChangePassword,
     }
-    // Also when nobody waits for it any more: the old password is none by then.
-    const changing = auth.changePassword(current, wanted).then(() => close(true))
+    // Closes the page even if the user has stopped waiting, since the old password is invalid by then.
+    const request = auth.changePassword(current, newPassword).then(() => close(true))
     try {
-      await feedback.whileLoading(changing, undefined, words)
+      await feedback.whileLoading(request, undefined, words)
     } catch (error) {
       const { code, kind } = AppFailure.from(error)
       AppLogger.d(`Failed to change password with ${code ?? kind}`)
@@ -57,7 +57,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   return (
     <PageFrame title={texts.accountChangePassword}>
       <form ref={form} className={styles.form} onSubmit={event => void change(event)} onKeyDown={leadOn} noValidate>
-        {/* By it the phone knows whose password it is to remember. */}
+        {/* Tells password managers whose password it is. */}
         <input type="text" autoComplete="username" value={email ?? ''} readOnly hidden />
         <PasswordField
           label={texts.changePasswordCurrentPasswordPlaceholder}
@@ -76,8 +76,8 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
           label={texts.changePasswordNewPasswordPlaceholder}
           autoComplete="new-password"
           enterKeyHint="next"
-          value={wanted}
-          onValue={setWanted}
+          value={newPassword}
+          onValue={setNewPassword}
           problem={problems.wanted}
           help={texts.validatorPassword}
           isAsked={isAsked}
@@ -100,14 +100,14 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   )
 }
 
-function problemsOf(current: string, wanted: string, repeated: string) {
-  const isSame = wanted !== '' && wanted === current
-  const weakness = validateAll(['nonEmpty', 'password'], wanted)
+function problemsOf(current: string, newPassword: string, repeated: string) {
+  const isSame = newPassword !== '' && newPassword === current
+  const weakness = validateAll(['nonEmpty', 'password'], newPassword)
   return {
     current: current.trim() === '' ? texts.validatorNonEmpty : undefined,
     wanted: isSame
       ? texts.validatorPasswordMatched
       : weakness && texts[weakness === 'validatorNonEmpty' ? weakness : 'validatorPassword'],
-    repeated: repeated === wanted ? undefined : texts.validatorNotMatch,
+    repeated: repeated === newPassword ? undefined : texts.validatorNotMatch,
   }
 }

@@ -13,13 +13,13 @@ import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
 
-/** The end of an account. Only its owner's password leads there. */
+/** Deletes the user's account after they have entered their password. */
 export default function DeletingAccountPage() {
   const auth = useInstance(AuthUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [password, setPassword] = useState('')
-  /** Until the user changes it. */
+  /** Whether the server has refused the password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)

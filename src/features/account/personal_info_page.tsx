@@ -27,8 +27,8 @@ import { changePasswordRoute } from './account_routes'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
 
-/** What the user has typed; the rest is as the cloud tells it, also when that comes later. */
-interface Typed {
+/** The fields that the user has edited. The others show the server's data, even if that arrives later. */
+interface EditedFields {
   readonly name?: string
   readonly lastName?: string
   readonly mobilePhone?: string
@@ -36,41 +36,44 @@ interface Typed {
 
 const backEvents = { save: 'Personal Info_Back_Save', leave: 'Personal Info_Back_Leave' } as const
 
-/** The user's name and number, and the way to another password. */
+/** Edits the user's name and phone number, and opens the page to change the password. */
 export default function PersonalInfoPage({ close }: PageProps) {
   const profiles = useInstance(ProfileUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [profile, load] = useProfile()
   const { data } = profile
-  const [typed, setTyped] = useState<Typed>({})
+  const [edited, setEdited] = useState<EditedFields>({})
   const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
-  /** The number that its field has started with. It stays the same field while the user types: a new one has no focus. */
+  /**
+   * The phone number that the field was created with. It is the field's key, which mustn't change while the user is
+   * typing: a new field would lose the focus.
+   */
   const [firstPhone, setFirstPhone] = useState<string>()
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)
   const saving = useSaving()
 
-  const known = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
-  const shown = { ...known, ...typed }
+  const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
+  const shown = { ...saved, ...edited }
   const changed = { name: shown.name.trim(), lastName: shown.lastName.trim(), mobilePhone: shown.mobilePhone }
-  const problems = { name: problemOf(shown.name, known.name), lastName: problemOf(shown.lastName, known.lastName) }
-  const isPhoneWrong = shown.mobilePhone !== '' && typed.mobilePhone !== undefined && phoneProblem !== undefined
-  const isSound = !problems.name && !problems.lastName && !isPhoneWrong
+  const problems = { name: problemOf(shown.name, saved.name), lastName: problemOf(shown.lastName, saved.lastName) }
+  const isPhoneWrong = shown.mobilePhone !== '' && edited.mobilePhone !== undefined && phoneProblem !== undefined
+  const isValid = !problems.name && !problems.lastName && !isPhoneWrong
   const hasChanges =
-    data !== undefined && Object.entries(known).some(([field, value]) => value !== changed[field as keyof Typed])
+    data !== undefined && Object.entries(saved).some(([field, value]) => value !== changed[field as keyof EditedFields])
 
   const save = async (event: 'Personal Info_Save' | 'Personal Info_Back_Save') => {
-    if (!isSound) return ask()
+    if (!isValid) return ask()
     analytics.track(event)
     const words = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
-    const wanted = {
-      ...(changed.name !== known.name && { name: changed.name }),
-      ...(changed.lastName !== known.lastName && { lastName: changed.lastName }),
-      ...(changed.mobilePhone !== known.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
+    const changes = {
+      ...(changed.name !== saved.name && { name: changed.name }),
+      ...(changed.lastName !== saved.lastName && { lastName: changed.lastName }),
+      ...(changed.mobilePhone !== saved.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
     }
-    const update = saving.follow(changed, profiles.updateProfile(wanted))
+    const update = saving.follow(changed, profiles.updateProfile(changes))
     if (!(await feedback.change(update, words, { isSaid: true }))) return
     void analytics.updateUserProperties()
     close()
@@ -95,7 +98,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
       enterKeyHint="next"
       maxLength={30}
       value={shown[field]}
-      onValue={value => setTyped({ ...typed, [field]: value })}
+      onValue={value => setEdited({ ...edited, [field]: value })}
       problem={problems[field]}
       isAsked={isAsked}
     />
@@ -123,13 +126,13 @@ export default function PersonalInfoPage({ close }: PageProps) {
               {nameField('name', texts.firstName, 'given-name')}
               {nameField('lastName', texts.lastName, 'family-name')}
               <PhoneField
-                key={firstPhone ?? known.mobilePhone}
+                key={firstPhone ?? saved.mobilePhone}
                 initialNumber={shown.mobilePhone}
                 isOptional
                 isAsked={isAsked}
                 onNumber={(mobilePhone, problem) => {
-                  setFirstPhone(firstPhone ?? known.mobilePhone)
-                  setTyped({ ...typed, mobilePhone })
+                  setFirstPhone(firstPhone ?? saved.mobilePhone)
+                  setEdited({ ...edited, mobilePhone })
                   setPhoneProblem(problem)
                 }}
               />
@@ -158,19 +161,19 @@ function PasswordRow() {
   return <LinkRow name={texts.accountChangePassword} onOpen={() => void open()} testId="account_change_password" />
 }
 
-/** What the phone knows shows at once; the cloud's word joins it. */
+/** Shows the stored profile immediately and updates it from the server. */
 function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   const profiles = useInstance(ProfileUseCase)
   const data = useValue(profiles.profile)
-  const [answer, load] = useLoaded(() => profiles.getProfile({ canUseCache: false }))
+  const [request, load] = useLoaded(() => profiles.getProfile({ canUseCache: false }))
   useOpening(() => void profiles.getStoredProfile())
-  if (answer.status === 'failed') return [failed(answer.error, data && ready(data)), load]
+  if (request.status === 'failed') return [failed(request.error, data && ready(data)), load]
   return [data ? ready(data) : loading(), load]
 }
 
-/** A name that the cloud has already may stay, whatever it is. */
-function problemOf(value: string, known: string): string | undefined {
-  if (value === known) return undefined
+/** Why a name is invalid. The saved name is always valid. */
+function problemOf(value: string, saved: string): string | undefined {
+  if (value === saved) return undefined
   const reason = validateAll(['nonEmpty', 'name'], value.trimEnd())
   return reason && texts[reason === 'validatorNonEmpty' ? reason : 'validatorName']
 }

@@ -16,7 +16,7 @@ const camera = (id: string, isOn: boolean, model = '608') =>
 const cameras = [camera('a', true), camera('b', false), camera('c', true), camera('f', false, '527')]
 const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, devices })
 
-it('shows a group as on when all its cameras are; feeders don’t count, and the rest is a group of its own', () => {
+it('turns a group on if all its cameras are on, ignores feeders, and adds a group for the other cameras', () => {
   const groups = [group(1, 'a', 'f'), group(2, 'a', 'b'), group(3), group(4, 'f')]
   const shown = toNotificationGroups(groups, cameras, 'rest').map(({ id, devices, isOn }) => [id, devices.join(), isOn])
   expect(shown).toEqual([
@@ -29,7 +29,7 @@ it('shows a group as on when all its cameras are; feeders don’t count, and the
   expect(toNotificationGroups([], cameras, 'rest')).toEqual([])
 })
 
-it('sends only those that change, and takes nothing for done that the cloud has refused', async () => {
+it('sends only the cameras that change, and shows no change that the server has refused', async () => {
   const list = new LiveList<AppCameraModel>(({ id }) => id)
   list.restore(cameras)
   const send = vi.fn(async () => undefined as never)

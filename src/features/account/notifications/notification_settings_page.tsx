@@ -34,9 +34,9 @@ import styles from './notification_settings_page.module.css'
 
 export const binds = (scope: Scope) => scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
-/** Which cameras may make the phone ring, one by one or by group. */
+/** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {
-  const [isGranted, askForLeave] = usePermission()
+  const [isGranted, requestPermission] = usePermission()
   useBackEvent('Notification Settings_back')
   return (
     <PageFrame
@@ -47,7 +47,7 @@ export default function NotificationSettingsPage() {
         !isGranted && (
           <div className={styles.banner} role="status">
             <p className={text.bodyMedium}>{texts.notificationPermissionText}</p>
-            <Button onClick={askForLeave}>{texts.actionAllow}</Button>
+            <Button onClick={requestPermission}>{texts.actionAllow}</Button>
           </div>
         )
       }
@@ -59,10 +59,10 @@ export default function NotificationSettingsPage() {
   )
 }
 
-const returnsWithinMs = 300
-const answersWithinMs = 30_000
+const permissionDelayMs = 300
+const permissionTimeoutMs = 30_000
 
-/** Whether the phone lets the app notify, and the way to its question. */
+/** Whether the app has the permission for notifications, and a function that requests it. */
 function usePermission(): readonly [boolean, () => void] {
   const permission = useInstance(NotificationPermission)
   const feedback = useInstance(Feedback)
@@ -72,8 +72,8 @@ function usePermission(): readonly [boolean, () => void] {
     let timer: ReturnType<typeof setTimeout> | undefined
     const visits = lifeCycle.state.subscribe(state => {
       clearTimeout(timer)
-      // It takes the phone a moment to know what was changed in its settings.
-      if (state === 'resumed') timer = setTimeout(() => setIsGranted(permission.isGranted), returnsWithinMs)
+      // The phone takes a moment to apply a change in its settings.
+      if (state === 'resumed') timer = setTimeout(() => setIsGranted(permission.isGranted), permissionDelayMs)
     })
     return () => {
       clearTimeout(timer)
@@ -82,8 +82,8 @@ function usePermission(): readonly [boolean, () => void] {
   }, [permission, lifeCycle])
   const ask = async () => {
     try {
-      // Who has refused for good isn't asked again. Some browsers never answer.
-      await withPatience(permission.request(), answersWithinMs)
+      // Phones don't ask again after a final refusal. Some browsers never respond.
+      await withPatience(permission.request(), permissionTimeoutMs)
     } catch (error) {
       AppLogger.w(`Failed to check notification permission ${error}`)
     }
@@ -93,8 +93,11 @@ function usePermission(): readonly [boolean, () => void] {
   return [isGranted, () => void ask()]
 }
 
-/** A row says how its change has ended. Who has left the page by then hears it as well. */
-function useToldLate(): (change: Promise<void>) => Promise<void> {
+/**
+ * Returns a function that reports the error of a change if the user has left the page. While it is open, the row itself
+ * shows errors.
+ */
+function useLateErrorMessage(): (change: Promise<void>) => Promise<void> {
   const feedback = useInstance(Feedback)
   const isOnTop = useIsOnTop()
   return change => {
@@ -110,7 +113,7 @@ function useToldLate(): (change: Promise<void>) => Promise<void> {
 
 function Content() {
   const analytics = useInstance(AnalyticsUseCase)
-  const told = useToldLate()
+  const withLateError = useLateErrorMessage()
   const userSettings = useInstance(UserSettingsUseCase)
   const settings = useValue(userSettings.settings)
   const [isFailed, setIsFailed] = useState(false)
@@ -136,7 +139,7 @@ function Content() {
           isOn={hasPush}
           onChange={isOn => {
             analytics.track(isOn ? 'Push Notification_On' : 'Push Notification_Off')
-            return told(userSettings.setPushNotifications(isOn))
+            return withLateError(userSettings.setPushNotifications(isOn))
           }}
           testId="notifications_push"
         />
@@ -155,8 +158,8 @@ function Content() {
   )
 }
 
-/** Something of the user's devices; what is known of them shows while they are loaded anew. */
-function useListed<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
+/** Data derived from the user's devices. Stays available while they are reloaded. */
+function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
   const container = useValue(useInstance(CamerasBloc).container)
   if (container.data) return ready(read(container.data.cameras))
   return container.status === 'failed' ? failed(container.error) : loading()
@@ -166,12 +169,12 @@ function Devices() {
   const cameras = useInstance(CamerasBloc)
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const told = useToldLate()
-  const devices = useListed(notifyingDevices)
+  const withLateError = useLateErrorMessage()
+  const devices = useDeviceData(notifyingDevices)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const about = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', about)
-    return told(bloc.setDevices([id], isOn))
+    return withLateError(bloc.setDevices([id], isOn))
   }
   return (
     <LoadableRows
@@ -213,22 +216,22 @@ function Groups() {
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
-  const told = useToldLate()
-  const known = useValue(local.groups.records)
+  const withLateError = useLateErrorMessage()
+  const loadedGroups = useValue(local.groups.records)
   const areMissing = useValue(cameras.areGroupsMissing)
-  const read = () =>
+  const getGroups = () =>
     toNotificationGroups(local.groups.records.value ?? [], local.cameras.records.value ?? [], texts.ungrouped)
-  const listed = useListed(all => toNotificationGroups(known ?? [], all, texts.ungrouped))
-  const missing = areMissing
+  const groupsOfDevices = useDeviceData(all => toNotificationGroups(loadedGroups ?? [], all, texts.ungrouped))
+  const missingGroups = areMissing
     ? failed<readonly NotificationGroup[]>(new AppFailure('outage', 'No groups'))
     : loading<readonly NotificationGroup[]>()
-  const groups = known || listed.status === 'failed' ? listed : missing
+  const groups = loadedGroups || groupsOfDevices.status === 'failed' ? groupsOfDevices : missingGroups
 
   const change = async ({ id, devices }: NotificationGroup, isOn: boolean) => {
     analytics.track('Push Notification_By Group', { Action: isOn ? 'ON' : 'OFF' })
-    const others = read().filter(other => other.id !== id && other.isOn)
-    await told(bloc.setDevices(devices, isOn))
-    const isAnyOff = read().some(group => !group.isOn && others.some(other => other.id === group.id))
+    const others = getGroups().filter(other => other.id !== id && other.isOn)
+    await withLateError(bloc.setDevices(devices, isOn))
+    const isAnyOff = getGroups().some(group => !group.isOn && others.some(other => other.id === group.id))
     if (!isOn && isAnyOff) feedback.showMessage(texts.notificationGroupSharedDevicesWarning)
   }
   return (
