@@ -22,7 +22,7 @@ interface ForeignCamerasTabProps {
   readonly source: SharedAccessSource
 }
 
-/** What others offer to the user, and what they share with them already. */
+/** Share offers from others, and the devices that they share with the user. */
 export function ForeignCamerasTab({ cameras, source }: ForeignCamerasTabProps) {
   const hasInvites = useValue(useInstance(ShareInvitesBloc).invites).length > 0
   return (

@@ -33,7 +33,7 @@ interface OwnCamerasTabProps extends SharedAccessArgs {
   readonly onPending: (pending: PendingRights) => void
 }
 
-/** The user's own devices, each with the people who see it. */
+/** The user's own devices with the people they are shared with. */
 export function OwnCamerasTab({ cameras, camera: chosen, ...rest }: OwnCamerasTabProps) {
   if (cameras.length === 0) {
     return (
@@ -55,7 +55,7 @@ interface CameraBlockProps extends Omit<OwnCamerasTabProps, 'cameras' | 'camera'
   readonly isChosen: boolean
 }
 
-/** Closed it says who sees the device and who hasn't answered, so that few have to be opened. */
+/** A device that can be expanded. While collapsed, it lists the people and whether they have answered. */
 function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlockProps) {
   const bloc = useInstance(SharedAccessBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -161,14 +161,14 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   )
 }
 
-/** For somebody who doesn't have the app yet, and so can't answer. */
+/** Shares a link to the app, for people who haven't answered because they may not have it. */
 function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   const send = async () => {
-    const end = await sheet.shareLink(`${AppConfig.webHost}${openAppPath}/home`)
-    if (end === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })
-    if (end === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
+    const result = await sheet.shareLink(`${AppConfig.webHost}${openAppPath}/home`)
+    if (result === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })
+    if (result === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
   }
   return (
     <Button onClick={() => void send()} {...marked('share_my_device_share', { value: email })}>

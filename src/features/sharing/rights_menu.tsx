@@ -11,7 +11,7 @@ interface RightsMenuProps {
   readonly onChange: (rights: AccessRightsType) => void
 }
 
-/** What somebody may do, in words, and the choice of something else. */
+/** Shows a person's rights, with a menu to change them. */
 export function RightsMenu({ email, rights, onOpen, onChange }: RightsMenuProps) {
   return (
     <Menu

@@ -29,7 +29,7 @@ import { sharingTexts as texts } from './sharing_texts'
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-/** Lets more people see devices, each with rights of their own. Nobody is told before the user shares. */
+/** Shares devices with more people, each with their own rights. Nothing is sent until the user taps the share button. */
 export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessArgs, boolean>) {
   const bloc = useInstance(SharedAccessBloc)
   const feedback = useInstance(Feedback)
@@ -38,18 +38,18 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const cameras = argument.cameras.map(given => all.find(({ id }) => id === given.id) ?? given)
   const names = cameras.map(({ name }) => name).join(', ')
   const [people, setPeople] = useState<RightsByEmail>(new Map())
-  const [typed, setTyped] = useState('')
-  const [isAsked, setIsAsked] = useState(false)
-  const reason = refusalOf(typed.trim(), cameras)
-  const answered = peopleKnown(all, useValue(bloc.states))
-  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email.toLowerCase()))
+  const [input, setInput] = useState('')
+  const [showsProblem, setShowsProblem] = useState(false)
+  const problem = problemOf(input.trim(), cameras)
+  const contacts = contactsOf(all, useValue(bloc.states))
+  const suggestions = contacts.filter(email => !problemOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
   const saving = useSaving()
-  const isUnsent = people.size > 0 || typed.trim() !== ''
+  const hasUnsent = people.size > 0 || input.trim() !== ''
   useLeaveGuard(async () => {
-    const isOnItsWay = typed.trim() === '' && saving.isSaving([...people])
-    if (isUnsent && !isOnItsWay && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+    const isBeingShared = input.trim() === '' && saving.isSaving([...people])
+    if (hasUnsent && !isBeingShared && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
     analytics.track(isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back')
     return true
   })
@@ -57,19 +57,19 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(withPerson(people, email, rights))
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
   const share = async () => {
-    setIsAsked(true)
-    if (reason) return
-    // Who types one address and shares means that one.
-    const chosen = typed.trim() ? withPerson(people, typed.trim(), 'viewOnly') : people
+    setShowsProblem(true)
+    if (problem) return
+    // An address that is typed but not added yet is included.
+    const chosen = input.trim() ? withPerson(people, input.trim(), 'viewOnly') : people
     setPeople(chosen)
-    setTyped('')
+    setInput('')
     const about = { 'User Email Id': [...chosen.keys()].join(',') }
     if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...about, 'Camera Model': names })
     else analytics.track('Shared Access_Select Device_Add User_Share', about)
     const words = { done: texts.shared(names), failed: texts.notShared(names) }
-    // Who has stopped waiting may have chosen others meanwhile.
-    const forget = () => setPeople(present => new Map([...present].filter(([email]) => !chosen.has(email))))
-    const sharing = saving.follow([...chosen], bloc.shareWithUsers(cameras, chosen).then(forget))
+    // Keeps people that were added while the request was in flight.
+    const removeShared = () => setPeople(current => new Map([...current].filter(([email]) => !chosen.has(email))))
+    const sharing = saving.follow([...chosen], bloc.shareWithUsers(cameras, chosen).then(removeShared))
     if (await feedback.change(sharing, words, { isSaid: true })) close(true)
   }
   return (
@@ -79,7 +79,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
       bottom={
         <Button
           look="filled"
-          disabled={people.size === 0 && !typed.trim()}
+          disabled={people.size === 0 && !input.trim()}
           onClick={() => void share()}
           data-testid="settings_share"
         >
@@ -94,17 +94,17 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           type="email"
           inputMode="email"
           autoCapitalize="none"
-          value={typed}
+          value={input}
           onValue={value => {
-            setIsAsked(false)
-            setTyped(value)
+            setShowsProblem(false)
+            setInput(value)
           }}
-          suggestions={known}
-          canAdd={typed.trim() !== '' && !reason}
+          suggestions={suggestions}
+          canAdd={input.trim() !== '' && !problem}
           onAdd={email => add(email)}
-          onRefused={() => setIsAsked(true)}
-          // Half an address isn't wrong yet.
-          error={isAsked || reason !== texts.emailRule ? reason : undefined}
+          onRefused={() => setShowsProblem(true)}
+          // Doesn't report an incomplete address while the user is typing.
+          error={showsProblem || problem !== texts.emailRule ? problem : undefined}
         />
       </div>
       {[...people].map(([email, rights]) => (
@@ -119,9 +119,9 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           <IconButton icon={X} aria-label={texts.leaveOut(email)} onClick={() => remove(email)} />
         </div>
       ))}
-      {typed === '' && known.length > 0 && (
+      {input === '' && suggestions.length > 0 && (
         <RowGroup title={texts.knownPeople}>
-          {known.map(email => (
+          {suggestions.map(email => (
             <button key={email} type="button" className={styles.known} onClick={() => add(email)}>
               <span className={text.bodyLarge}>{email}</span>
               <Icon of={Plus} />
@@ -133,8 +133,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   )
 }
 
-/** Why the devices can't be shared with an address. */
-function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | undefined {
+/** Why the devices can't be shared with an address. Undefined if they can. */
+function problemOf(email: string, cameras: readonly AppCameraModel[]): string | undefined {
   if (email === '') return undefined
   if (validateAll(['email'], email)) return texts.emailRule
   if (cameras.some(camera => isSame(email, camera.email))) return texts.emailOwn
@@ -142,12 +142,15 @@ function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | 
   return seeAll ? texts.emailShared : undefined
 }
 
-/** Somebody is one person, whatever letters their address is written in. The cloud tells it in small ones. */
+/** Adds a person. Addresses are in lower case, as the server sends them, so that nobody is added twice. */
 const withPerson = (people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail =>
   new Map([...people, [email.toLowerCase(), rights]])
 
-/** Those who see one of the user's devices. Whoever has never answered may not exist. */
-function peopleKnown(
+/**
+ * People that the user shares devices with, to suggest them. Leaves out those who haven't accepted: their address may be
+ * wrong.
+ */
+function contactsOf(
   cameras: readonly AppCameraModel[],
   states: readonly SharingStateModel[] | undefined,
 ): readonly string[] {

@@ -12,7 +12,7 @@ import styles from './share_button.module.css'
 import { shareAccessRoute, sharedAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
-/** Leads to those who see the device. As long as there is nobody, straight to where one adds somebody. */
+/** Opens the people that the device is shared with, or the page to add someone if there is nobody yet. */
 export function ShareButton({ camera }: { readonly camera: AppCameraModel }) {
   const { name, sharedWith } = camera
   const router = useRouter()

@@ -18,10 +18,10 @@ const states = [
 
 const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
 
-async function open(told = states) {
+async function open(serverStates = states) {
   const choices = choicesInMemory()
   const sharing = {
-    getSharingStates: vi.fn(async () => told),
+    getSharingStates: vi.fn(async () => serverStates),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
     unshareDevices: vi.fn(async () => choices.set(sharingStates, [])),
   }
@@ -30,13 +30,13 @@ async function open(told = states) {
   return { bloc, sharing, sent: () => sharing.setAccessRights.mock.calls.map(([ids, emails]) => [emails, [...ids]]) }
 }
 
-it('finds a device’s people by either of its names, and without the cloud by its own record', () => {
+it('finds a device’s people by either of its IDs, or in its own data until the list has loaded', () => {
   expect(peopleOf(c1, states)).toEqual([{ email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' }])
   expect(peopleOf(c2, states)).toEqual([])
   expect(peopleOf(c1, undefined)).toEqual([{ email: 'a@x.com', isAccepted: undefined, accessRights: 'viewOnly' }])
 })
 
-it('shares in two requests at most, and leaves out what is so already', async () => {
+it('shares in two requests at most, and leaves out people who have the right already', async () => {
   const { bloc, sharing, sent } = await open()
   const choice = new Map([
     ['a@x.com', 'viewOnly'],
@@ -51,12 +51,12 @@ it('shares in two requests at most, and leaves out what is so already', async ()
   ])
   await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
-  // They have given it up since the cloud was asked.
+  // They have given up the device since the list was loaded.
   await bloc.shareWithUsers([camera('C1', 1)], new Map([['a@x.com', 'viewOnly']]))
   expect(sent().at(-1)).toEqual([['a@x.com'], [['C1', 'viewOnly']]])
 })
 
-it('saves the rights of each device, and says when one was refused', async () => {
+it('saves the rights of all devices, and rejects if one was refused', async () => {
   const ofC2 = {
     physicalDeviceId: 'C2',
     deviceName: 'Two',
@@ -73,11 +73,11 @@ it('saves the rights of each device, and says when one was refused', async () =>
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
 })
 
-it('doesn’t invite anew who has lost the device before their rights were saved', async () => {
+it('doesn’t invite a person again who has lost the device before their rights were saved', async () => {
   const { bloc, sharing } = await open()
   const pending: PendingRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
   expect(stillPending(pending, [c1, c2], bloc.states.value)).toEqual(pending)
-  // The cloud's own word doesn't come.
+  // The list can't be reloaded.
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
   expect(stillPending(pending, [c1, c2], bloc.states.value).size).toBe(0)
@@ -85,7 +85,7 @@ it('doesn’t invite anew who has lost the device before their rights were saved
   expect(sharing.setAccessRights).not.toHaveBeenCalled()
 })
 
-it('forgets a change that was taken back', () => {
+it('drops a change that was reverted', () => {
   const person = { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' } as const
   const once = withPending(new Map(), 'C1', person, 'fullRights')
   expect(once.get('C1')?.get('a@x.com')).toBe('fullRights')

@@ -11,24 +11,24 @@ import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { Choices } from '../../storage/choices'
 import { withPatience } from '../../utils/with_patience'
 
-const listPatienceMs = 2000
+const reloadLimitMs = 2000
 
-/** Somebody who sees a device, or may. */
+/** A person that a device is shared with. */
 export interface SharedCameraEmailModel {
   readonly email: string
-  /** Undefined as long as the cloud hasn't told. */
+  /** Whether the person has accepted the invitation. Undefined until the server's list has loaded. */
   readonly isAccepted: boolean | undefined
   readonly accessRights: AccessRightsType
 }
 
-/** Rights by e-mail address. */
+/** Access rights by email address. */
 export type RightsByEmail = ReadonlyMap<string, AccessRightsType>
-/** What was changed and isn't saved yet, by device. */
+/** Changed rights that aren't saved yet, by device ID. */
 export type PendingRights = ReadonlyMap<string, RightsByEmail>
 
 type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
 
-/** Those whom a device is shared with: as the cloud tells it, else as far as the device's own record does. */
+/** The people that a device is shared with. Until the server's list has loaded, they are taken from the device. */
 export function peopleOf(
   { id, cloudId, sharedWith }: Camera,
   states: readonly SharingStateModel[] | undefined,
@@ -37,7 +37,7 @@ export function peopleOf(
   return states.find(state => isStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
 }
 
-/** A choice that is what the user may do already is no change. */
+/** Adds a changed right to the unsaved ones, or removes it if the person has this right already. */
 export function withPending(
   pending: PendingRights,
   id: string,
@@ -54,65 +54,65 @@ export function withPending(
 }
 
 /**
- * What is left to save. Somebody may have lost the device since, or given it up: to save their rights would invite them
- * anew. Others have by now what was chosen for them.
+ * Returns the changes that still need to be saved. Leaves out people who don't have the device anymore, since saving
+ * their rights would invite them again, and people who have the chosen rights by now.
  */
 export function stillPending(
   pending: PendingRights,
   cameras: readonly Camera[],
   states: readonly SharingStateModel[] | undefined,
 ): PendingRights {
-  const left = new Map<string, RightsByEmail>()
+  const unsaved = new Map<string, RightsByEmail>()
   for (const camera of cameras) {
     const people = peopleOf(camera, states)
     const rights = [...(pending.get(camera.id) ?? [])].filter(([email, chosen]) =>
       people.some(person => person.email === email && person.accessRights !== chosen),
     )
-    if (rights.length > 0) left.set(camera.id, new Map(rights))
+    if (rights.length > 0) unsaved.set(camera.id, new Map(rights))
   }
-  return left
+  return unsaved
 }
 
-/** Who may see the user's devices, and what they may do. */
+/** The people who can see the user's devices, and their rights. */
 export class SharedAccessBloc {
   static readonly provided = inHome(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
 
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
-  #asked = 0
+  #lastRequest = 0
 
   constructor(
     private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights' | 'unshareDevices'>,
     private readonly choices: Choices,
   ) {}
 
-  /** Undefined until the cloud has told them once. */
+  /** The server's list of all shared devices. Undefined until it has loaded once. */
   get states(): Value<readonly SharingStateModel[] | undefined> {
     return this.choices.of(sharingStates)
   }
 
-  /** Why the last question wasn't answered. */
+  /** The error of the last request for the list. */
   get failure(): Value<AppFailure | undefined> {
     return this.#failure
   }
 
-  /** Never fails: what was known stays. */
+  /** Never rejects: after an error the cached list stays. */
   async load(): Promise<void> {
-    const asked = ++this.#asked
+    const request = ++this.#lastRequest
     try {
       const states = await this.sharing.getSharingStates()
-      // What was asked before the last change is old.
-      if (asked !== this.#asked) return
+      // Ignores outdated responses.
+      if (request !== this.#lastRequest) return
       this.choices.set(sharingStates, states)
       this.#failure.next(undefined)
     } catch (error) {
       const failure = AppFailure.from(error)
-      if (asked === this.#asked && failure.kind !== 'cancelled') this.#failure.next(failure)
+      if (request === this.#lastRequest && failure.kind !== 'cancelled') this.#failure.next(failure)
     }
   }
 
   /**
-   * Shares devices with people, or changes what these may do: in one request for those who may look and one for those who
-   * may change. Who has it so already isn't sent. Fails when the cloud refuses.
+   * Shares devices with people, or changes their rights. Sends up to two requests, one for each kind of right, and leaves
+   * out people who have the right already. Rejects if the server refuses.
    */
   async shareWithUsers(cameras: readonly Camera[], choice: RightsByEmail): Promise<void> {
     try {
@@ -121,10 +121,10 @@ export class SharedAccessBloc {
         const emails = new Set<string>()
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
-            const known = peopleOf(camera, this.states.value).find(person => person.email === email)
-            // The device's own record is newer: somebody may have given it up since the cloud was asked for its people.
+            const person = peopleOf(camera, this.states.value).find(each => each.email === email)
+            // The device's own data is newer than the list: the person may have given up the device since.
             const isStillShared = camera.sharedWith.includes(email)
-            if (isStillShared && known?.isAccepted !== undefined && known.accessRights === rights) continue
+            if (isStillShared && person?.isAccepted !== undefined && person.accessRights === rights) continue
             emails.add(email)
             devices.set(camera.id, rights)
           }
@@ -132,18 +132,18 @@ export class SharedAccessBloc {
         if (emails.size > 0) await this.sharing.setAccessRights(devices, [...emails])
       }
     } finally {
-      // On a bad line nobody waits for the list.
-      await withPatience(this.load(), listPatienceMs)
+      // Doesn't wait long for the list on a slow connection.
+      await withPatience(this.load(), reloadLimitMs)
     }
   }
 
-  /** Takes a device away from somebody. They are gone from here at once, however long the cloud's own word takes. */
+  /** Stops sharing a device with a person. They disappear from the list immediately, before it is reloaded. */
   async unshare({ id }: Pick<Camera, 'id'>, email: string): Promise<void> {
     await this.sharing.unshareDevices([email], [id])
     void this.load()
   }
 
-  /** Goes on with the others when one device fails, and fails in the end as the first one did. */
+  /** Saves the rights of each device. If one fails, continues with the others and then rejects with the first error. */
   async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<void> {
     const failures: unknown[] = []
     for (const [id, rights] of stillPending(pending, cameras, this.states.value)) {

@@ -23,10 +23,10 @@ import { sharingEvent } from './sharing_events'
 import type { SharedAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
-/** Two people who look at it together see each other's steps by then. */
-const newsEveryMs = 8000
+/** Polls for changes, so that two people on this page see each other's actions. */
+const pollIntervalMs = 8000
 
-/** Who sees what: the user's devices with their people, and what others share with the user. */
+/** Lists the user's devices with the people they are shared with, and the devices that others share with the user. */
 export default function SharedAccessPage({ argument, close }: PageProps<SharedAccessArgs>) {
   const { camera, source } = argument
   const bloc = useInstance(SharedAccessBloc)
@@ -41,18 +41,18 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const pending = stillPending(chosen, container.data?.cameras ?? [], useValue(bloc.states))
   useEffect(() => {
     void bloc.load()
-    return news.watch(newsEveryMs, () => bloc.load())
+    return news.watch(pollIntervalMs, () => bloc.load())
   }, [bloc, news])
 
   const saving = useSaving()
-  const wanted = [...pending].map(([id, rights]) => [id, [...rights]])
+  const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
     const words = { done: texts.saved, failed: texts.notSaved }
-    // What wasn't saved stays chosen, for another try.
-    const change = saving.follow(wanted, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
+    // Changes that couldn't be saved stay selected, so that the user can try again.
+    const change = saving.follow(unsavedRights, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
     if (await feedback.change(change, words, { isSaid: true })) close()
   }
-  const ask = async () => {
+  const confirmAndSave = async () => {
     const event = sharingEvent('save', source)
     analytics.track(event)
     const isSure = await feedback.dialog(QuestionDialog, {
@@ -67,7 +67,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   }
   const hasChanges = pending.size > 0
   useLeaveGuard(async () => {
-    if (hasChanges && !saving.isSaving(wanted)) {
+    if (hasChanges && !saving.isSaving(unsavedRights)) {
       const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
       if (answer === 'save') await save()
       if (answer !== 'leave') return false
@@ -83,7 +83,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
       bottom={
         hasChanges &&
         tab === 'own' && (
-          <Button look="filled" onClick={() => void ask()}>
+          <Button look="filled" onClick={() => void confirmAndSave()}>
             {texts.actionSave}
           </Button>
         )

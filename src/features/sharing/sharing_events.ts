@@ -1,8 +1,8 @@
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { SharedAccessSource } from './sharing_routes'
 
-/** How reports call what the user does, by where they came from. */
-const names = {
+/** Names of the analytics events: opened from the account page, and from a device card. */
+const eventNames = {
   open: ['Shared Access_Select Device', 'Device Card_Share_My Device_Select Device'],
   rights: ['Shared Access_Select Device_Rights', 'Device Card_Share_My Device_Select Device_Rights'],
   save: [
@@ -14,13 +14,13 @@ const names = {
   removeDevice: ['Shared Access_Shared with Me_Remove Device', 'Device Card_Share_Shared with Me_Remove Device'],
 } as const
 
-export const sharingEvent = (what: keyof typeof names, source: SharedAccessSource): string =>
-  names[what][source === 'profile' ? 0 : 1]
+export const sharingEvent = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
+  eventNames[what][source === 'profile' ? 0 : 1]
 
-/** What somebody may do, in the words of reports. */
+/** A person's rights as a property of analytics events. */
 export const reportedRights = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })
 
-/** One of the ways has another word for the same answer. */
+/** The end of the event name when the user confirms. */
 export const confirmed = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')

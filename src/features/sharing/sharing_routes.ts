@@ -1,16 +1,16 @@
 import { route } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-/** Where somebody came from, by which reports tell the ways apart. */
+/** Where the user came from. Determines the names of analytics events. */
 export type SharedAccessSource = 'camera' | 'profile'
 
 export interface SharedAccessArgs {
-  /** The one that it's about, which is open already. */
+  /** This device is expanded at first. */
   readonly camera?: AppCameraModel
   readonly source: SharedAccessSource
 }
 
-/** With whom the user shares which devices, and what others share with them. */
+/** Lists the devices that the user shares, and those that others share with the user. */
 export const sharedAccessRoute = route<SharedAccessArgs>('/shared_access', () => import('./shared_access_page'))
 
 export interface ShareAccessArgs {
@@ -18,5 +18,5 @@ export interface ShareAccessArgs {
   readonly source: SharedAccessSource
 }
 
-/** Lets more people see devices. Gives true when they were shared with somebody. */
+/** Shares devices with more people. Resolves to true if they were shared. */
 export const shareAccessRoute = route<ShareAccessArgs, boolean>('/share_access', () => import('./share_access_page'))
