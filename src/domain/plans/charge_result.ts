@@ -45,7 +45,7 @@ export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charg
     () => end({ kind: 'accepted' }),
     error => {
       if (isClearNo(error)) return end({ kind: 'refused', refusal: error })
-      AppLogger.w(`Nobody knows yet whether it was paid: ${error}`)
+      AppLogger.w(`The outcome of the payment is unknown: ${error}`)
       end()
     },
   )
@@ -56,5 +56,5 @@ export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charg
     if (found !== undefined) return response.result ?? { kind: 'found', found }
     await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
   }
-  throw new AppFailure('cancelled', 'The user has left')
+  throw new AppFailure('cancelled', 'The user signed out before the outcome of the payment was known')
 }

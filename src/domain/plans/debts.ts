@@ -93,7 +93,7 @@ export class Debts {
       return await this.#waitForResult(sent, this.cards.repayArrears(card))
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
-      AppLogger.d(`The bills weren't paid: ${error}`)
+      AppLogger.d(`Failed to pay the bills: ${error}`)
       return 'notPaid'
     } finally {
       for (const device of devices) void this.plans.present(device).catch(() => {})
@@ -110,7 +110,7 @@ export class Debts {
         if (!(await this.#isOwed(devices))) return 'paid'
         return isPending ? undefined : 'notPaid'
       } catch (error) {
-        AppLogger.d(`Nobody knows yet whether the bills are paid: ${error}`)
+        AppLogger.d(`Failed to check whether the bills are paid: ${error}`)
         return undefined
       }
     }

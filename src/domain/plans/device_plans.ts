@@ -114,7 +114,7 @@ export class DevicePlans {
       const upcoming = await this.subscriptions.getBasicCameraPlanById(nextPlanId)
       if (this.of(id).data?.plan === plan) this.#save(id, { plan, upcoming })
     } catch (error) {
-      AppLogger.d(`The plan that follows is unknown: ${error}`)
+      AppLogger.d(`Failed to load the upcoming plan: ${error}`)
     }
   }
 

@@ -21,7 +21,7 @@ export class NextPlanUseCase {
       const [catalogue, present] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.plans.present(id)])
       return nextPlan(plansFor({ catalogue, category, present, all: present ? [present] : [] }), present)
     } catch (error) {
-      AppLogger.d(`The next plan is unknown: ${error}`)
+      AppLogger.d(`Failed to find the next larger plan: ${error}`)
       return undefined
     }
   }

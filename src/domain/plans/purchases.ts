@@ -138,7 +138,7 @@ export class Purchases {
     const buysVideos = ({ transmissions }: Order) => transmissions !== undefined
     const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
     if (this.#isPaying || this.openFor(order.devices) || hasPendingVideos) {
-      throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
+      throw new AppFailure('cancelled', 'Another purchase is pending')
     }
     this.#isPaying = true
     const purchase = this.#storePending({ ...arrangement, order, name })
@@ -204,7 +204,7 @@ export class Purchases {
     }
     const result = await resultOfCharge({ sentAt: purchase.at, look, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
-      throw new AppFailure('cancelled', 'Another window has found out how the purchase ended')
+      throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
     }
     return this.#complete(purchase, { outcome: result.found })
   }
@@ -220,7 +220,7 @@ export class Purchases {
       if (!unpaid) return 'paidMore'
       return isPending ? undefined : unpaid
     } catch (error) {
-      AppLogger.d(`The plan can't be looked at: ${error}`)
+      AppLogger.d(`Failed to check the plan: ${error}`)
       // The device was removed meanwhile, so there is no plan to check.
       return subscriptionsErrorOf(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
     }
@@ -276,7 +276,7 @@ export class Purchases {
       return undefined
     } catch (error) {
       rethrowIfCanceled(error)
-      AppLogger.e('Live view was not taken back on', error)
+      AppLogger.e('Failed to restore live view', error)
       return { kind: isClearNo(error) ? 'liveView' : 'liveViewUnclear' }
     }
   }

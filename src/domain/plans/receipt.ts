@@ -117,7 +117,7 @@ const isPlan = ({ subscriptionType }: SubscriptionPaymentDetailModel): boolean =
 /** Amount that is charged immediately. Throws if the response contains no price. */
 function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummaryModel): number {
   if (immediatelyPaymentAmount !== undefined) return immediatelyPaymentAmount
-  if (details.length === 0) throw new AppFailure('unreadable', 'The answer tells no price')
+  if (details.length === 0) throw new AppFailure('unreadable', 'The response contains no price')
   return details
     .filter(({ billingTrigger }) => billingTrigger === 'immediately')
     .reduce((sum, { amountVatPriceInfo, amount }) => sum + (amountVatPriceInfo?.grossAmount ?? amount), 0)

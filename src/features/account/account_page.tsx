@@ -111,7 +111,7 @@ function ProfileRow() {
   const router = useRouter()
   const { name = '', lastName = '', email } = useValue(profiles.profile) ?? {}
   useEffect(() => {
-    profiles.getProfile().catch(error => AppLogger.d(`No profile: ${error}`))
+    profiles.getProfile().catch(error => AppLogger.d(`Failed to load the profile: ${error}`))
   }, [profiles])
   const open = () => {
     analytics.track('Personal Info')

@@ -76,7 +76,7 @@ function UnlockingGroup() {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()
     const result = await biometry.turnOn()
-    if (result !== 'done') throw new AppFailure('refused', 'The phone’s lock wasn’t passed', { code: result })
+    if (result !== 'done') throw new AppFailure('refused', 'The phone wasn’t unlocked', { code: result })
   }
   // Keeps the row if it turns out to be unavailable when the user turns it on, since it shows the reason.
   const [wasOffered, setWasOffered] = useState(false)

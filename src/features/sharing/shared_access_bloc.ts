@@ -153,7 +153,7 @@ export class SharedAccessBloc {
           rights,
         )
       } catch (error) {
-        AppLogger.d(`Rights were not saved: ${error}`)
+        AppLogger.d(`Failed to save access rights: ${error}`)
         failures.push(error)
       }
     }

@@ -130,7 +130,7 @@ export class BeyondPlanBloc {
       const request = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
       return (await request).immediatelyPaymentAmount
     } catch (error) {
-      AppLogger.d(`The price of a package is unknown: ${error}`)
+      AppLogger.d(`Failed to load the price of a video package: ${error}`)
       return undefined
     }
   }

@@ -90,7 +90,7 @@ export class AddCardBloc {
   readonly hear = (event: FormEvent): void => {
     // Some forms load another page when they are done.
     if (this.#state.value === 'saving') return
-    AppLogger.i(`The card form says: ${event}`)
+    AppLogger.i(`Event of the card form: ${event}`)
     if (event === 'success') void this.#finish()
     else if (event === 'cancel') this.#end('Cancel', 'cancel')
     else {
@@ -138,7 +138,7 @@ export class AddCardBloc {
       const current = await this.#getCardIds()
       if (previous && current && (previous.size !== current.size || [...current].some(id => !previous.has(id)))) return
     }
-    AppLogger.i('The new card wasn’t seen within the time limit')
+    AppLogger.i('The server didn’t list the new card within the time limit')
   }
 
   /** Retries until it succeeds: without this list, any existing card would look new. */
@@ -155,7 +155,7 @@ export class AddCardBloc {
       const cards = await this.get(CardsUseCase).getCards(this.#abort.signal)
       return new Set(cards.map(({ cardId }) => cardId))
     } catch (error) {
-      AppLogger.d(`The cards can’t be listed: ${error}`)
+      AppLogger.d(`Failed to load the payment cards: ${error}`)
       return undefined
     }
   }

@@ -87,7 +87,7 @@ export class AvailablePlansBloc {
     try {
       return await this.get(DevicePlans).loadAll(this.#devices, this.#abort.signal)
     } catch (error) {
-      if (!this.#abort.signal.aborted) AppLogger.e('The devices’ plans can’t be counted', error)
+      if (!this.#abort.signal.aborted) AppLogger.e('Failed to load the devices’ plans for the price tier', error)
       return this.#cachedPlans
     }
   }

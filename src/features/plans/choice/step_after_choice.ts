@@ -55,7 +55,7 @@ export class StepAfterChoice {
     try {
       await this.#take(card, includesLiveView)
     } catch (error) {
-      AppLogger.e('The chosen plan leads nowhere', error)
+      AppLogger.e('Failed to continue with the selected plan', error)
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
     }
   }

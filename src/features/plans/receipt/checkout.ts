@@ -82,7 +82,7 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
         price: async () => {
           const plan = await get(DevicePlans).present(args.camera.id)
           const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
-          if (!receipt) throw new AppFailure('unreadable', 'The plan doesn’t tell what it costs')
+          if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
         payment: async () => undefined,
@@ -255,7 +255,7 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
 
 const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
   // The server expects the total of old and new minutes, so the old ones must be known.
-  if (liveViewDuration === undefined) throw new AppFailure('unreadable', 'The plan doesn’t tell its live minutes')
+  if (liveViewDuration === undefined) throw new AppFailure('unreadable', 'The plan contains no live view minutes')
   return liveViewDuration
 }
 

@@ -16,7 +16,7 @@ export const entryStep: EntryStep = {
           void tellOfPurchase(get, outcome, purchase)
           if (loss) void tellOfLoss(get, loss)
         },
-        error => AppLogger.d(`The purchase stays open: ${error}`),
+        error => AppLogger.d(`The purchase is still pending: ${error}`),
       )
     }
     return undefined

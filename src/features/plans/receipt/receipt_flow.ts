@@ -274,7 +274,7 @@ export class ReceiptFlow {
     if (AppFailure.from(error).kind === 'cancelled') {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
-    AppLogger.w(`The purchase was refused: ${error}`)
+    AppLogger.w(`The purchase failed: ${error}`)
     // The error came before anything was ordered.
     if (!isClearNo(error)) return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
@@ -335,7 +335,7 @@ export class ReceiptFlow {
     try {
       return await this.get(Feedback).whileLoading(this.bloc.reloadCards())
     } catch (error) {
-      AppLogger.d(`The cards can’t be read anew: ${error}`)
+      AppLogger.d(`Failed to reload the payment cards: ${error}`)
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
       return undefined
     }

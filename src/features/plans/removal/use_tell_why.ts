@@ -13,7 +13,7 @@ export function useTellWhy() {
       const userId = await tokens.getStoredUserId()
       if (userId !== undefined) await cloud.send(sendCustomerMetrics({ userId, ...answer }))
     } catch (error) {
-      AppLogger.d(`The reason was not sent: ${error}`)
+      AppLogger.d(`Failed to send the reason: ${error}`)
     }
   }
 }
