@@ -196,9 +196,9 @@ interface NotesProps {
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function Notes({ args, receipt }: NotesProps) {
   const startsOn = startsLaterOn(args, receipt)
-  const discountedPosition = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
+  const position = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
   const notes = [
-    discountedPosition !== undefined && texts.discountedCamera(discountedPosition),
+    position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDay(startsOn)),
     args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
   ].filter(note => note !== undefined && note !== false)
