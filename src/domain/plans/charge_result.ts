@@ -37,16 +37,16 @@ export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charg
   const response: { isAwaited: boolean; result?: ChargeResult<T> } = { isAwaited: request !== undefined }
   const hasEnded = new AbortController()
   const wait = (ms: number) => pause(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
-  const end = (result?: ChargeResult<T>) => {
+  const finish = (result?: ChargeResult<T>) => {
     Object.assign(response, { isAwaited: false, result })
     hasEnded.abort()
   }
   request?.then(
-    () => end({ kind: 'accepted' }),
+    () => finish({ kind: 'accepted' }),
     error => {
-      if (isClearNo(error)) return end({ kind: 'refused', refusal: error })
+      if (isClearNo(error)) return finish({ kind: 'refused', refusal: error })
       AppLogger.w(`The outcome of the payment is unknown: ${error}`)
-      end()
+      finish()
     },
   )
   if (request) await wait(lateMs)

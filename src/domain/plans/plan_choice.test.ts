@@ -23,11 +23,11 @@ const transitions = [
   { subscriptionId: 5, duration: 1, transition: 'Downgrade' },
   { subscriptionId: 6, duration: 12, transition: 'Update' },
 ]
-const present = basic(4, [price(1, 8, { transitions })])
-const catalogue = [present, basic(5, [price(1, 5)]), basic(6, [price(12, 10)])]
+const currentPlan = basic(4, [price(1, 8, { transitions })])
+const catalogue = [currentPlan, basic(5, [price(1, 5)]), basic(6, [price(12, 10)])]
 
 it('offers the current plan and those that it can be changed to', () => {
-  const plan = on(present, 1)
+  const plan = on(currentPlan, 1)
   const cards = plansFor({ catalogue, category: 'SCOUT', present: plan, all: [] })
   expect(cards.map(({ id }) => id).sort()).toEqual([4, 5, 6])
   expect(firstChoice(cards, plan)).toMatchObject({ id: 4, currentPrice: 8 })

@@ -19,13 +19,13 @@ const lost = new AppFailure('unreachable', 'the line broke')
 
 function setUp(store = new MemoryPreferences()) {
   const send = vi.fn(async (_: Operation<unknown>): Promise<unknown> => undefined)
-  const present = vi.fn(async () => on(1))
-  const plans = { present, load: vi.fn(async () => {}) }
+  const loadPlan = vi.fn(async () => on(1))
+  const plans = { present: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
   const choices = choicesInMemory(store)
   const purchases = new Purchases({ send: send as CloudProvider['send'] }, plans, cameras, choices)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', operation('PUT', '/plan'))
-  return { send, present, purchases, pay, store }
+  return { send, present: loadPlan, purchases, pay, store }
 }
 
 function storeWith(open: OpenPurchase): MemoryPreferences {

@@ -314,12 +314,12 @@ export function receiptWithGift(
 
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
-  const end = billingDay(plan.cameraPlan?.expirationDate)
+  const endDate = billingDay(plan.cameraPlan?.expirationDate)
   // If the plan ends, pauses or changes by then, its current price doesn't apply anymore.
   const continues = courseOf(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
-  const planCharge = continues ? { planBillingDate: end, planBillingAmount: period } : {}
-  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
+  const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}
+  if (date && !(endDate && Temporal.PlainDate.compare(date, endDate) >= 0)) {
     return {
       ...planCharge,
       featureNextTransactionDate: date,
@@ -331,9 +331,9 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
   if (!continues) return {}
   return {
     ...planCharge,
-    featureNextTransactionDate: end,
+    featureNextTransactionDate: endDate,
     nextBillingPriceType: 'cameraPlanAndLiveView',
-    nextBillingDate: end,
+    nextBillingDate: endDate,
     nextBillingAmount: liveViewPrice + period,
   }
 }

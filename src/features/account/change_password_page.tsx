@@ -39,19 +39,19 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
     event.preventDefault()
     if (!isComplete) return ask()
     analytics.track('Personal Info_Change Password_Confirm')
-    const words = {
+    const messages = {
       done: texts.accountPasswordChangedSuccessfully,
       failed: texts.changePasswordCanNotChangePassword,
     }
     // Closes the page even if the user has stopped waiting, since the old password is invalid by then.
     const request = auth.changePassword(current, newPassword).then(() => close(true))
     try {
-      await feedback.whileLoading(request, undefined, words)
+      await feedback.whileLoading(request, undefined, messages)
     } catch (error) {
       const { code, kind } = AppFailure.from(error)
       AppLogger.d(`Failed to change password with ${code ?? kind}`)
       if (code === 'InvalidCurrentPassword') setIsRefused(true)
-      else feedback.showFailure(error, words.failed)
+      else feedback.showFailure(error, messages.failed)
     }
   }
   return (

@@ -30,13 +30,13 @@ export default function DeletingAccountPage() {
     event.preventDefault()
     if (!isComplete) return ask()
     analytics.track('Account Delete_Confirm')
-    const words = { done: texts.deleteAccountDone, failed: texts.deleteAccountCanNotDeleteAccount }
+    const messages = { done: texts.deleteAccountDone, failed: texts.deleteAccountCanNotDeleteAccount }
     try {
-      await feedback.whileLoading(auth.deleteAccount(password), undefined, words)
-      feedback.showMessage(words.done, { type: 'successful' })
+      await feedback.whileLoading(auth.deleteAccount(password), undefined, messages)
+      feedback.showMessage(messages.done, { type: 'successful' })
     } catch (error) {
       if (error instanceof AuthError && error.reason === 'invalidPassword') setIsRefused(true)
-      else feedback.showFailure(error, words.failed)
+      else feedback.showFailure(error, messages.failed)
     }
   }
   return (

@@ -67,24 +67,24 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const save = async (event: 'Personal Info_Save' | 'Personal Info_Back_Save') => {
     if (!isValid) return ask()
     analytics.track(event)
-    const words = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
+    const messages = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
     const changes = {
       ...(changed.name !== saved.name && { name: changed.name }),
       ...(changed.lastName !== saved.lastName && { lastName: changed.lastName }),
       ...(changed.mobilePhone !== saved.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
     }
     const update = saving.follow(changed, profiles.updateProfile(changes))
-    if (!(await feedback.change(update, words, { isSaid: true }))) return
+    if (!(await feedback.change(update, messages, { isSaid: true }))) return
     void analytics.updateUserProperties()
     close()
   }
   useLeaveGuard(async () => {
     analytics.track('Personal Info_Back')
     if (!hasChanges || saving.isSaving(changed)) return true
-    const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
-    if (answer === 'save') await save(backEvents.save)
-    else analytics.track(answer ? backEvents.leave : 'Personal Info_Back_Cancel')
-    return answer === 'leave'
+    const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+    if (choice === 'save') await save(backEvents.save)
+    else analytics.track(choice ? backEvents.leave : 'Personal Info_Back_Cancel')
+    return choice === 'leave'
   })
   const submit = (event: FormEvent) => {
     event.preventDefault()

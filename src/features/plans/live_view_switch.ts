@@ -22,8 +22,8 @@ export class LiveViewSwitch {
 
   async end(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
     const work = this.plans.change(camera.id, removeFeatureSubscription(camera.id, feature.featureId))
-    const words = { done: texts.liveViewRemoved(camera.name), failed: texts.planNotChanged }
-    const isDone = await this.feedback.change(work, words, { isSaid: true })
+    const messages = { done: texts.liveViewRemoved(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, messages, { isSaid: true })
     if (isDone) this.analytics.trackLiveViewChange(camera, feature, false)
     return isDone
   }
@@ -31,8 +31,8 @@ export class LiveViewSwitch {
   async keep(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
     const hasLiveView: Inquiry = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
     const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, hasLiveView))
-    const words = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
-    const isDone = await this.feedback.change(work, words, { isSaid: true })
+    const messages = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, messages, { isSaid: true })
     if (isDone) this.analytics.trackLiveViewChange(camera, feature, true)
     return isDone
   }

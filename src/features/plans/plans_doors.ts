@@ -20,7 +20,7 @@ import {
 // The public API for other features. Each function that returns a boolean resolves to whether the user completed the
 // action.
 
-type Pages = Pick<Router, 'push'>
+type PageOpener = Pick<Router, 'push'>
 
 export type PlanWish = CameraPlanActionsPageArgs
 
@@ -28,27 +28,27 @@ export type PlanWish = CameraPlanActionsPageArgs
  * Chooses, changes or renews a device's plan. Opens the remaining setup steps of a new camera if the user wants to
  * continue with them.
  */
-export async function changePlan(router: Pages, wish: PlanWish): Promise<boolean> {
-  const end = await router.push(cameraPlanActionsRoute, wish)
-  if (end === 'setUp') void setUpDevice(router, wish.camera)
-  return end !== undefined
+export async function changePlan(router: PageOpener, args: PlanWish): Promise<boolean> {
+  const result = await router.push(cameraPlanActionsRoute, args)
+  if (result === 'setUp') void setUpDevice(router, args.camera)
+  return result !== undefined
 }
 
 /** Opens all plans for a device, with their prices. */
-export const choosePlan = async (router: Pages, choice: AvailablePlansPageArguments): Promise<boolean> =>
+export const choosePlan = async (router: PageOpener, choice: AvailablePlansPageArguments): Promise<boolean> =>
   (await router.push(availablePlansRoute, choice)) !== undefined
 
 /** Like `choosePlan`, for users who have or were offered the unlimited plan: first shows its benefits. */
-export const leaveUnlimitedPlan = async (router: Pages, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
+export const leaveUnlimitedPlan = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
 
 /** Opens a device's plan, with all actions for it. */
-export const openDevicePlan = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
+export const openDevicePlan = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 
 /** Buys live view or more minutes for a camera. */
 export async function buyLiveView(
-  router: Pages,
+  router: PageOpener,
   receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
 ): Promise<boolean> {
   const { camera } = receipt
@@ -57,7 +57,7 @@ export async function buyLiveView(
 }
 
 /** Offers live view for a camera that has a plan. The user can skip it with one tap. */
-export const offerLiveView = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
+export const offerLiveView = async (router: PageOpener, camera: AppCameraModel): Promise<boolean> => {
   const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
   return (await router.push(liveViewActivationRoute, { receipt })) !== undefined
 }
@@ -67,17 +67,17 @@ export const offerLiveView = async (router: Pages, camera: AppCameraModel): Prom
  * plan's limit was reached; with `force` it buys the item.
  */
 export async function askBeyondPlan(
-  router: Pages,
+  router: PageOpener,
   args: BeyondPlanPageArgs,
   ask: (force?: boolean) => Promise<boolean>,
 ): Promise<void> {
   let isAtLimit = await ask()
   while (isAtLimit) {
-    const end = await router.push(beyondPlanRoute, args)
-    isAtLimit = end !== undefined && (await ask(end === 'forced'))
+    const result = await router.push(beyondPlanRoute, args)
+    isAtLimit = result !== undefined && (await ask(result === 'forced'))
   }
 }
 
 /** Adds a payment card, or replaces the one with the given ID. */
-export const addCard = async (router: Pages, cardId?: string): Promise<boolean> =>
+export const addCard = async (router: PageOpener, cardId?: string): Promise<boolean> =>
   (await router.push(addCardRoute, { cardId })) === 'success'

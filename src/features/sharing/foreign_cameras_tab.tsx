@@ -65,8 +65,8 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_${confirmed(source)}`, { 'Device Model Name': name })
-    const words = { done: texts.left(name), failed: texts.notLeft(name) }
-    await feedback.change(sharing.refuseAllShares([id]), words, { isSaid: true })
+    const messages = { done: texts.left(name), failed: texts.notLeft(name) }
+    await feedback.change(sharing.refuseAllShares([id]), messages, { isSaid: true })
   }
   return (
     <div className={styles.person} {...marked('shared_with_me', { value: name })}>

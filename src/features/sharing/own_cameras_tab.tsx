@@ -133,8 +133,8 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
-    const words = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
-    await feedback.change(bloc.unshare(camera, email), words, { isSaid: true })
+    const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
+    await feedback.change(bloc.unshare(camera, email), messages, { isSaid: true })
   }
   return (
     <div className={styles.person}>

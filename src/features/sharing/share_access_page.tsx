@@ -35,7 +35,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const all = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
-  const cameras = argument.cameras.map(given => all.find(({ id }) => id === given.id) ?? given)
+  const cameras = argument.cameras.map(camera => all.find(({ id }) => id === camera.id) ?? camera)
   const names = cameras.map(({ name }) => name).join(', ')
   const [people, setPeople] = useState<RightsByEmail>(new Map())
   const [input, setInput] = useState('')
@@ -63,14 +63,14 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     const chosen = input.trim() ? withPerson(people, input.trim(), 'viewOnly') : people
     setPeople(chosen)
     setInput('')
-    const about = { 'User Email Id': [...chosen.keys()].join(',') }
-    if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...about, 'Camera Model': names })
-    else analytics.track('Shared Access_Select Device_Add User_Share', about)
-    const words = { done: texts.shared(names), failed: texts.notShared(names) }
+    const properties = { 'User Email Id': [...chosen.keys()].join(',') }
+    if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...properties, 'Camera Model': names })
+    else analytics.track('Shared Access_Select Device_Add User_Share', properties)
+    const messages = { done: texts.shared(names), failed: texts.notShared(names) }
     // Keeps people that were added while the request was in flight.
     const removeShared = () => setPeople(current => new Map([...current].filter(([email]) => !chosen.has(email))))
     const sharing = saving.follow([...chosen], bloc.shareWithUsers(cameras, chosen).then(removeShared))
-    if (await feedback.change(sharing, words, { isSaid: true })) close(true)
+    if (await feedback.change(sharing, messages, { isSaid: true })) close(true)
   }
   return (
     <PageFrame

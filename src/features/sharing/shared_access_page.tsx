@@ -47,10 +47,10 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const saving = useSaving()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
-    const words = { done: texts.saved, failed: texts.notSaved }
+    const messages = { done: texts.saved, failed: texts.notSaved }
     // Changes that couldn't be saved stay selected, so that the user can try again.
     const change = saving.follow(unsavedRights, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
-    if (await feedback.change(change, words, { isSaid: true })) close()
+    if (await feedback.change(change, messages, { isSaid: true })) close()
   }
   const confirmAndSave = async () => {
     const event = sharingEvent('save', source)
@@ -68,9 +68,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const hasChanges = pending.size > 0
   useLeaveGuard(async () => {
     if (hasChanges && !saving.isSaving(unsavedRights)) {
-      const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
-      if (answer === 'save') await save()
-      if (answer !== 'leave') return false
+      const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+      if (choice === 'save') await save()
+      if (choice !== 'leave') return false
     }
     analytics.track('Device Card_Share_Back')
     return true

@@ -104,8 +104,8 @@ function useLateErrorMessage(): (change: Promise<void>) => Promise<void> {
     change.catch(error => {
       const { kind } = AppFailure.from(error)
       if (isOnTop() || kind === 'cancelled') return
-      const words = kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
-      feedback.showMessage(words, { type: 'error', force: true })
+      const message = kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
+      feedback.showMessage(message, { type: 'error', force: true })
     })
     return change
   }
@@ -172,8 +172,8 @@ function Devices() {
   const withLateError = useLateErrorMessage()
   const devices = useDeviceData(notifyingDevices)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
-    const about = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
-    analytics.track('Push Notification_By Device', about)
+    const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
+    analytics.track('Push Notification_By Device', properties)
     return withLateError(bloc.setDevices([id], isOn))
   }
   return (

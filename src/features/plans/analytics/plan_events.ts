@@ -53,13 +53,13 @@ const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inpr
 export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
   action in eventPrefixes ? (action as PlanWay) : undefined
 
-export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: PlanChoice = {}): string {
-  const [plain, without, included] = eventPrefixes[way]
-  const isNew = way === 'subscribe' || way === 'profileCameraSubscription'
+export function planEvent(group: PlanWay, step: PlanStep, { card, hasLiveView = false }: PlanChoice = {}): string {
+  const [plain, without, included] = eventPrefixes[group]
+  const isNew = group === 'subscribe' || group === 'profileCameraSubscription'
   const isPlain = !card?.liveView || stepsWithoutLiveView.test(step) || (isNew && step === 'Next')
   const name = isPlain ? plain : hasLiveView ? included : without
   // For a plan change with optional live view, the step is called "Add Promocode".
-  const stepName = way === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
+  const stepName = group === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
   return irregularNames[`${name}_${stepName}`] ?? `${name}_${stepName}`
 }
 

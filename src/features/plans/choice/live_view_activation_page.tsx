@@ -29,9 +29,9 @@ export default function LiveViewActivationPage({
   const plans = useInstance(DevicePlans)
   const isWithPlan = receipt.kind === 'plan'
   const camera = isWithPlan ? receipt.cameras[0] : receipt.camera
-  const present = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
-  const feature = isWithPlan ? receipt.plan.liveView : liveViewFeature(present?.basicPlan)
-  const currency = isWithPlan ? receipt.plan.currencyCode : present?.currencyCode
+  const currentPlan = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
+  const feature = isWithPlan ? receipt.plan.liveView : liveViewFeature(currentPlan?.basicPlan)
+  const currency = isWithPlan ? receipt.plan.currencyCode : currentPlan?.currencyCode
   const isFreeAtFirst = useIsFreeAtFirst(camera?.id, feature?.featureId)
   const openNext = async (featureExtensionAction: 'enable' | undefined) => {
     if (receipt.kind === 'liveView') {

@@ -134,8 +134,8 @@ export class StepAfterChoice {
     const { camera } = this.args
     const paymentCard = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
     if (!paymentCard) return
-    const present = this.get(DevicePlans).of(camera.id).data?.plan
-    const resumesOn = present && courseOf(present).resumesOn
+    const currentPlan = this.get(DevicePlans).of(camera.id).data?.plan
+    const resumesOn = currentPlan && courseOf(currentPlan).resumesOn
     const isSure = await this.get(Feedback).dialog(QuestionDialog, {
       title: texts.afterPause.title(card.displayName),
       message: texts.afterPause.message(
@@ -153,8 +153,8 @@ export class StepAfterChoice {
       duration: monthsOf[card.duration],
     }
     const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
-    const words = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
-    if (await this.get(Feedback).change(work, words, { isSaid: true })) this.#finish()
+    const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
+    if (await this.get(Feedback).change(work, messages, { isSaid: true })) this.#finish()
   }
 
   #finish(): void {

@@ -38,8 +38,8 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
     if ((await router.push(addCardRoute, { cardId: card?.cardId, need: { action: 'update', camera } })) !== 'success')
       return
     const assigned = assignNewCard(card, previousCards)
-    const words = { done: texts.cardChanged, failed: texts.cardNotChanged }
-    const isAssigned = await feedback.change(assigned, words, { isSaid: !isUnpaid })
+    const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
+    const isAssigned = await feedback.change(assigned, messages, { isSaid: !isUnpaid })
     // The device is stopped until its bill is paid, so the new card pays it now.
     if (isAssigned && isUnpaid) await pay(await assigned)
   }

@@ -78,19 +78,20 @@ export class CameraPlanActionsBloc {
           return 'goesOn'
         }
         // A paused plan isn't changed: the user starts again with any plan.
-        const present = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
+        const currentPlan = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
         if (planCard) {
           const receipt = {
             kind: 'plan',
             plan: planCard,
             cameras: [camera],
             cameraPlanAction: action,
-            present,
+            present: currentPlan,
           } as const
-          const isOffered = action === 'subscribe' && !present && planCard.liveView && supportsLiveView(camera.model)
+          const isOffered =
+            action === 'subscribe' && !currentPlan && planCard.liveView && supportsLiveView(camera.model)
           if (isOffered) router.replace(liveViewActivationRoute, { receipt })
           else router.replace(subscriptionReceiptRoute, receipt)
-        } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: present })
+        } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: currentPlan })
         return 'goesOn'
       }
     }
@@ -130,8 +131,8 @@ export class CameraPlanActionsBloc {
     const { id, name } = this.args.camera
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
     const operations = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
-    const words = { done: texts.renewed(name), failed: texts.planNotChanged }
-    if (!(await this.get(Feedback).change(this.get(DevicePlans).change(id, ...operations), words, { isSaid: true })))
+    const messages = { done: texts.renewed(name), failed: texts.planNotChanged }
+    if (!(await this.get(Feedback).change(this.get(DevicePlans).change(id, ...operations), messages, { isSaid: true })))
       return undefined
     const planId = String(plan?.cameraPlan?.id ?? '')
     this.get(PlanAnalytics).trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })

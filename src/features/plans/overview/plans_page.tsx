@@ -171,7 +171,7 @@ function NextCharge({ pulls, plans }: NextChargeProps) {
   const cards = useInstance(CardsUseCase)
   const subscriptions = useInstance(SubscriptionsUseCase)
   const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each pull asks anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh loads again.
   useEffect(() => {
     const abort = new AbortController()
     const load = async () => {

@@ -236,10 +236,10 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
         const operation = addFeatureSubscription(camera.id, feature.featureId)
         return { order: { devices, hasLiveView: true }, name, operation }
       }
-      const former = isRenewal ? currentLiveViewSeconds(plan) : 0
-      const liveViewSeconds = former + seconds
+      const previousTotal = isRenewal ? currentLiveViewSeconds(plan) : 0
+      const liveViewSeconds = previousTotal + seconds
       return {
-        order: isRenewal ? { devices, liveViewSeconds, former } : { devices, hasLiveView: true },
+        order: isRenewal ? { devices, liveViewSeconds, former: previousTotal } : { devices, hasLiveView: true },
         name,
         operation: addCameraPlan({
           basicSubscriptionId: planId,
@@ -269,9 +269,9 @@ function packageCheckout(get: Get, device: string): Checkout {
     payment: async ({ packageCount }, { cardId }) => {
       const plan = await get(DevicePlans).present(device)
       const count = packageCount * packageSize
-      const former = plan?.additionalTransmissions ?? 0
+      const previousTotal = plan?.additionalTransmissions ?? 0
       return {
-        order: { devices: [device], transmissions: former + count, former },
+        order: { devices: [device], transmissions: previousTotal + count, former: previousTotal },
         name: texts.packageOf(count),
         operation: buyAdditionalPackage(cardId, count),
       }

@@ -184,8 +184,8 @@ export function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): 
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
   const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
-  const present = bundle.numberDevicesInGeneralBundle
-  return present === size || (present === 0 && cameras.length === size)
+  const deviceCount = bundle.numberDevicesInGeneralBundle
+  return deviceCount === size || (deviceCount === 0 && cameras.length === size)
 }
 
 interface NotesProps {

@@ -44,8 +44,8 @@ export default function SubscriptionResultPage({
       const formatsMemory = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
       analytics.trackFormatting(receipt, formatsMemory ? 'Yes' : 'No')
       if (formatsMemory) {
-        const words = { done: texts.willFormat, failed: texts.notFormatted }
-        await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), words)
+        const messages = { done: texts.willFormat, failed: texts.notFormatted }
+        await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), messages)
       }
     }
     router.finish(purchaseFlow, result)
