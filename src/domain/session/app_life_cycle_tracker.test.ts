@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('tells of each stay once it is over, in whole seconds, and of nobody’s', async () => {
+it('reports the length of each foreground session in whole seconds, only for signed-in users', async () => {
   const state = new BehaviorSubject<LifeCycleState>('resumed')
   const updateUserProperties = vi.fn(async () => {})
   let userId: number | undefined

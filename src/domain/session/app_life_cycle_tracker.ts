@@ -4,7 +4,7 @@ import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
 import { localTimeText } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
-/** Tells how long a signed-in user has had the app before them. */
+/** Tracks how long signed-in users keep the app in the foreground. */
 export class AppLifeCycleTracker {
   static readonly provided = inApp(
     get => new AppLifeCycleTracker(get(LifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
@@ -17,10 +17,10 @@ export class AppLifeCycleTracker {
     private readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'updateUserProperties'>,
   ) {
-    lifeCycle.state.subscribe(state => void this.#note(state, new Date()))
+    lifeCycle.state.subscribe(state => void this.#onStateChange(state, new Date()))
   }
 
-  async #note(state: LifeCycleState, now: Date): Promise<void> {
+  async #onStateChange(state: LifeCycleState, now: Date): Promise<void> {
     if ((await this.tokens.getStoredUserId()) === undefined) return
     const startedAt = this.#startedAt
     this.#startedAt = state === 'resumed' ? now : undefined
@@ -34,5 +34,5 @@ export class AppLifeCycleTracker {
   }
 }
 
-/** As the phone's clock shows it. */
+/** Local time without a time zone. */
 const clockText = (date: Date) => localTimeText(date).slice(0, '2026-01-01T00:00:00'.length)

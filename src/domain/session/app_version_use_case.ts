@@ -9,7 +9,7 @@ import { compareVersions } from '../../utils/versions'
 
 const lowestVersion = phoneChoice('lowest_app_version', z.string(), '')
 
-/** Knows whether the cloud still speaks with this version of the app. */
+/** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {
   static readonly provided = inApp(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(Choices)))
 
@@ -19,12 +19,12 @@ export class AppVersionUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** By what the cloud said last. Few versions are ever outdated, so the others needn't wait for its word. */
+  /** Uses the last known response, so that the start doesn't have to wait for the server. */
   get wasUpdateRequired(): boolean {
     return this.#isTooOld(this.choices.of(lowestVersion).value)
   }
 
-  /** Without an answer the app goes on as if all were well. */
+  /** Resolves to false if the request fails. */
   async isUpdateRequired(): Promise<boolean> {
     try {
       const { Android: lowest } = await this.cloud.send(getAppVersions())

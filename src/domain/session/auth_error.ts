@@ -1,7 +1,7 @@
 export type AuthErrorReason =
   'error' | 'invalidData' | 'invalidPassword' | 'accountLocked' | 'accountLockedByAdmin' | 'noToken'
 
-/** Why a sign-in, or the return of a stored one, didn't succeed. */
+/** Thrown if a sign-in fails or a stored session can't be restored. */
 export class AuthError extends Error {
   override readonly name = 'AuthError'
 

@@ -37,8 +37,8 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
   UserLockedByAdmin: 'accountLockedByAdmin',
 }
 
-/** What it works with; all of it lives as long as the app. */
-const collaboratorsOf = (get: Get) => ({
+/** The dependencies of `AuthUseCase`. All of them belong to the app scope. */
+const dependenciesOf = (get: Get) => ({
   cloud: get(CloudProvider),
   session: get(SessionUseCase),
   events: get(SessionEvents),
@@ -61,48 +61,48 @@ const collaboratorsOf = (get: Get) => ({
 })
 
 /**
- * They keep things of a user from one start to the next, and know how to forget them. Who signs out may not have needed them
- * since the start.
+ * These store user data, which may be from an earlier start. Each registers with `ClearCacheUseCase` when it's created, so
+ * it must exist before a sign-out, even if nothing else has used it.
  */
-const keepers: readonly Key<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
+const userDataStores: readonly Key<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
 
-/** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
-const patienceMs = 1000
+/** How long the first page may wait for the session. After that, the home opens with cached cameras. */
+const sessionWaitMs = 1000
 
-/** Stands there from the moment that the cloud is asked to delete the account until it is known how that has ended. */
+/** Set from the request to delete the account until its outcome is knownPassword. */
 const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
   static readonly provided = inApp(get => {
-    for (const keeper of keepers) get(keeper)
-    return new AuthUseCase(collaboratorsOf(get))
+    for (const store of userDataStores) get(store)
+    return new AuthUseCase(dependenciesOf(get))
   })
 
-  #isEnding = false
+  #isEndingSession = false
 
-  constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
-  /** Ends as soon as the user may go on; what else the app wants to know of them comes after that. */
+  /** Resolves when the user can continue. Profile and settings are loaded afterwards. */
   async login(email: string, password: string, rememberMe: boolean, signal?: AbortSignal): Promise<void> {
     const { cloud, session, tokens, configuration, choices, clearCache, otherWindows } = this.services
     try {
-      const answer = await cloud.send(login(email, password), { signal })
-      const region = readRegion(answer.region)
-      if (!region || !answer.backendServiceURL || !answer.accessToken) throw new AuthError('error')
+      const response = await cloud.send(login(email, password), { signal })
+      const region = readRegion(response.region)
+      if (!region || !response.backendServiceURL || !response.accessToken) throw new AuthError('error')
 
       const lastEmail = await tokens.read('email')
-      const isLeftOver = clearCache.due !== undefined && clearCache.due !== 'guest'
-      const isSomeoneElse = isLeftOver || lastEmail?.toLowerCase() !== email.toLowerCase()
+      const isClearingDue = clearCache.due !== undefined && clearCache.due !== 'guest'
+      const isSomeoneElse = isClearingDue || lastEmail?.toLowerCase() !== email.toLowerCase()
       cloud.forgetUser()
       this.services.marks.set(deletionKey, undefined)
       await this.services.biometry.reset()
-      // Whatever the app is interrupted at, the next start finds one user's things, or none.
-      if (isSomeoneElse) await this.#forgetLastUser()
-      choices.giveLastingTo(answer.userId)
+      // Clear before storing anything: if the app is closed in between, the next start must not find data of two users.
+      if (isSomeoneElse) await this.#clearPreviousUser()
+      choices.giveLastingTo(response.userId)
       if (!lastEmail && region === 'eu') choices.set(measurementUnit, 'metric')
-      await configuration.apply(region, answer.backendServiceURL)
-      await configuration.store(region, answer.backendServiceURL)
+      await configuration.apply(region, response.backendServiceURL)
+      await configuration.store(region, response.backendServiceURL)
 
       AppLogger.d(`Remember me is enable: ${rememberMe}`)
       tokens.setGuest(!rememberMe)
@@ -114,10 +114,10 @@ export class AuthUseCase {
       await tokens.write({
         email,
         password,
-        userId: answer.userId === undefined ? undefined : String(answer.userId),
-        roles: answer.roles && JSON.stringify(answer.roles),
+        userId: response.userId === undefined ? undefined : String(response.userId),
+        roles: response.roles && JSON.stringify(response.roles),
       })
-      await session.apply(answer)
+      await session.apply(response)
       otherWindows.tellUserChanged()
     } catch (error) {
       throw toAuthError(error)
@@ -125,16 +125,16 @@ export class AuthUseCase {
     void this.#afterSignIn()
   }
 
-  /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
+  /** Restores the stored session. Rejects if there is none or the server refuses it. Refused credentials are deleted. */
   async restoreSession(): Promise<void> {
     const { tokens, choices } = this.services
     const [hostUrl, userId] = await Promise.all([tokens.read('hostUrl'), tokens.getStoredUserId()])
-    // Another region's cloud must not get to see it.
+    // Without it, the credentials could be sent to another region's server.
     if (!hostUrl) throw new AuthError('error')
     if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()
-      if (this.#isDeletionOpen) await this.#settleDeletion()
+      if (this.#isDeletionPending) await this.#settleDeletion()
     } catch (error) {
       if (isRefusal(error)) await this.forceSignOut('revoked')
       throw error
@@ -142,7 +142,10 @@ export class AuthUseCase {
     void this.#afterSignIn()
   }
 
-  /** Whether the user may go home. A renewal that takes longer goes on beside the home page, whose requests wait for it. */
+  /**
+   * Restores the stored session. Resolves to whether the user may go home, after a second at the latest: a slower renewal
+   * continues in the background, and the home's requests wait for it.
+   */
   async takeUpSession(): Promise<boolean> {
     const restored = this.restoreSession().then(
       () => true,
@@ -151,31 +154,34 @@ export class AuthUseCase {
         return false
       },
     )
-    return (await withPatience(restored, patienceMs)) ?? true
+    return (await withPatience(restored, sessionWaitMs)) ?? true
   }
 
-  /** Clears what a sign-out, the demo or a guest left on the phone because the app was closed. */
+  /** Deletes what a sign-out, the demo or a guest left on the phone because the app was closed. */
   async finishClearing(): Promise<void> {
     const { clearCache, tokens, otherWindows } = this.services
     const due = clearCache.due ?? ((await tokens.isLeftByGuest()) ? 'guest' : undefined)
     if (!due) return
-    // Who has only looked around while their app was locked still finds their session.
+    // A user who tried the demo while the app was locked keeps their session.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return
       await tokens.write({ email: undefined })
     }
-    await this.#forgetLastUser()
-    if (this.#isDeletionOpen) await this.#forgetForGood()
+    await this.#clearPreviousUser()
+    if (this.#isDeletionPending) await this.#deleteRemainingData()
   }
 
-  /** The user's own sign-out: nothing of theirs stays on the phone but what they will want to find again. */
+  /**
+   * Signs out at the user's request, or leaves the demo. Deletes the user's data except what they need at the next sign-in,
+   * such as the email address.
+   */
   async signOut(): Promise<void> {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
-    this.#markLeaving()
+    this.#markDataForDeletion()
     void this.services.airship.unregisterPushEndpoint()
-    await this.#end('asked')
+    await this.#endSession('asked')
     await configuration.forget()
     await clearCache.clearAll()
     otherWindows.tellUserChanged()
@@ -183,42 +189,42 @@ export class AuthUseCase {
   }
 
   /**
-   * When the cloud has ended the session. Who had it revoked, because the phone was stolen or the password has leaked, wants
-   * nothing of theirs to be found here. One that merely ran out is taken up where it ended.
+   * Call this when the server has ended the session. If it was `revoked`, for example because the phone was stolen, the
+   * user's data is deleted. If it only `ranOut`, the data stays, and the user continues after signing in again.
    */
   async forceSignOut(why: 'ranOut' | 'revoked'): Promise<void> {
-    if (this.#isEnding || !this.services.session.accessToken) return
+    if (this.#isEndingSession || !this.services.session.accessToken) return
     const { clearCache, configuration, pushService } = this.services
     pushService.setNotificationsEnabled(false)
-    const isDeleted = this.#isDeletionOpen
-    if (why === 'revoked') this.#markLeaving()
-    await this.#end(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
+    const isDeleted = this.#isDeletionPending
+    if (why === 'revoked') this.#markDataForDeletion()
+    await this.#endSession(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
     if (why === 'ranOut' && !isDeleted) return
     await configuration.forget()
     await clearCache.clearAll()
-    if (isDeleted) await this.#forgetForGood()
+    if (isDeleted) await this.#deleteRemainingData()
   }
 
-  /** Ends when the new password counts. The session goes on with it, and the phone remembers it if it did the old one. */
+  /** Changes the password, then signs in again with it so that the session continues. */
   async changePassword(currentPassword: string, newPassword: string): Promise<void> {
     const { cloud, session, tokens } = this.services
     const [email, stored] = await Promise.all([tokens.read('email'), tokens.read('password')])
     if (!email) throw new AuthError('error')
-    const known = stored ?? tokens.readOfGuest('password')
-    const wasRight = known === undefined || known === currentPassword
-    await cloud.send(changePassword(email, { currentPassword, newPassword }, wasRight))
+    const knownPassword = stored ?? tokens.readOfGuest('password')
+    const isCorrect = knownPassword === undefined || knownPassword === currentPassword
+    await cloud.send(changePassword(email, { currentPassword, newPassword }, isCorrect))
     await tokens.write({ password: newPassword })
     await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
   }
 
-  /** Deletes the account in the cloud, and then whatever the phone knows of its user. */
+  /** Deletes the account on the server, then all data of its user on the phone. */
   async deleteAccount(password: string): Promise<void> {
     const { cloud, session, tokens, marks } = this.services
     const email = await tokens.read('email')
     if (!email) throw new AuthError('error')
     marks.set(deletionKey, 'asked')
-    // What the home asks meanwhile is refused as soon as the account has gone. That isn't the end that was asked for.
-    this.#isEnding = true
+    // Once the account is deleted, the home's requests are refused. That must not cause a forced sign-out.
+    this.#isEndingSession = true
     try {
       await cloud.send(deleteAccount(email, password, session.accessToken, () => this.#isAccountGone()))
     } catch (error) {
@@ -227,14 +233,14 @@ export class AuthUseCase {
       if (kind !== 'unclear') marks.set(deletionKey, undefined)
       throw code === 'InvalidUsernameOrPassword' ? new AuthError('invalidPassword', error) : error
     } finally {
-      this.#isEnding = false
+      this.#isEndingSession = false
     }
     await this.signOut()
-    await this.#forgetForGood()
+    await this.#deleteRemainingData()
   }
 
-  /** The app was closed, or nobody knew, while an account was being deleted. */
-  get #isDeletionOpen(): boolean {
+  /** Whether an account deletion was started and its outcome is still unknown. */
+  get #isDeletionPending(): boolean {
     return this.services.marks.get(deletionKey) !== undefined
   }
 
@@ -244,7 +250,7 @@ export class AuthUseCase {
     if (isGone === false) this.services.marks.set(deletionKey, undefined)
   }
 
-  /** Then the cloud refuses both tokens. To ask with the password would be a failed try if it's wrong. */
+  /** Whether the server refuses both tokens. Doesn't try the password: a wrong one would count as a failed sign-in. */
   async #isAccountGone(): Promise<boolean> {
     const { cloud, session, tokens } = this.services
     const { accessToken } = session
@@ -265,8 +271,8 @@ export class AuthUseCase {
     }
   }
 
-  /** What others find again when they come back goes as well. */
-  async #forgetForGood(): Promise<void> {
+  /** Also deletes what users normally find again at their next sign-in. */
+  async #deleteRemainingData(): Promise<void> {
     const { tokens, choices, configuration, marks, biometry } = this.services
     await tokens.write({ email: undefined })
     await biometry.forgetAsking()
@@ -275,18 +281,18 @@ export class AuthUseCase {
     marks.set(deletionKey, undefined)
   }
 
-  /** What a guest has here is due already, and their email with it. */
-  #markLeaving(): void {
+  /** A guest's data is marked already, with a reason that also deletes the email address. */
+  #markDataForDeletion(): void {
     if (!this.services.tokens.isGuest) this.services.clearCache.markDue()
   }
 
-  /** The tokens go first: whoever opens the app after that is signed out. Then the home closes. */
-  async #end(why: SessionEnd, { ranOut = false } = {}): Promise<void> {
-    this.#isEnding = true
+  /** Deletes the tokens first, so that the user is signed out even if the app is closed now. Then closes the home. */
+  async #endSession(why: SessionEnd, { ranOut = false } = {}): Promise<void> {
+    this.#isEndingSession = true
     try {
       await this.#clearSession(ranOut)
     } finally {
-      this.#isEnding = false
+      this.#isEndingSession = false
       this.services.events.ended.next(why)
       await this.services.analytics.reset()
     }
@@ -298,7 +304,7 @@ export class AuthUseCase {
     await Promise.all([session.clear({ ranOut }), profile.clear(), mediaToken.clearToken()])
   }
 
-  async #forgetLastUser(): Promise<void> {
+  async #clearPreviousUser(): Promise<void> {
     const { clearCache, session, biometry, configuration } = this.services
     clearCache.markDue()
     await session.clear()
@@ -307,7 +313,7 @@ export class AuthUseCase {
     await clearCache.clearAll()
   }
 
-  /** None of this is worth keeping the user waiting, or failing for. */
+  /** Runs in the background: the sign-in neither waits for this nor fails with it. */
   async #afterSignIn(): Promise<void> {
     const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
     const { userSignal } = cloud
@@ -339,6 +345,6 @@ function toAuthError(error: unknown): AuthError | AppFailure {
   AppLogger.d(`Failed to login ${failure.code ?? failure.kind}`)
   const reason = failure.code === undefined ? undefined : reasons[failure.code]
   if (reason) return new AuthError(reason, error)
-  // No connection and no answer have words of their own.
+  // A missing connection and a missing response have their own messages.
   return failure.kind === 'refused' || failure.kind === 'outage' ? new AuthError('error', error) : failure
 }

@@ -16,7 +16,7 @@ let store: MemoryStore
 let preferences: MemoryPreferences
 let refusal: LockRefusal | undefined
 
-/** The phone's lock always gives the same secret for the same key. */
+/** Always returns the same secret, like a real screen lock for the same key. */
 const screenLock = {
   isOffered: async () => true,
   makeKey: async () => refusal ?? { locked, key: await keyFrom(new TextEncoder().encode('secret')) },
@@ -40,11 +40,11 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-it('closes what lets the user in, and opens it at the next start for who passes the lock', async () => {
+it('encrypts the credentials, and makes them readable at the next start after unlocking', async () => {
   const first = startApp()
   await first.tokens.write(session)
   await first.biometry.turnOn()
-  // A renewal in the same run asks nobody.
+  // A renewed token is encrypted without asking the user again.
   await first.tokens.write({ refreshToken: 'refresh-2' })
   for (const secret of [...secrets, 'refresh-2']) expect(lying()).not.toContain(secret)
 
@@ -60,7 +60,7 @@ it('closes what lets the user in, and opens it at the next start for who passes 
   expect(await startApp().tokens.isLocked()).toBe(false)
 })
 
-it('guards also who didn’t want to be remembered', async () => {
+it('also protects the session of a guest', async () => {
   const { tokens, biometry } = startApp()
   tokens.setGuest(true)
   await tokens.write(session)
@@ -71,7 +71,7 @@ it('guards also who didn’t want to be remembered', async () => {
   expect(await Promise.all([next.tokens.read('refreshToken'), next.tokens.read('password')])).toEqual(secrets.slice(1))
 })
 
-it('a phone whose lock gives no keys is found out once, and changes nothing', async () => {
+it('keeps the session if the screen lock provides no keys, and doesn’t offer unlocking again in this browser version', async () => {
   const { tokens, biometry } = startApp()
   await tokens.write(session)
   refusal = 'missing'
@@ -82,7 +82,7 @@ it('a phone whose lock gives no keys is found out once, and changes nothing', as
   expect(await tokens.read('refreshToken')).toBe('refresh-1')
 })
 
-it('is offered once a day, and anew to who comes in by password', async () => {
+it('is offered once a day, and again after a sign-in with the password', async () => {
   const { tokens, biometry } = startApp()
   await tokens.write(session)
   expect(await biometry.shouldOffer()).toBe(true)
@@ -94,7 +94,7 @@ it('is offered once a day, and anew to who comes in by password', async () => {
   expect([await biometry.shouldOffer(), await tokens.isLocked()]).toEqual([true, false])
 })
 
-it('keeps a locked session when somebody looks around in the demo', async () => {
+it('keeps a locked session when the user tries the demo', async () => {
   const first = startApp()
   await first.tokens.write(session)
   await first.biometry.turnOn()

@@ -13,10 +13,10 @@ import { OtherWindows } from './other_windows'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const keyName = 'biometry'
-const askedName = 'biometryRequestedKey'
+const lastOfferName = 'biometryRequestedKey'
 const dayMs = 24 * 60 * 60 * 1000
 
-/** Found out by trying: it had said otherwise. The next version may be able to. */
+/** The browser (user agent) in which creating a key failed although it claimed support. A newer version is tried again. */
 const browserWithoutKeys = phoneChoice('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
@@ -26,8 +26,8 @@ export interface BiometryModel {
 }
 
 /**
- * Lets finger, face or screen lock guard the start of the app. What the session needs is closed with a key that only they
- * give, so that nobody who opens the app without them gets anywhere.
+ * Biometric unlocking of the app with fingerprint, face or screen lock. The stored credentials are encrypted with a key that
+ * can only be read after unlocking.
  */
 export class BiometryUseCase {
   static readonly provided = inApp(
@@ -52,42 +52,45 @@ export class BiometryUseCase {
     private readonly otherWindows: Pick<OtherWindows, 'tellUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
-    // Who only looks around while the app is locked still finds their session afterwards.
+    // A user who tries the demo while the app is locked keeps their session.
     clearCache.register('unlocking', async () => {
       if (!(await tokens.isLocked())) await this.reset()
     })
   }
 
-  /** Undefined until it was first asked for. */
+  /** Undefined until the first `refresh`. */
   get model(): Value<BiometryModel | undefined> {
     return this.#model
   }
 
-  /** The user may have changed the phone's lock meanwhile. */
+  /** Checks again what the phone supports: the user may have changed its screen lock. */
   async refresh(): Promise<BiometryModel> {
     const isEnabled = await this.tokens.isSealed()
-    const isHopeless = this.choices.of(browserWithoutKeys).value === browser()
-    const isOffered = isEnabled || (!isHopeless && (await this.screenLock.isOffered()))
+    const isUnsupported = this.choices.of(browserWithoutKeys).value === browser()
+    const isOffered = isEnabled || (!isUnsupported && (await this.screenLock.isOffered()))
     const model = { isOffered, isEnabled }
     this.#model.next(model)
     return model
   }
 
-  /** Asks the user to pass the lock. To be called at their tap; who is just being signed in is waited for after that. */
+  /**
+   * Asks the user to unlock, then encrypts the credentials. Call this directly in a tap handler. If a sign-in is still in
+   * progress, pass its promise: the credentials are encrypted afterwards.
+   */
   async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | LockRefusal> {
-    const made = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
-    if (typeof made === 'string') {
-      AppLogger.i(`Unlocking is not switched on: ${made}`)
-      if (made === 'missing') this.choices.set(browserWithoutKeys, browser())
+    const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
+    if (typeof created === 'string') {
+      AppLogger.i(`Unlocking is not switched on: ${created}`)
+      if (created === 'missing') this.choices.set(browserWithoutKeys, browser())
       await this.refresh()
-      return made
+      return created
     }
     await signedIn
-    await this.store.write(keyName, JSON.stringify(made.locked))
-    await this.tokens.guardWith(made.key)
+    await this.store.write(keyName, JSON.stringify(created.locked))
+    await this.tokens.guardWith(created.key)
     await this.store.write(mediaTokenKey, undefined)
     this.clearCache.keepGuest()
-    // They have the session open, and would write it down so.
+    // The other windows would store the credentials unencrypted. This reloads them.
     this.otherWindows.tellUserChanged()
     await this.refresh()
     return 'done'
@@ -99,7 +102,7 @@ export class BiometryUseCase {
     await this.refresh()
   }
 
-  /** Whatever goes wrong, the session stays where it is, for another try. */
+  /** Asks the user to unlock and makes the credentials readable. If that fails, they stay stored for another try. */
   async unlock(): Promise<'done' | 'refused'> {
     const stored = await this.store.read(keyName)
     const locked = stored === undefined ? undefined : z.safeParse(LockedKey, JSON.parse(stored)).data
@@ -107,27 +110,27 @@ export class BiometryUseCase {
     return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
   }
 
-  /** Who signs in with their password is asked anew whether they want it. */
+  /** Turns unlocking off. Users who sign in with their password get the offer again. */
   async reset(): Promise<void> {
     this.tokens.lock()
     if ((await this.store.read(keyName)) === undefined) return
-    await Promise.all([this.store.write(askedName, undefined), this.store.write(keyName, undefined)])
+    await Promise.all([this.store.write(lastOfferName, undefined), this.store.write(keyName, undefined)])
     this.#model.next(undefined)
   }
 
-  /** At most once a day. */
+  /** Whether to offer biometric unlocking now, at most once a day. */
   async shouldOffer(): Promise<boolean> {
     const { isOffered, isEnabled } = await this.refresh()
-    const askedAt = Date.parse((await this.store.read(askedName)) ?? '')
+    const askedAt = Date.parse((await this.store.read(lastOfferName)) ?? '')
     return isOffered && !isEnabled && !(Date.now() - askedAt < dayMs)
   }
 
   async markAsAsked(): Promise<void> {
-    await this.store.write(askedName, new Date().toISOString())
+    await this.store.write(lastOfferName, new Date().toISOString())
   }
 
-  /** Whoever comes next hasn't been asked. */
+  /** Call this when the user's data is deleted: the next user hasn't been asked yet. */
   async forgetAsking(): Promise<void> {
-    await this.store.write(askedName, undefined)
+    await this.store.write(lastOfferName, undefined)
   }
 }

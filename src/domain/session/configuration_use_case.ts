@@ -5,7 +5,7 @@ import { inApp } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
-/** Points the app at the user's own cloud, and writes money and errors the way their region wants it. */
+/** Configures the app for the user's region: server, currency, number format and error tracking. */
 export class ConfigurationUseCase {
   static readonly provided = inApp(
     get => new ConfigurationUseCase(get(TokenStorageUseCase), get(ChannelProvider), get(SentryErrorTrackingService)),
@@ -17,7 +17,7 @@ export class ConfigurationUseCase {
     private readonly errorTracking: SentryErrorTrackingService,
   ) {}
 
-  /** Takes up what the last sign-in stored. */
+  /** Applies the configuration that was stored at the last sign-in. */
   async init(): Promise<void> {
     const [hostUrl, region] = await Promise.all([this.tokens.read('hostUrl'), this.tokens.read('userRegion')])
     await this.apply(region === 'eu' ? 'eu' : 'us', hostUrl || undefined)
@@ -28,7 +28,7 @@ export class ConfigurationUseCase {
     await this.tokens.write({ hostUrl, userRegion: region })
   }
 
-  /** From then on money, dates and what is told of the user are as after a first start. */
+  /** Resets the configuration to that of a first start. */
   async forget(): Promise<void> {
     await this.tokens.write({ hostUrl: undefined, userRegion: undefined })
     await this.apply('us', undefined)

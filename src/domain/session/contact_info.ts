@@ -6,7 +6,7 @@ const texts = defineTexts({
   supportHoursMessage: { us: 'Monday to Friday, 8 am to 5 pm (CT)', eu: 'Monday to Friday, 9:00 to 17:00 (CET)' },
 })
 
-/** How the user's region reaches support. */
+/** How to contact support in the user's region. */
 export const ContactInfo = {
   get hours(): string {
     return texts.supportHoursMessage[AppConfig.region]
@@ -14,18 +14,18 @@ export const ContactInfo = {
   get email(): string {
     return settings.support[AppConfig.region].email
   },
-  /** As people know it. */
+  /** The number as it's displayed. */
   get phone(): string {
     return settings.support[AppConfig.region].phone
   },
   get mainEmailUri(): string {
     return `mailto:${this.email}`
   },
-  /** For what people think of the maps of animals, in any region. */
+  /** For feedback about heat maps, the same in all regions. */
   get heatmapMailUri(): string {
     return `mailto:${settings.heatMapEmail}`
   },
-  /** Whoever is abroad gets through as well: a number that is written without its country is one of the US. */
+  /** Always has a country code, so that it works abroad. Numbers without one are US numbers. */
   get supportPhoneUri(): string {
     const number = this.phone.replace(/[^+\d]/g, '')
     return `tel:${number.startsWith('+') ? '' : '+1'}${number}`

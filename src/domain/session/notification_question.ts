@@ -3,7 +3,7 @@ import { reportFault } from '../../kernel/faults'
 import { inApp } from '../../kernel/scope'
 import { NotificationPermission } from '../../platform/notification_permission'
 
-/** Asks the user whether the phone may show what their cameras report. */
+/** Asks the user for permission to show notifications. */
 export class NotificationQuestion {
   static readonly provided = inApp(get => new NotificationQuestion(get(NotificationPermission), get(AnalyticsUseCase)))
 
@@ -12,12 +12,12 @@ export class NotificationQuestion {
     private readonly analytics: AnalyticsUseCase,
   ) {}
 
-  /** The user hasn't answered it yet. */
+  /** Whether the user hasn't decided yet. */
   get isOpen(): boolean {
     return this.permission.isOpen
   }
 
-  /** To be called at the tap itself, before anything is awaited. */
+  /** Call this directly in a tap handler, before any `await`. */
   async ask(): Promise<void> {
     if (this.permission.isGranted) return
     try {

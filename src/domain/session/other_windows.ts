@@ -2,7 +2,10 @@ import { inApp } from '../../kernel/scope'
 
 const guestLock = 'guest'
 
-/** The app's other windows share its stores. When the user changes, what they show is somebody else's: they start anew. */
+/**
+ * The app's other windows, which share its storage. When the user changes, they reload so as not to show another user's
+ * data.
+ */
 export class OtherWindows {
   static readonly provided = inApp(() => new OtherWindows())
 
@@ -12,12 +15,12 @@ export class OtherWindows {
     this.#channel.addEventListener('message', () => location.reload())
   }
 
-  /** The others can tell for as long as this window is open. */
+  /** Lets `hasGuest` in other windows return true as long as this window is open. */
   noteGuest(): void {
     void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
-  /** Whether somebody who isn't to be remembered is still at work in one of them. */
+  /** Whether a guest is signed in in an open window. */
   async hasGuest(): Promise<boolean> {
     const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
     return held.some(({ name }) => name === guestLock)

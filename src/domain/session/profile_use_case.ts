@@ -12,14 +12,14 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 const storedKey = 'profile_json'
 
-/** Who the signed-in user is. Asked of the cloud once, then remembered until they change it or sign out. */
+/** The signed-in user's profile. Loaded once, then stored until the user changes it or signs out. */
 export class ProfileUseCase {
   static readonly provided = inApp(
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
   )
 
   readonly #profile = new BehaviorSubject<ProfileModel | undefined>(undefined)
-  /** The sign-in, the flags and the analytics all ask at once. */
+  /** Shares one request between sign-in, feature flags and analytics, which all need the profile at the same time. */
   readonly #loader = new KeyedLoader((_: 'profile', signal) => this.#load(signal))
 
   constructor(
@@ -30,14 +30,14 @@ export class ProfileUseCase {
     clearCache.register('profile', () => this.clear())
   }
 
-  /** As far as it was read or asked for. */
+  /** Undefined until the profile was read from storage or loaded. */
   get profile(): Value<ProfileModel | undefined> {
     return this.#profile
   }
 
   async getProfile({ canUseCache = true } = {}): Promise<ProfileModel> {
-    const known = canUseCache ? await this.getStoredProfile() : undefined
-    return known ?? this.#loader.load('profile', 'again')
+    const cached = canUseCache ? await this.getStoredProfile() : undefined
+    return cached ?? this.#loader.load('profile', 'again')
   }
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
@@ -54,15 +54,15 @@ export class ProfileUseCase {
   }
 
   /**
-   * The cloud takes all of it at once: what the user hasn't changed stays as it is there, also when the phone knows it
-   * otherwise. What the cloud has taken is known at once. Its own word of it follows.
+   * The server replaces the whole profile. So this first loads it: fields that the user hasn't changed stay as they are on
+   * the server, even if the cached ones differ. The changed profile is shown at once and then loaded again.
    */
   async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
-    const question = { ...getProfile(), ifUnclear: 'repeat' } as const
-    const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(question)
-    const whole = { name, lastName, mobilePhone, ...changed }
-    await this.cloud.send(updateProfile(whole))
-    await this.#keep(ProfileModel.parse({ ...this.#profile.value, ...whole }))
+    const request = { ...getProfile(), ifUnclear: 'repeat' } as const
+    const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(request)
+    const profile = { name, lastName, mobilePhone, ...changed }
+    await this.cloud.send(updateProfile(profile))
+    await this.#save(ProfileModel.parse({ ...this.#profile.value, ...profile }))
     this.getProfile({ canUseCache: false }).catch(error => AppLogger.d(`No profile after its change: ${error}`))
   }
 
@@ -74,11 +74,11 @@ export class ProfileUseCase {
 
   async #load(signal: AbortSignal): Promise<ProfileModel> {
     const profile = await this.cloud.send(getProfile(), { signal })
-    await this.#keep(profile)
+    await this.#save(profile)
     return profile
   }
 
-  async #keep(profile: ProfileModel): Promise<void> {
+  async #save(profile: ProfileModel): Promise<void> {
     this.#profile.next(profile)
     await this.store.write(storedKey, JSON.stringify(profile))
   }

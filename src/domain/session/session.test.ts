@@ -24,46 +24,46 @@ import { SessionRenewal } from './session_renewal'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
-/** A cloud that knows one user, whose access token is the last one it gave out. */
+/** A server with one user. Only the last access token that it issued is valid. */
 class FakeCloud {
-  readonly asked: string[] = []
+  readonly requests: string[] = []
   token = 'first'
   region = 'US'
   refreshStatus = 200
   loginStatus = 200
   refreshEmail: string | undefined = 'Jo@X.com'
   isOffline = false
-  /** What a guest network answers to everything. */
-  page: string | undefined
+  /** The page that a captive portal returns for every request. */
+  portalPage: string | undefined
   forbidden: string | undefined
 
-  /** Requests that begin so are answered when this ends. */
-  slow: { readonly part: string; readonly answer: Promise<void> } | undefined
+  /** Delays responses to requests whose path contains `part`. */
+  slow: { readonly part: string; readonly until: Promise<void> } | undefined
 
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
     if (this.isOffline) throw new TypeError('Failed to fetch')
-    if (this.page) return new Response(this.page, { status: 200 })
+    if (this.portalPage) return new Response(this.portalPage, { status: 200 })
     const { pathname, origin } = new URL(address)
     const authorization = new Headers(init.headers).get('Authorization')
-    this.asked.push(`${init.method} ${pathname}`)
-    if (this.slow && pathname.includes(this.slow.part)) await this.slow.answer
+    this.requests.push(`${init.method} ${pathname}`)
+    if (this.slow && pathname.includes(this.slow.part)) await this.slow.until
     if (pathname.endsWith('/login')) return this.#tokens(this.loginStatus, origin)
     if (pathname.endsWith('/refresh-token')) return this.#tokens(this.refreshStatus, origin)
-    if (authorization !== `Bearer ${this.token}`) return this.#answer(401, {})
-    return this.#answer(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
+    if (authorization !== `Bearer ${this.token}`) return this.#respond(401, {})
+    return this.#respond(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
   })
 
   goOffline(): void {
     this.isOffline = true
   }
 
-  count = (part: string) => this.asked.filter(each => each.includes(part)).length
+  count = (part: string) => this.requests.filter(each => each.includes(part)).length
 
   #tokens(status: number, origin: string) {
-    if (status === 200) this.token = `token${this.asked.length}`
-    return this.#answer(status, {
+    if (status === 200) this.token = `token${this.requests.length}`
+    return this.#respond(status, {
       accessToken: this.token,
-      refreshToken: `refresh${this.asked.length}`,
+      refreshToken: `refresh${this.requests.length}`,
       expiredUnixTime: Date.now() + 3_600_000,
       email: this.refreshEmail,
       userId: 123,
@@ -72,7 +72,7 @@ class FakeCloud {
     })
   }
 
-  #answer(status: number, body: object) {
+  #respond(status: number, body: object) {
     return new Response(JSON.stringify(status === 200 ? body : { errors: [{ code: `Status${status}` }] }), { status })
   }
 }
@@ -143,7 +143,7 @@ afterEach(() => {
 describe('requests of a signed-in user', () => {
   beforeEach(() => auth.login('jo@x.com', 'secret', true))
 
-  it('ten refused at once lead to one renewal, and all ten are answered', async () => {
+  it('renews the token once for ten refused requests, and repeats all of them', async () => {
     fake.token = 'changed'
     const things = Array.from({ length: 10 }, (_, index) => cloud.send(getThing(`thing${index}`)))
     await Promise.all(things)
@@ -151,7 +151,7 @@ describe('requests of a signed-in user', () => {
     expect(fake.count('/things/')).toBe(20)
   })
 
-  it('one that went out without a token is repeated with it, without a renewal', async () => {
+  it('repeats a request that was sent without a token, without a renewal', async () => {
     const { accessToken } = cloud.main
     cloud.main.accessToken = undefined
     const thing = cloud.send(getThing('a'))
@@ -163,15 +163,18 @@ describe('requests of a signed-in user', () => {
   it.each([
     [403, 200],
     [400, 401],
-  ])('a renewal refused with %i, then %i, ends the session; the e-mail is kept', async (refreshStatus, loginStatus) => {
-    fake.token = 'changed'
-    Object.assign(fake, { refreshStatus, loginStatus })
-    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
-    expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
-    expect(stored()).toEqual(['email'])
-  })
+  ])(
+    'ends the session but keeps the email address if the renewal is refused with %i, then %i',
+    async (refreshStatus, loginStatus) => {
+      fake.token = 'changed'
+      Object.assign(fake, { refreshStatus, loginStatus })
+      await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
+      expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
+      expect(stored()).toEqual(['email'])
+    },
+  )
 
-  it('an outage during the renewal fails all that wait for it, is met once, and keeps the session', async () => {
+  it('keeps the session in an outage during the renewal, and rejects all waiting requests after one attempt', async () => {
     fake.token = 'changed'
     fake.refreshStatus = 500
     fake.loginStatus = 500
@@ -182,23 +185,23 @@ describe('requests of a signed-in user', () => {
     expect(stored()).toContain('password')
   })
 
-  it('a line that breaks during the renewal is no refusal of what was asked', async () => {
+  it('reports a connection lost during the renewal as such, not as a refused request', async () => {
     fake.token = 'changed'
-    fake.slow = { part: '/things/', answer: Promise.resolve().then(() => fake.goOffline()) }
+    fake.slow = { part: '/things/', until: Promise.resolve().then(() => fake.goOffline()) }
     await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'unreachable' })
     expect(onSignedOut).not.toHaveBeenCalled()
   })
 
   it.each(['/things/', '/refresh-token'])(
-    'the answer to %s that comes after the sign-out brings nothing back, and leaves the next user alone',
+    'ignores a response to %s after the sign-out, also when the next user has signed in',
     async part => {
-      let answer = () => {}
-      fake.slow = { part, answer: new Promise(resolve => (answer = resolve)) }
+      let respond = () => {}
+      fake.slow = { part, until: new Promise(resolve => (respond = resolve)) }
       fake.token = 'changed'
       const thing = cloud.send(getThing('a'))
       await vi.waitFor(() => expect(fake.count(part)).toBe(1))
       const signedOut = auth.signOut()
-      answer()
+      respond()
       await expect(thing).rejects.toThrow()
       await signedOut
       expect([stored(), cloud.main.accessToken]).toEqual([['email'], undefined])
@@ -211,7 +214,7 @@ describe('requests of a signed-in user', () => {
   )
 })
 
-it('a request that the user has no right to is only refused, and a fresh token isn’t renewed for it', async () => {
+it('rejects a forbidden request without ending the session or renewing a new token', async () => {
   await auth.login('jo@x.com', 'secret', true)
   fake.forbidden = '/things/secret'
   for (let times = 0; times < 3; times++) {
@@ -221,13 +224,13 @@ it('a request that the user has no right to is only refused, and a fresh token i
 })
 
 describe('signing in', () => {
-  it('without being remembered stores neither password nor refresh token, and ends at the first refusal', async () => {
+  it('as a guest stores neither password nor refresh token, and the session ends at the first refusal', async () => {
     await auth.login('jo@x.com', 'secret', false)
     expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region'])
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
-    // The same user goes on where they were.
+    // The same user continues where they were.
     clearUserData.mockClear()
     await auth.login('jo@x.com', 'secret', false)
     expect(clearUserData).not.toHaveBeenCalled()
@@ -236,7 +239,7 @@ describe('signing in', () => {
   it.each([
     ['one thing', '/things/secret', []],
     ['everything', '/api/', [['refused']]],
-  ])('without being remembered goes on or leaves nothing when the cloud forbids %s', async (_, part, ends) => {
+  ])('as a guest ends the session only if the server forbids everything: %s', async (_, part, ends) => {
     await auth.login('jo@x.com', 'secret', false)
     fake.forbidden = part
     await expect(cloud.send(getThing('secret'))).rejects.toThrow()
@@ -244,7 +247,7 @@ describe('signing in', () => {
     expect(stored().includes('email')).toBe(ends.length === 0)
   })
 
-  it('without being remembered leaves nothing when the app is closed, unless another window is still at work', async () => {
+  it('as a guest leaves no data after the app is closed, unless another window is still open', async () => {
     await auth.login('jo@x.com', 'secret', false)
     startApp()
     clearUserData.mockClear()
@@ -255,7 +258,7 @@ describe('signing in', () => {
     expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
   })
 
-  it('clears what a guest of an older version has left, who stored an access token but no password', async () => {
+  it('clears the data of a guest of an older app version, which stored the access token but no password', async () => {
     await auth.login('jo@x.com', 'secret', true)
     store.texts.delete('password')
     store.texts.delete('refresh_token')
@@ -265,7 +268,7 @@ describe('signing in', () => {
     expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
   })
 
-  it('without being remembered leaves nothing either when the app was closed as soon as they logged out', async () => {
+  it('as a guest leaves no data if the app is closed during the sign-out', async () => {
     await auth.login('jo@x.com', 'secret', false)
     const closed = vi.spyOn(store, 'write').mockReturnValue(new Promise(() => {}))
     void auth.signOut()
@@ -276,7 +279,7 @@ describe('signing in', () => {
     expect(stored()).toEqual([])
   })
 
-  it('for the first time in the EU sets currency and units, and keeps the user out of the US analytics', async () => {
+  it('for the first time in the EU sets currency and units, and doesn’t send the user to the US analytics', async () => {
     fake.region = 'EU'
     await auth.login('jo@x.com', 'secret', true)
     await vi.waitFor(() => expect(push.namedUser).toBe('eu_123'))
@@ -287,13 +290,13 @@ describe('signing in', () => {
     expect([AppConfig.userRegion, AppConfig.currency, AppConfig.numberLocale]).toEqual(['us', 'USD', 'en-US'])
   })
 
-  it('with a region that the app doesn’t know leaves no trace of a session', async () => {
+  it('with an unknown region fails and stores nothing', async () => {
     fake.region = 'MOON'
     await expect(auth.login('jo@x.com', 'secret', true)).rejects.toMatchObject({ reason: 'error' })
     expect(stored()).toEqual([])
   })
 
-  it('as someone else clears what the app knew of the last user; letter case is no difference', async () => {
+  it('as another user clears the previous user’s data; the email address is compared case-insensitively', async () => {
     await auth.login('jo@x.com', 'secret', true)
     clearUserData.mockClear()
     store.texts.set('biometryRequestedKey', new Date().toISOString())
@@ -306,7 +309,7 @@ describe('signing in', () => {
   })
 })
 
-it('the demo shows nothing of a user whom the cloud has signed out', async () => {
+it('clears the data of a user whose session has expired before the demo starts', async () => {
   await auth.login('jo@x.com', 'secret', true)
   await auth.forceSignOut('ranOut')
   clearUserData.mockClear()
@@ -314,11 +317,11 @@ it('the demo shows nothing of a user whom the cloud has signed out', async () =>
   expect(clearUserData).toHaveBeenCalledOnce()
 })
 
-describe('starting again', () => {
+describe('a restart of the app', () => {
   beforeEach(async () => {
     await auth.login('jo@x.com', 'secret', true)
     startApp()
-    fake.asked.length = 0
+    fake.requests.length = 0
   })
 
   it.each([
@@ -331,7 +334,7 @@ describe('starting again', () => {
     await cloud.send(getThing('a'))
   })
 
-  it('keeps host and caches when the renewal names the e-mail in other letters, and the e-mail when it names none', async () => {
+  it('keeps email address, host and cached data if the renewal’s response has no email address', async () => {
     expireIn(0)
     clearUserData.mockClear()
     fake.refreshEmail = undefined
@@ -341,7 +344,7 @@ describe('starting again', () => {
     expect(clearUserData).not.toHaveBeenCalled()
   })
 
-  it('without a connection goes on with the stored session', async () => {
+  it('continues with the stored session without a connection', async () => {
     expireIn(0)
     fake.isOffline = true
     await auth.restoreSession()
@@ -351,7 +354,7 @@ describe('starting again', () => {
   it.each([
     [403, 200],
     [400, 401],
-  ])('refused with %i, then %i, ends the session and says so', async (refreshStatus, loginStatus) => {
+  ])('ends the session if the renewal is refused with %i, then %i', async (refreshStatus, loginStatus) => {
     expireIn(0)
     Object.assign(fake, { refreshStatus, loginStatus })
     clearUserData.mockClear()
@@ -360,16 +363,16 @@ describe('starting again', () => {
     expect([stored(), clearUserData.mock.calls.length]).toEqual([['email'], 1])
   })
 
-  it.each(['an outage', 'a guest network'])('goes on with the stored session behind %s', async what => {
+  it.each(['an outage', 'a captive portal'])('continues with the stored session despite %s', async what => {
     expireIn(0)
     if (what === 'an outage') Object.assign(fake, { refreshStatus: 503, loginStatus: 503 })
-    else fake.page = '<!DOCTYPE html><title>Welcome to our lodge</title>'
+    else fake.portalPage = '<!DOCTYPE html><title>Welcome to our lodge</title>'
     await auth.restoreSession()
     expect(stored()).toContain('password')
     expect(onSignedOut).not.toHaveBeenCalled()
   })
 
-  it('finishes a sign-out that the app was closed in, whoever comes next', async () => {
+  it('finishes a sign-out that was interrupted by closing the app', async () => {
     clearUserData.mockClear().mockReturnValueOnce(new Promise(() => {}))
     void auth.signOut()
     await vi.waitFor(() => expect(clearUserData).toHaveBeenCalled())
@@ -380,7 +383,7 @@ describe('starting again', () => {
     expect(clearUserData).toHaveBeenCalledTimes(2)
   })
 
-  it('leaves nothing but the e-mail when the app was closed as soon as its user logged out', async () => {
+  it('keeps only the email address if the app was closed at the start of the sign-out', async () => {
     new ClearCacheUseCase(preferences).markDue()
     startApp()
     await auth.finishClearing()
@@ -388,11 +391,11 @@ describe('starting again', () => {
   })
 
   it.each([
-    ['has gone', 401],
-    ['is still there', 200],
-  ])('finds out after a deletion that the app was closed in that the account %s', async (_, refreshStatus) => {
+    ['is deleted', 401],
+    ['still exists', 200],
+  ])('finds out after an interrupted account deletion that the account %s', async (_, refreshStatus) => {
     const before = stored()
-    fake.slow = { part: 'passwordconfirmation', answer: new Promise(() => {}) }
+    fake.slow = { part: 'passwordconfirmation', until: new Promise(() => {}) }
     void auth.deleteAccount('secret')
     await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
     startApp()
@@ -413,7 +416,7 @@ describe('starting again', () => {
     expect(await new TokenStorageUseCase(store).isLocked()).toBe(true)
   })
 
-  it('asks no cloud when it is unknown which one the session belongs to', async () => {
+  it('sends no request if the server of the session is unknown', async () => {
     expireIn(0)
     store.texts.delete('host_url')
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })

@@ -1,10 +1,10 @@
 import { Subject } from 'rxjs'
 import { inApp } from '../../kernel/scope'
 
-/** Why nobody is signed in any more: the user wanted it, the cloud has ended the session, or the account has gone. */
+/** Why a session ended: the user signed out or left the demo, the server refused it, or the account was deleted. */
 export type SessionEnd = 'asked' | 'refused' | 'deleted'
 
-/** Tells the app, which then closes the home. It has closed when `next` returns. */
+/** Emits when a session ends. The app closes the home in response, before `next` returns. */
 export class SessionEvents {
   static readonly provided = inApp(() => new SessionEvents())
 

@@ -11,21 +11,21 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 const tokenStaysFreshMs = 60_000
 
 /**
- * Repairs requests that were refused: renews the token once for all of them and sends each again. Ends the session when
- * the cloud refuses that, and notes when there is no connection.
+ * Interceptor that renews the access token when requests are refused, once for all of them, and sends each again. Signs the
+ * user out if the server refuses the renewal. Also reports a lost connection.
  */
 export class SessionRenewal implements Hook {
-  /** To be asked for once, at the start. */
+  /** Get this once at start-up: it registers itself with the main HTTP client. */
   static readonly provided = inApp(get => {
-    const handler = new SessionRenewal(
+    const interceptor = new SessionRenewal(
       get(CloudProvider),
       get(SessionUseCase),
       get(TokenStorageUseCase),
       () => get(AuthUseCase),
       get(ConnectivityUseCase),
     )
-    get(CloudProvider).main.hooks.push(handler)
-    return handler
+    get(CloudProvider).main.hooks.push(interceptor)
+    return interceptor
   })
 
   constructor(
@@ -36,11 +36,11 @@ export class SessionRenewal implements Hook {
     private readonly connectivity: ConnectivityUseCase,
   ) {}
 
-  /** A request made while the token is being renewed would only be refused. */
+  /** Waits for a renewal in progress: with the old token, the request would be refused. */
   async onRequest(request: CloudRequest): Promise<undefined> {
     if (!this.session.renewal) return
     await this.session.renewal.catch(() => {})
-    this.#sign(request)
+    this.#setToken(request)
   }
 
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudAnswer | undefined> {
@@ -50,7 +50,7 @@ export class SessionRenewal implements Hook {
       : undefined
   }
 
-  /** What a fresh token may not do the next one may not do either: the user has no right to it. */
+  /** If a new token gets a 403, the user lacks the right, and another renewal wouldn't help. */
   get #isTokenFresh(): boolean {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
   }
@@ -58,34 +58,37 @@ export class SessionRenewal implements Hook {
   async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudAnswer | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
-      // No renewal tells of a guest whether they have no right to this alone, or to anything any more.
+      // A guest's session can't be renewed. After a 403, this checks whether only this request is forbidden.
       if (status === 401) await this.auth().forceSignOut('ranOut')
       else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
       return undefined
     }
-    // Another token in the refused request means that it has been renewed since.
+    // If the refused request had another token, the token has been renewed since.
     const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.session.accessToken}`
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')
-    this.#sign(request)
+    this.#setToken(request)
     return this.cloud.session.exchange(request)
   }
 
-  /** Fails when nobody has refused it: then nobody has refused the request either, and it may go out again later. */
+  /**
+   * Resolves to false if the server refuses the renewal. Rejects if it fails otherwise, for example without a connection:
+   * the user stays signed in, and the request can be retried later.
+   */
   async #renew(): Promise<boolean> {
     try {
       await this.session.renew()
       return true
     } catch (error) {
       if (isWithoutConnection(error)) this.connectivity.markOffline()
-      // To go on offering a password that was changed elsewhere would end in a locked account.
       if (!isRefusal(error)) throw error
+      // Don't keep trying a password that was changed elsewhere: the server would lock the account.
       await this.auth().forceSignOut('revoked')
       return false
     }
   }
 
-  #sign(request: CloudRequest): void {
+  #setToken(request: CloudRequest): void {
     if (this.session.accessToken) request.headers.set('Authorization', `Bearer ${this.session.accessToken}`)
   }
 }

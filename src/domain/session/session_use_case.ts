@@ -10,13 +10,13 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 const refreshAheadMs = 600_000
 
 /**
- * Keeps the user signed in: renews the access token with the refresh token or, failing that, by signing in again with
- * the remembered password. One renewal serves everyone who needs it.
+ * Keeps the user signed in: renews the access token with the refresh token or, if that fails, by signing in again with the
+ * stored password. Concurrent callers share one renewal.
  */
 export class SessionUseCase {
   static readonly provided = inApp(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
 
-  /** When the last renewal has ended, by `performance.now`. */
+  /** When the last successful renewal ended, in `performance.now` time. */
   renewedAt = Number.NEGATIVE_INFINITY
   #renewal: Promise<void> | undefined
 
@@ -29,7 +29,7 @@ export class SessionUseCase {
     return this.cloud.main.accessToken
   }
 
-  /** The renewal under way, which requests do well to wait for. */
+  /** The renewal in progress. New requests should wait for it. */
   get renewal(): Promise<void> | undefined {
     return this.#renewal
   }
@@ -41,7 +41,9 @@ export class SessionUseCase {
     return this.#renewal
   }
 
-  /** Takes up the stored session. Fails when there is none, or when its token ran out and can't be renewed. */
+  /**
+   * Restores the stored session. Rejects if there is none, or if its token is expiring and the server refuses to renew it.
+   */
   async restore(): Promise<void> {
     const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
     const [expiration, ...stored] = await Promise.all([
@@ -59,13 +61,13 @@ export class SessionUseCase {
     try {
       await this.renew()
     } catch (error) {
-      // Else the app opens with what it has stored, and the next request that is refused renews the token.
+      // Otherwise the app opens with cached data, and the next refused request renews the token.
       if (isRefusal(error)) throw new AuthError('error', error)
       AppLogger.i(`The session is taken up without a renewal: ${error}`)
     }
   }
 
-  /** Whether the cloud refuses the token even what everybody may ask. */
+  /** Whether the server refuses the token even for the user's own profile, which needs no special rights. */
   async isRevoked(): Promise<boolean> {
     const { accessToken } = this
     return this.cloud.session.send({ ...getProfile(), accessToken }).then(
@@ -74,7 +76,7 @@ export class SessionUseCase {
     )
   }
 
-  /** Stores the tokens of an answer. What the answer doesn't name stays as it is. */
+  /** Stores the tokens of a response. Without a new refresh token, the stored one stays. */
   async apply({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
     if (!accessToken) throw new AuthError('noToken')
     AppLogger.d('Update tokens')
@@ -86,20 +88,20 @@ export class SessionUseCase {
     })
   }
 
-  /** The same user again. */
+  /** Signs in the current user again, without clearing their data. */
   async signInAgain(email: string, password: string, signal = this.cloud.userSignal): Promise<void> {
     await this.apply(await this.cloud.send(login(email, password), { signal }))
   }
 
   /**
-   * Forgets the session. Who let the app remember them finds their e-mail filled in next time, and a guest whose session
-   * `ranOut` as well: they go on where they were.
+   * Deletes the session. Remembered users keep their email address for the next sign-in. Guests keep it only if their
+   * session `ranOut`: they continue where they were.
    */
   async clear({ ranOut = false } = {}): Promise<void> {
     AppLogger.d('Reset tokens')
     const renewal = this.#renewal
     this.cloud.forgetUser()
-    // Given up by now, unless it is just storing its tokens: those have to go, too.
+    // The renewal is aborted, but may still be storing its tokens. Wait, so that they are deleted, too.
     await renewal?.catch(() => {})
     const keepsEmail = !this.tokens.isGuest || ranOut
     this.tokens.setGuest(false)
@@ -122,9 +124,9 @@ export class SessionUseCase {
     } catch (error) {
       if (isWithoutConnection(error) || signal.aborted || (isRefusal(error) && isForbidden(error))) throw error
       AppLogger.d('Try to refresh with login')
-      await this.#renewWithLogin(signal).catch(second => {
-        // Without a remembered password it stays at what the cloud said to the token.
-        throw second instanceof AuthError ? error : second
+      await this.#renewWithLogin(signal).catch(loginError => {
+        // Without a stored password, the error of the refresh token is the one that counts.
+        throw loginError instanceof AuthError ? error : loginError
       })
     }
     this.renewedAt = performance.now()
@@ -143,7 +145,7 @@ export class SessionUseCase {
   }
 }
 
-/** No answer within the limit is as good as no connection: outdoors both mean "later". */
+/** Treats a timeout like a missing connection: in both cases it's worth trying again later. */
 export function isWithoutConnection(error: unknown): boolean {
   return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
 }
@@ -152,7 +154,7 @@ function isForbidden(error: unknown): boolean {
   return error instanceof AppFailure && error.status === 403
 }
 
-/** The cloud has looked at the credentials and said no. An overload says no such thing. */
+/** Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count. */
 export function isRefusal(error: unknown): boolean {
   if (error instanceof AuthError) return error.reason === 'noToken' || isRefusal(error.cause)
   return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429

@@ -7,7 +7,10 @@ import { ProfileUseCase } from './profile_use_case'
 import { SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
-/** Answers for the session who uses the app. Each is asked for only then: reports begin before anyone is known. */
+/**
+ * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since analytics
+ * start before the session exists.
+ */
 export class SessionUser extends CurrentUser {
   static readonly provided = inApp(get => new SessionUser(get))
 
@@ -22,9 +25,9 @@ export class SessionUser extends CurrentUser {
   async forFlags(): Promise<FlagUser | undefined> {
     const tokens = this.get(TokenStorageUseCase)
     const id = await tokens.getStoredUserId()
-    // At the start the user is stored, but the cloud doesn't let them in yet.
-    const isKnown = id !== undefined && this.get(SessionUseCase).accessToken
-    if (!isKnown && !this.get(CloudProvider).isDemoMode) return undefined
+    // At start-up the user ID is stored, but without an access token the profile can't be loaded yet.
+    const isSignedIn = id !== undefined && this.get(SessionUseCase).accessToken
+    if (!isSignedIn && !this.get(CloudProvider).isDemoMode) return undefined
     const { email, registrationUnixDate } = await this.get(ProfileUseCase).getProfile()
     return { id, email, registeredAtSeconds: registrationUnixDate, roles: await tokens.read('roles') }
   }

@@ -6,7 +6,7 @@ import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { SessionEvents } from './session_events'
 
-/** Holds whether the app is as usual or shows the demo. */
+/** Turns the demo on and off. */
 export class SpecialModeUseCase {
   static readonly provided = inApp(
     get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEvents)),
@@ -24,17 +24,19 @@ export class SpecialModeUseCase {
     return this.#mode
   }
 
-  /** Whoever the cloud has signed out has left cameras and pictures here, which the demo would show as its own. */
+  /**
+   * Clears the cache first: a user whose session expired has left cameras and photos, which the demo would show as its own.
+   */
   async enterDemoMode(): Promise<void> {
     this.cloud.forgetUser()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(true)
-    // An app that is closed in the demo leaves its cameras behind, which the next start must not take for the user's.
+    // If the app is closed in the demo, the next start must not take the demo's cameras for the user's.
     this.clearCache.markDue('demo')
     this.#mode.next('demo')
   }
 
-  /** The demo's cameras and pictures must not be found by whoever signs in next: the home closes, then all is cleared. */
+  /** Closes the home, then deletes the demo's cameras and photos so that the next user doesn't see them. */
   async exitDemoMode(): Promise<void> {
     this.events.ended.next('asked')
     this.cloud.forgetUser()

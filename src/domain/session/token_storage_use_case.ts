@@ -12,7 +12,7 @@ const keys = {
   userId: 'user_id',
   roles: 'roles',
   firstAppOpenDate: 'first_app_open_date',
-  /** The user's own cloud, and the region that it belongs to. */
+  /** The server for the user's region, and that region. */
   hostUrl: 'host_url',
   userRegion: 'user_region',
 } as const
@@ -20,50 +20,52 @@ const keys = {
 type Name = keyof typeof keys
 type Session = Partial<Record<Name, string | undefined>>
 
-/** What lets somebody into the cloud. A user may have it closed with a key that only the phone's lock gives. */
-const guarded = ['accessToken', 'refreshToken', 'password'] as const satisfies readonly Name[]
-const isGuarded = (name: Name): boolean => (guarded as readonly Name[]).includes(name)
+/** The credentials. With biometric unlocking, they are encrypted with a key from the phone's screen lock. */
+const credentials = ['accessToken', 'refreshToken', 'password'] as const satisfies readonly Name[]
+const isCredential = (name: Name): boolean => (credentials as readonly Name[]).includes(name)
 
-/** What is stored of the session. Each text is on the phone, or gone from it, when its write has ended. */
+/** Stores the session on the phone. `write` resolves when the values are stored or deleted. */
 export class TokenStorageUseCase {
   static readonly provided = inApp(get => new TokenStorageUseCase(get(SecureStore)))
 
-  /** Serves until the app is closed: nobody is asked again in the middle of something. */
+  /** The key from the screen lock. Kept after unlocking, so that the user is asked only once per start. */
   #key: CryptoKey | undefined
   readonly #writing = new Map<Name, Promise<void>>()
-  /** What lets a guest in, who didn't want to be remembered: never stored, and gone when the app is closed. */
+  /** The credentials of a guest. Kept in memory only, so they are gone when the app is closed. */
   #guest: Session | undefined
 
   constructor(private readonly store: SecureStore) {}
 
-  /** Undefined as well for what is closed as long as nobody has passed the phone's lock. */
+  /** Also undefined if the value is encrypted and the user hasn't unlocked yet. */
   async read(name: Name): Promise<string | undefined> {
-    // Nothing else renews a guest's session: it ends when the token runs out.
+    // Only the access token: a guest's session isn't renewed, it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
     const text = await this.store.read(keys[name])
     if (text === undefined || !isSealed(text)) return text
     return this.#key && unseal(text, this.#key)
   }
 
-  /** Writes what is given; undefined deletes. */
+  /** Writes the given values. Undefined deletes a value. */
   async write(session: Session): Promise<void> {
     const names = Object.keys(session) as Name[]
-    const isAside = (name: Name) => this.#guest !== undefined && isGuarded(name)
-    for (const name of names.filter(isAside)) this.#guest = { ...this.#guest, [name]: session[name] }
-    await Promise.all(names.map(name => this.#write(name, async () => (isAside(name) ? undefined : session[name]))))
+    const isKeptInMemory = (name: Name) => this.#guest !== undefined && isCredential(name)
+    for (const name of names.filter(isKeptInMemory)) this.#guest = { ...this.#guest, [name]: session[name] }
+    await Promise.all(
+      names.map(name => this.#write(name, async () => (isKeptInMemory(name) ? undefined : session[name]))),
+    )
   }
 
-  /** Whether it takes the phone's lock to take up the session. */
+  /** Whether the stored session is encrypted, so that the user has to unlock it at the next start. */
   async isSealed(): Promise<boolean> {
     return isSealed(await this.store.read(keys.refreshToken))
   }
 
-  /** Whether there is a session that can't be taken up yet. */
+  /** Whether there is a stored session that the user has to unlock first. */
   async isLocked(): Promise<boolean> {
     return this.#key === undefined && (await this.isSealed())
   }
 
-  /** Whether a guest of an older version has left their access token here: it was stored, but never their password. */
+  /** Whether an older app version has left a guest's session. It stored their access token, but not their password. */
   async isLeftByGuest(): Promise<boolean> {
     const [accessToken, password] = await Promise.all([
       this.store.read(keys.accessToken),
@@ -72,32 +74,35 @@ export class TokenStorageUseCase {
     return accessToken !== undefined && password === undefined && !isSealed(accessToken)
   }
 
-  /** Opens what is closed. False when it is another key. */
+  /** Makes encrypted values readable. Resolves to false if the key doesn't fit. */
   async unlock(key: CryptoKey): Promise<boolean> {
     this.#key = key
-    const isRight = (await this.read('refreshToken')) !== undefined
-    if (!isRight) this.#key = undefined
-    return isRight
+    const isCorrect = (await this.read('refreshToken')) !== undefined
+    if (!isCorrect) this.#key = undefined
+    return isCorrect
   }
 
-  /** From then on what is closed with a former key can't be read any more. */
+  /** Discards the key: encrypted values can't be read any more. */
   lock(): void {
     this.#key = undefined
   }
 
-  /** Closes what lets the user in, also of one who wasn't to be remembered; without a key it lies open again. */
+  /**
+   * Encrypts the stored credentials with this key, or decrypts them if it's undefined. A guest's credentials are stored from
+   * then on.
+   */
   async guardWith(key: CryptoKey | undefined): Promise<void> {
-    const [former, guest] = [this.#key, this.#guest]
+    const [previousKey, guest] = [this.#key, this.#guest]
     this.#key = key
     this.#guest = undefined
     const open = async (name: Name) => {
       const text = guest?.[name] ?? (await this.store.read(keys[name]))
-      return text !== undefined && isSealed(text) ? former && unseal(text, former) : text
+      return text !== undefined && isSealed(text) ? previousKey && unseal(text, previousKey) : text
     }
-    await Promise.all(guarded.map(name => this.#write(name, () => open(name))))
+    await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
   }
 
-  /** Whoever is signed in from now on is a guest, or is remembered. */
+  /** Whether the user who signs in next is a guest. Discards the credentials of the previous guest. */
   setGuest(isGuest: boolean): void {
     this.#guest = isGuest ? {} : undefined
   }
@@ -106,7 +111,7 @@ export class TokenStorageUseCase {
     return this.#guest !== undefined
   }
 
-  /** What a guest came in with, for what they do themselves. */
+  /** Returns credentials of a guest that `read` withholds. Only for changes to the account that the user makes. */
   readOfGuest(name: Name): string | undefined {
     return this.#guest?.[name]
   }
@@ -121,18 +126,18 @@ export class TokenStorageUseCase {
     return text && /^\d+$/.test(text) ? unixMs(Number(text)) : undefined
   }
 
-  /** Closing a text takes time, and it must not come back after its deletion: each waits for the one before. */
+  /** Encryption takes time. Writes of a value wait for the previous one, so that it can't return after its deletion. */
   #write(name: Name, textOf: () => Promise<string | undefined>): Promise<void> {
     const write = async () => {
       const text = await textOf()
-      const isClosed = text !== undefined && this.#key !== undefined && isGuarded(name)
-      await this.store.write(keys[name], isClosed && this.#key ? await seal(text, this.#key) : text)
+      const shouldEncrypt = text !== undefined && this.#key !== undefined && isCredential(name)
+      await this.store.write(keys[name], shouldEncrypt && this.#key ? await seal(text, this.#key) : text)
     }
-    const written = (this.#writing.get(name) ?? Promise.resolve()).then(write)
+    const result = (this.#writing.get(name) ?? Promise.resolve()).then(write)
     this.#writing.set(
       name,
-      written.catch(() => {}),
+      result.catch(() => {}),
     )
-    return written
+    return result
   }
 }

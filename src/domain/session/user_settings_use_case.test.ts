@@ -8,14 +8,14 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { UserSettingsUseCase } from './user_settings_use_case'
 
-const told = (isPushNotificationEnabled: boolean) => UserSettingsModel.parse({ isPushNotificationEnabled })
+const settingsWith = (isPushNotificationEnabled: boolean) => UserSettingsModel.parse({ isPushNotificationEnabled })
 
-it('keeps the user’s last change, whatever was on its way before and without a signal afterwards', async () => {
-  const answers: ((settings: UserSettingsModel) => void)[] = []
+it('keeps the user’s last change despite an outdated response, and after an offline restart', async () => {
+  const responses: ((settings: UserSettingsModel) => void)[] = []
   let isOffline = false
   const send = async ({ method }: Operation<unknown>) => {
     if (isOffline) throw new AppFailure('unreachable', 'on purpose')
-    return method === 'GET' ? new Promise(resolve => answers.push(resolve)) : undefined
+    return method === 'GET' ? new Promise(resolve => responses.push(resolve)) : undefined
   }
   const open = () => {
     const clearCache = new ClearCacheUseCase(new MemoryPreferences())
@@ -23,13 +23,13 @@ it('keeps the user’s last change, whatever was on its way before and without a
   }
   const first = open()
   const loaded = first.load()
-  answers[0]?.(told(true))
+  responses[0]?.(settingsWith(true))
   await loaded
   const late = first.load()
   await first.setPushNotifications(false)
-  answers[1]?.(told(true))
+  responses[1]?.(settingsWith(true))
   await late
-  expect(first.settings.value).toEqual(told(false))
+  expect(first.settings.value).toEqual(settingsWith(false))
 
   isOffline = true
   const next = open()

@@ -13,14 +13,14 @@ import { KeyValueStore } from '../../storage/key_value_store'
 const box = 'UserSettingsDB'
 const key = 'UserSettingsDBItemKey'
 
-/** The switches of the user's account, as the cloud knows them. */
+/** The settings of the user's account. */
 export class UserSettingsUseCase {
   static readonly provided = inApp(
     get => new UserSettingsUseCase(get(CloudProvider), get(KeyValueStore), get(ClearCacheUseCase)),
   )
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
-  /** Counts the user's changes: what was asked for before the last one is old. */
+  /** Counts the user's changes. Responses to requests from before the last change are outdated. */
   #changes = 0
 
   constructor(
@@ -35,30 +35,30 @@ export class UserSettingsUseCase {
     return this.#settings
   }
 
-  /** Never fails: without the cloud the former settings stay, at a start those of the last time. */
+  /** Never rejects: if the request fails, the current settings stay. `restoreFromLocal` then shows the stored ones. */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
     const changes = this.#changes
     const settings = await this.cloud.send(getUserSettings()).catch(error => {
-      // The user has left; what is stored of them is being cleared.
+      // The user has signed out, and the stored settings are being deleted.
       if (AppFailure.from(error).kind === 'cancelled') return 'left'
       AppLogger.e('Can not load user settings', error)
       return undefined
     })
     if (settings === 'left') return
     if (!settings) return restoreFromLocal ? this.#restore() : undefined
-    if (changes === this.#changes) await this.#keep(settings)
+    if (changes === this.#changes) await this.#save(settings)
   }
 
-  /** Whether anything at all reaches the user's phones. */
+  /** Turns push notifications on or off for all of the user's phones. */
   async setPushNotifications(isPushNotificationEnabled: boolean): Promise<void> {
     await this.cloud.send(setUserNotificationSettings(isPushNotificationEnabled))
     this.#changes++
-    if (this.#settings.value) await this.#keep({ ...this.#settings.value, isPushNotificationEnabled })
+    if (this.#settings.value) await this.#save({ ...this.#settings.value, isPushNotificationEnabled })
   }
 
-  async #keep(settings: UserSettingsModel): Promise<void> {
+  async #save(settings: UserSettingsModel): Promise<void> {
     this.#publish(settings)
-    // A phone without room for them shows them all the same.
+    // If the storage is full, the settings are shown anyway.
     await this.store.put(box, key, settings).catch(error => AppLogger.e('Can not keep user settings', error))
   }
 
