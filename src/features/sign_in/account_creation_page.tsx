@@ -25,7 +25,10 @@ import { SignUpForm } from './sign_up_form'
 
 type Step = 'creation' | 'biometry' | 'welcome'
 
-/** From nobody to a user with an empty list. Who has an account is signed in while they read the rest. */
+/**
+ * Sign-up in three steps: the form, the offer of biometric unlocking, and a welcome. Signs the new user in during the last
+ * two.
+ */
 export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
   const cloud = useInstance(CloudProvider)
   const auth = useInstance(AuthUseCase)
@@ -41,8 +44,8 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const signingIn = useRef<Promise<void>>(undefined)
 
   const track = (name: string) => {
-    const { name: first = '', lastName = '', email = '' } = account.current ?? {}
-    analytics.track(name, { 'First Name': first, 'Last Name': lastName, 'Email Address': email })
+    const { name: firstName = '', lastName = '', email = '' } = account.current ?? {}
+    analytics.track(name, { 'First Name': firstName, 'Last Name': lastName, 'Email Address': email })
   }
   const signIn = () => {
     const { email = '', password = '' } = account.current ?? {}
@@ -58,19 +61,19 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     )
     return attempt
   }
-  const create = async (wanted: SignUpModelEu) => {
-    account.current = wanted
-    const words = { done: texts.signUpDone, failed: texts.signUpCanNotCreateAccount }
+  const create = async (newAccount: SignUpModelEu) => {
+    account.current = newAccount
+    const resultMessages = { done: texts.signUpDone, failed: texts.signUpCanNotCreateAccount }
     try {
-      await feedback.whileLoading(cloud.send(signUp(wanted)), undefined, words)
+      await feedback.whileLoading(cloud.send(signUp(newAccount)), undefined, resultMessages)
     } catch (error) {
       const { code, kind } = AppFailure.from(error)
       AppLogger.d(`Failed to sign up ${code ?? kind}`)
-      if (code === 'UserAlreadyExists') setTaken(wanted.email)
-      else feedback.showFailure(error, words.failed)
+      if (code === 'UserAlreadyExists') setTaken(newAccount.email)
+      else feedback.showFailure(error, resultMessages.failed)
       return
     }
-    choices.set(measurementUnit, wanted.regionCode === 'EU' ? 'metric' : 'imperial')
+    choices.set(measurementUnit, newAccount.regionCode === 'EU' ? 'metric' : 'imperial')
     void signIn()
     setStep((await biometry.refresh()).isOffered ? 'biometry' : 'welcome')
   }
@@ -88,7 +91,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     }
   }
   useLeaveGuard(() => {
-    // There is no way back from an account that exists, only on.
+    // Once the account exists, back opens the home instead of the form.
     if (step !== 'creation') {
       void goHome()
       return false

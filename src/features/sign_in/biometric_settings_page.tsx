@@ -5,7 +5,7 @@ import type { PageProps } from '../../kernel/route'
 import { BiometryOffer } from './biometry_offer'
 import { signInTexts as texts } from './sign_in_texts'
 
-/** Opens by itself after a sign-in, at most once a day. */
+/** Offers biometric unlocking. Opens automatically after a sign-in, at most once a day. */
 export default function BiometricSettingsPage({ close }: PageProps) {
   const biometry = useInstance(BiometryUseCase)
   useEffect(() => void biometry.markAsAsked(), [biometry])

@@ -2,7 +2,7 @@ import { type EntryStep, pageOpening } from '../../domain/home/entry_step'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { biometricRoute } from './sign_in_routes'
 
-/** Who has just typed their password knows what it would be good for. */
+/** Offers biometric unlocking to users who have just typed their password. */
 export const entryStep: EntryStep = {
   place: 'signIn',
   find: async (get, from) =>

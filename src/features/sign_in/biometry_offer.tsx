@@ -12,12 +12,12 @@ import { signInTexts as texts } from './sign_in_texts'
 
 interface BiometryOfferProps {
   readonly title: string
-  /** For somebody who is just being signed in: without a session there is nothing to guard. */
+  /** For a sign-up, where the sign-in may still be pending. Unlocking is turned on when this promise resolves. */
   readonly signIn?: () => Promise<unknown>
   readonly onDone: (choice: 'enabled' | 'skipped') => void
 }
 
-/** Offers to guard the app with the phone's lock. The phone is asked at the tap. */
+/** Offers biometric unlocking of the app. */
 export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
   const biometry = useInstance(BiometryUseCase)
   const feedback = useInstance(Feedback)
@@ -25,11 +25,11 @@ export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
   const enable = async () => {
     feedback.forgetMessage()
     setIsAsking(true)
-    const end = await biometry.turnOn(signIn?.()).catch(() => 'refused' as const)
+    const result = await biometry.turnOn(signIn?.()).catch(() => 'refused' as const)
     setIsAsking(false)
-    if (end === 'refused') return feedback.showMessage(texts.biometryNotEnabled, { type: 'error', staticText: true })
-    if (end === 'missing') feedback.showMessage(texts.biometryMissing, { staticText: true })
-    onDone(end === 'done' ? 'enabled' : 'skipped')
+    if (result === 'refused') return feedback.showMessage(texts.biometryNotEnabled, { type: 'error', staticText: true })
+    if (result === 'missing') feedback.showMessage(texts.biometryMissing, { staticText: true })
+    onDone(result === 'done' ? 'enabled' : 'skipped')
   }
   return (
     <PageFrame

@@ -11,11 +11,11 @@ interface EmailFieldProps {
   readonly onValue: (value: string) => void
   readonly error?: string | undefined
   readonly maxLength: number
-  /** What the key in the corner of the phone's keyboard leads to. */
+  /** The label of the Enter key on the phone's keyboard. */
   readonly enterKeyHint: 'next' | 'send'
 }
 
-/** Where someone who isn't signed in says who they are. */
+/** The email field of the login and "forgot password" forms. */
 export function EmailField({ enterKeyHint, ...rest }: EmailFieldProps) {
   return (
     <ValidatedField

@@ -17,13 +17,13 @@ import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
-export default function ForgotPasswordPage({ argument: triedEmail }: PageProps<string>) {
+export default function ForgotPasswordPage({ argument: initialEmail }: PageProps<string>) {
   const cloud = useInstance(CloudProvider)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [email, setEmail] = useState(triedEmail)
+  const [email, setEmail] = useState(initialEmail)
   const [isSent, setIsSent] = useState(false)
-  /** Until the user changes what they have typed. */
+  /** Whether the server has refused the email address. Reset when the user changes it. */
   const [isRefused, setIsRefused] = useState(false)
 
   useLeaveGuard(() => {
@@ -34,13 +34,13 @@ export default function ForgotPasswordPage({ argument: triedEmail }: PageProps<s
   const send = async (event: FormEvent) => {
     event.preventDefault()
     setIsRefused(false)
-    const lateWord = { done: texts.forgotPasswordSentLate(email), failed: texts.forgotPasswordFail }
+    const resultMessages = { done: texts.forgotPasswordSentLate(email), failed: texts.forgotPasswordFail }
     const failure = await feedback
-      .whileLoading(cloud.send(resetPassword(email)), undefined, lateWord)
+      .whileLoading(cloud.send(resetPassword(email)), undefined, resultMessages)
       .then(() => undefined, AppFailure.from)
     if (failure?.kind === 'cancelled') return
     analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
-    // Nobody may learn here who has an account.
+    // Don't reveal whether the address has an account.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
     if (failure.code === 'InvalidValue') setIsRefused(true)

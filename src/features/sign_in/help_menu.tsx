@@ -11,24 +11,27 @@ export interface HelpMenuProps {
   readonly button: ReactElement
 }
 
-/** The ways to support, for someone who can't get into the app. Its button was tapped to bring it. */
+/**
+ * Menu with ways to contact support, for users who can't sign in. It's rendered after a tap on its button, so it opens at
+ * once.
+ */
 export default function HelpMenu({ page, button }: HelpMenuProps) {
   const analytics = useInstance(AnalyticsUseCase)
-  const choose = (way: 'Call' | 'Email') => analytics.track(`${helpEvents[page]}_${way}`)
+  const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEvents[page]}_${channel}`)
   return (
     <Menu button={button} opensAtOnce onOpen={() => analytics.track(helpEvents[page])}>
       <MenuLink
         href={ContactInfo.supportPhoneUri}
         label={texts.supportPopUpCallUsAction}
         second={ContactInfo.phone}
-        onChoose={() => choose('Call')}
+        onChoose={() => trackContact('Call')}
       />
       <MenuNote label={texts.supportHoursTitle} second={ContactInfo.hours} />
       <MenuLink
         href={ContactInfo.mainEmailUri}
         label={texts.supportPopUpEmailUsAction}
         second={ContactInfo.email}
-        onChoose={() => choose('Email')}
+        onChoose={() => trackContact('Email')}
       />
     </Menu>
   )

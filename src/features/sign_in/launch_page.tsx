@@ -17,7 +17,7 @@ import styles from './launch_page.module.css'
 import { accountCreationRoute, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 
-/** Where everyone stands who isn't signed in. */
+/** The first page for users who aren't signed in. */
 export default function LaunchPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const specialMode = useInstance(SpecialModeUseCase)
@@ -30,7 +30,7 @@ export default function LaunchPage() {
   useEffect(() => {
     LaunchScreen.release()
     analytics.track('Welcome Screen')
-    // Help and sign-up will ask for it: its first answer takes a while.
+    // The first call is slow. Make it now, so that the help and sign-up pages don't have to wait.
     const timer = setTimeout(phoneTimeZone, 1000)
     return () => clearTimeout(timer)
   }, [analytics])
@@ -43,7 +43,7 @@ export default function LaunchPage() {
     analytics.track('Welcome_Sign Up')
     void router.push(accountCreationRoute, 'welcome')
   }
-  const lookAround = async () => {
+  const startDemo = async () => {
     try {
       await feedback.whileLoading(specialMode.enterDemoMode())
       analytics.track('Demo')
@@ -74,9 +74,9 @@ export default function LaunchPage() {
         <Button look="outlined" onClick={signUp} data-testid="login-signUp">
           {texts.launchSignUp}
         </Button>
-        {/* It would take the place of what a locked user has here, and may still have to send. */}
+        {/* The demo would replace a locked user's data, including changes that haven't been sent yet. */}
         {!isLocked && (
-          <Button onClick={() => void lookAround()} data-testid="login-demo">
+          <Button onClick={() => void startDemo()} data-testid="login-demo">
             {texts.launchDemo}
           </Button>
         )}

@@ -1,7 +1,7 @@
 import { AuthError } from '../../domain/session/auth_error'
 import { signInTexts as texts } from './sign_in_texts'
 
-/** What went wrong: the event that tells of it, and what the user reads. */
+/** For each cause of a failed sign-in, the analytics event and the message. */
 export const loginFailures = {
   invalidData: ['Login_Failed_Invalid Data', texts.loginInvalidData],
   accountLocked: ['Login_Failed_Account Blocked', texts.loginLock],
@@ -10,7 +10,7 @@ export const loginFailures = {
   noAnswer: ['Login_Failed', texts.loginNoAnswer],
 } as const
 
-/** An answer that isn’t the cloud’s word is none. */
+/** Any error that isn't an `AuthError` means that the server didn't respond. */
 export function whyFailed(error: unknown): keyof typeof loginFailures {
   if (!(error instanceof AuthError)) return 'noAnswer'
   return error.reason in loginFailures ? (error.reason as keyof typeof loginFailures) : 'refused'

@@ -24,7 +24,7 @@ import { signInTexts as texts } from './sign_in_texts'
 import { SignUpDraft } from './sign_up_draft'
 import { UnlockPanel } from './unlock_panel'
 
-/** Takes e-mail and password, or the phone's lock for a user who has chosen it. */
+/** Signs in with email and password, or with biometric unlocking if the user has turned it on. */
 export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
@@ -38,7 +38,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const email = typedEmail ?? storedEmail
   const [password, setPassword] = useState('')
   const [rememberMe, setRememberMe] = useState(true)
-  /** Until the user changes what they have typed. */
+  /** Whether the server has refused email or password. Reset when the user changes them. */
   const [isRefused, setIsRefused] = useState(false)
   useBackEvent('Login_Welcome')
   const isComplete = isEmail(email) && password.trim() !== ''
@@ -55,14 +55,14 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
     event.preventDefault()
     setIsRefused(false)
     void notifications.ask()
-    const waiting = new AbortController()
+    const abortController = new AbortController()
     try {
-      await feedback.whileLoading(auth.login(email, password, rememberMe, waiting.signal))
+      await feedback.whileLoading(auth.login(email, password, rememberMe, abortController.signal))
       analytics.track('Login_Success')
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
-      // Who has stopped waiting wants to change something, or to do it later.
-      waiting.abort()
+      // If the user has dismissed the progress, they must not be signed in later.
+      abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
       const reason = whyFailed(error)

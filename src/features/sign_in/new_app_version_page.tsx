@@ -10,13 +10,13 @@ import { Button } from '../../widgets/touch/button'
 import styles from './launch_page.module.css'
 import { signInTexts as texts } from './sign_in_texts'
 
-/** The end of the road for a version that the cloud no longer speaks with: there is no way past it. */
+/** Shown instead of the app if the server no longer supports this version. The user can only update. */
 export default function NewAppVersionPage() {
   const [hasTried, setHasTried] = useState(false)
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
     if (!openLink(settings.storeUrl)) AppLogger.d('Failed to open market')
-    // Nobody tells the page whether a store has opened.
+    // The page can't find out whether the store has opened, so it also shows the address.
     setHasTried(true)
   }
   return (

@@ -18,13 +18,13 @@ export type HelpPage = keyof typeof helpEvents
 
 const loadMenu = () => import('./help_menu')
 
-/** The button of the help menu. The form doesn't wait for the menu, which is larger than itself. */
+/** The button of the help menu. The menu is loaded separately, since it's larger than the form. */
 export function PopUpHelpAction({ page }: { readonly page: HelpPage }) {
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()
   useEffect(() => {
-    // What doesn't come now is asked for again by a tap.
+    // If preloading fails, a tap loads the menu again.
     loadMenu().catch(() => {})
   }, [])
   const open = async () => {

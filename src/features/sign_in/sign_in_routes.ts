@@ -1,21 +1,21 @@
 import { route } from '../../kernel/route'
 import type { Flow } from '../../kernel/scope'
 
-/** From the first page until somebody is in. */
+/** The pages for users who aren't signed in. */
 export const signInFlow: Flow = { name: 'sign-in' }
 
 export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none', flow: signInFlow })
 export const newAppVersionRoute = route('/new_app_version', () => import('./new_app_version_page'), { enter: 'fade' })
-/** The phone's lock is asked for at once, in the password's place. */
+/** Makes the login page ask for biometric unlocking at once. */
 export type LoginPageRequest = 'requestBiometry'
 
 export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
   flow: signInFlow,
 })
-/** With the address that somebody has tried to log in with. */
+/** The argument is the email address from the login page. */
 export const forgotPasswordRoute = route<string>('/forgot_password', () => import('./forgot_password_page'))
 
-/** Where somebody decided to get an account. */
+/** The page from which the user opened the sign-up. */
 export type AccountCreationFromScreen = 'welcome' | 'login'
 
 export const accountCreationRoute = route<AccountCreationFromScreen>(
@@ -24,5 +24,5 @@ export const accountCreationRoute = route<AccountCreationFromScreen>(
   { flow: signInFlow },
 )
 
-/** Offers to open the app with a finger or a face. */
+/** Offers biometric unlocking. */
 export const biometricRoute = route('/biometric-page', () => import('./biometric_settings_page'))

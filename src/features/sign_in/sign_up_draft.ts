@@ -11,19 +11,19 @@ const empty: SignUpFields = {
   repeatedPassword: '',
 }
 
-/** What somebody has typed to get an account, for when they go back and come again. Passwords have to be typed anew. */
+/** Keeps what the user has typed in the sign-up form, in case they leave it and return. Passwords aren't kept. */
 export class SignUpDraft {
   static readonly provided = inFlow(signInFlow, () => new SignUpDraft())
 
   #fields = empty
-  /** A whole number, or none. */
+  /** A valid phone number, or empty. */
   phone = ''
 
   get fields(): SignUpFields {
     return this.#fields
   }
 
-  /** From who has tried to log in with it. What stands in the form already counts more. */
+  /** Prefills the email address from the login page, unless the form already has one. */
   startWith(email: string): void {
     if (this.#fields.email === '') this.#fields = { ...this.#fields, email }
   }

@@ -18,17 +18,17 @@ import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 import { SignUpDraft } from './sign_up_draft'
-import own from './sign_up_form.module.css'
+import signUpStyles from './sign_up_form.module.css'
 import { passwordHints, problemsOf, type SignUpFields } from './sign_up_rules'
 
 interface SignUpFormProps {
-  /** An address that turned out to have an account. */
+  /** An email address that already has an account. */
   readonly taken: string | undefined
   readonly onCreate: (account: SignUpModelEu) => void
   readonly onLogin: () => void
 }
 
-const markedFields: Readonly<Record<keyof SignUpFields, string>> = {
+const fieldTestIds: Readonly<Record<keyof SignUpFields, string>> = {
   name: 'first_name',
   lastName: 'last_name',
   email: 'email',
@@ -37,7 +37,7 @@ const markedFields: Readonly<Record<keyof SignUpFields, string>> = {
   repeatedPassword: 'repeat_password',
 }
 
-/** All that the cloud wants to know of a new user. The button tells what is missing. */
+/** The sign-up form. The button can be tapped at any time and marks what is missing. */
 export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   const id = useId()
   const isEu = AppConfig.phoneRegion === 'eu'
@@ -54,9 +54,9 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
 
   const problems = problemsOf(fields)
   const isTaken = taken !== undefined && taken === fields.email
-  const areFieldsSound = Object.values(problems).every(problem => problem === undefined) && !isTaken
+  const areFieldsValid = Object.values(problems).every(problem => problem === undefined) && !isTaken
   const isConsenting = !isEu || (isOldEnough && hasAgreed)
-  const isComplete = areFieldsSound && phone.problem === undefined && isConsenting
+  const isComplete = areFieldsValid && phone.problem === undefined && isConsenting
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -71,8 +71,8 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
       mobilePhone: phone.number || undefined,
     })
   }
-  const of = (field: keyof SignUpFields) => ({
-    ...marked(`sign_up_${markedFields[field]}_field`),
+  const fieldProps = (field: keyof SignUpFields) => ({
+    ...marked(`sign_up_${fieldTestIds[field]}_field`),
     value: fields[field],
     onValue: (value: string) => {
       draft.fields = { ...fields, [field]: value }
@@ -95,16 +95,16 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   return (
     <PageFrame title={texts.actionSignUp} actions={<PopUpHelpAction page="signup" />} bottom={isEu && buttons}>
       <form id={id} ref={form} className={styles.form} onSubmit={submit} onKeyDown={leadOn} noValidate>
-        <CheckedField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...of('name')} />
-        <CheckedField label={texts.signUpLastName} autoComplete="family-name" {...name} {...of('lastName')} />
+        <CheckedField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...fieldProps('name')} />
+        <CheckedField label={texts.signUpLastName} autoComplete="family-name" {...name} {...fieldProps('lastName')} />
         <CheckedField
           label={texts.loginEmail}
           autoComplete="username"
           {...email}
-          {...of('email')}
+          {...fieldProps('email')}
           error={isTaken ? texts.signUpUserHasAlreadyExits : undefined}
         />
-        <CheckedField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...of('repeatedEmail')} />
+        <CheckedField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...fieldProps('repeatedEmail')} />
         <PhoneField
           isAsked={isAsked}
           initialNumber={draft.phone}
@@ -113,12 +113,12 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
             setPhone({ number, problem })
           }}
         />
-        <PasswordField label={texts.loginPassword} autoComplete="new-password" {...of('password')} />
+        <PasswordField label={texts.loginPassword} autoComplete="new-password" {...fieldProps('password')} />
         <PasswordHints password={fields.password} />
         <PasswordField
           label={texts.signUpReenterPassword}
           autoComplete="new-password"
-          {...of('repeatedPassword')}
+          {...fieldProps('repeatedPassword')}
           enterKeyHint="done"
         />
         {isEu && (
@@ -137,7 +137,7 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
               testId="sign_up_terms_and_conditions_checkbox"
               onChange={setHasAgreed}
             />
-            <p className={`${own.missing} ${text.bodySmall}`} aria-live="polite">
+            <p className={`${signUpStyles.missing} ${text.bodySmall}`} aria-live="polite">
               {isAsked && !isConsenting && texts.consentsMissing}
             </p>
           </>
@@ -151,11 +151,11 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
 
 const hintKeys = ['numbers', 'capitalLetter', 'letterLength', 'specialCharacters'] as const
 
-/** What the password still lacks. */
+/** Shows which password rules are met. */
 function PasswordHints({ password }: { readonly password: string }) {
   const hints = passwordHints(password)
   return (
-    <ul className={`${own.hints} ${text.bodyMedium}`}>
+    <ul className={`${signUpStyles.hints} ${text.bodyMedium}`}>
       {hintKeys.map(key => (
         <li key={key} data-kept={hints[key]}>
           <Icon of={hints[key] ? Check : Dot} size={20} />
@@ -168,9 +168,9 @@ function PasswordHints({ password }: { readonly password: string }) {
 
 function TermsLabel() {
   const router = useRouter()
-  const link = (words: string) => (
-    <button type="button" className={own.link} onClick={() => void router.push(licenseRoute)}>
-      {words}
+  const link = (label: string) => (
+    <button type="button" className={signUpStyles.link} onClick={() => void router.push(licenseRoute)}>
+      {label}
     </button>
   )
   return (

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { validateAll } from '../../utils/text_field_validator'
 import { passwordHints, problemsOf, type SignUpFields } from './sign_up_rules'
 
-const sound: SignUpFields = {
+const validFields: SignUpFields = {
   name: 'Anna',
   lastName: ' Müller ',
   email: 'anna@example.com',
@@ -19,18 +19,18 @@ it.each<[Partial<SignUpFields>, keyof SignUpFields]>([
   [{ repeatedEmail: '' }, 'repeatedEmail'],
   [{ password: 'rotwild#1', repeatedPassword: 'rotwild#1' }, 'password'],
   [{ repeatedPassword: 'Rotwild#2' }, 'repeatedPassword'],
-])('%o is wrong in one field alone', (change, field) => {
-  const wrong = Object.entries(problemsOf({ ...sound, ...change })).filter(([, problem]) => problem)
+])('reports one invalid field for %o', (change, field) => {
+  const wrong = Object.entries(problemsOf({ ...validFields, ...change })).filter(([, problem]) => problem)
   expect(wrong.map(([name]) => name)).toEqual([field])
 })
 
-it('takes people by their own names', () => {
+it('accepts names with apostrophes, spaces and accents', () => {
   for (const lastName of ['O’Neil', "d'Arcy", 'Núñez', 'Łoś', 'van der Berg']) {
-    expect(Object.values(problemsOf({ ...sound, lastName })).every(problem => !problem)).toBe(true)
+    expect(Object.values(problemsOf({ ...validFields, lastName })).every(problem => !problem)).toBe(true)
   }
 })
 
-it('has hints that are all kept exactly when the password is good', () => {
+it('shows all hints as met exactly if the password is valid', () => {
   for (const password of ['', 'Abcdefg1!', 'Abc 12! x', 'abcdefg1!', 'ABCDEFGH!', 'Abcdefg1', 'Ab1!']) {
     const isKept = Object.values(passwordHints(password)).every(Boolean)
     expect([password, isKept]).toEqual([password, validateAll(['password'], password) === undefined])

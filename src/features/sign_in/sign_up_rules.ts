@@ -12,15 +12,15 @@ export interface SignUpFields {
 
 type Problems = Readonly<Record<keyof SignUpFields, string | undefined>>
 
-/** What is wrong with each field, in words. */
+/** Returns an error message for each invalid field. */
 export function problemsOf(fields: SignUpFields): Problems {
   const { name, lastName, email, repeatedEmail, password, repeatedPassword } = fields
   return {
     name: nameProblem(name),
     lastName: nameProblem(lastName),
-    email: said(validateAll(['nonEmpty', 'email'], email)),
+    email: messageOf(validateAll(['nonEmpty', 'email'], email)),
     repeatedEmail: repeatedEmail === email ? undefined : texts.validatorEmailsDiffer,
-    password: said(validateAll(['nonEmpty', 'password'], password)),
+    password: messageOf(validateAll(['nonEmpty', 'password'], password)),
     repeatedPassword: repeatedPassword === password ? undefined : texts.validatorPasswordsDiffer,
   }
 }
@@ -32,19 +32,19 @@ function nameProblem(typed: string): string | undefined {
   if (containsSpecialCharacter(name.at(0) ?? '') || containsSpecialCharacter(name.at(-1) ?? '')) {
     return texts.validatorNameSpecialCharactersAtStartOrEnd
   }
-  return said(validateAll(['name'], name))
+  return messageOf(validateAll(['name'], name))
 }
 
-const words = {
+const messages = {
   validatorNonEmpty: texts.validatorNonEmpty,
   validatorEmail: texts.validatorEmail,
   validatorPassword: texts.validatorPassword,
   validatorName: texts.validatorName,
 } as const
 
-const said = (reason: string | undefined): string | undefined => words[reason as keyof typeof words]
+const messageOf = (reason: string | undefined): string | undefined => messages[reason as keyof typeof messages]
 
-/** Which of the password's rules are kept: all of them when the password is good enough. */
+/** Which password rules are met. A valid password meets all of them. */
 export const passwordHints = (password: string) => ({
   numbers: /\d/.test(password),
   capitalLetter: /[A-Z]/.test(password),

@@ -12,7 +12,10 @@ import { camerasRoute } from '../cameras/cameras_routes'
 import { signInTexts as texts } from './sign_in_texts'
 import styles from './unlock_panel.module.css'
 
-/** Lets a user in whose session is closed by the phone's lock. If that fails their password still does. */
+/**
+ * Biometric unlocking on the login page. Shown only if the session is locked. If it fails, users can still enter their
+ * password.
+ */
 export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }) {
   const biometry = useInstance(BiometryUseCase)
   const auth = useInstance(AuthUseCase)
@@ -24,7 +27,7 @@ export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }
   const unlock = useCallback(async () => {
     setState('asking')
     if ((await biometry.unlock().catch(() => 'refused')) !== 'done') return setState('refused')
-    // A session that the cloud has ended meanwhile leads to the launch page, with a word about it.
+    // If the server has ended the session, the app opens the launch page with a message.
     if (!(await auth.takeUpSession())) return setState('open')
     const email = (await tokens.read('email')) ?? ''
     analytics.track('Login_Token Restored', { 'First Name': '', 'Last Name': '', 'Email Address': email })
