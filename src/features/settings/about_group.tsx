@@ -24,7 +24,7 @@ function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): 
 
 const canUpdate = (camera: AppCameraModel) => hasNewerFirmware(camera) && hasPermission(camera, 'firmwareUpdate')
 
-/** Which device this is, and whether it is up to date. */
+/** The device's name, owner and last sync, and its firmware if there is an update. */
 export function IdentityGroup() {
   const { camera } = useSettingsView()
   const { email, lastSyncTimestamp } = camera
@@ -39,12 +39,12 @@ export function IdentityGroup() {
   )
 }
 
-/** Offers the newer firmware, and waits until the device has it. */
+/** Offers a firmware update. After a request, the row is pending until the device has installed it. */
 function FirmwareRow() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const { camera, device, canChange } = useSettingsView()
-  const isAsked = device.settings.firmwareUploadRequired === true
+  const isRequested = device.settings.firmwareUploadRequired === true
 
   const update = async () => {
     if (!hasBatteryForUpdate(camera)) {
@@ -62,15 +62,15 @@ function FirmwareRow() {
     <ActionRow
       name={texts.firmware}
       value={camera.firmware}
-      action={isAsked ? texts.actionUpdating : texts.actionUpdate}
-      isPending={isAsked || !canChange}
+      action={isRequested ? texts.actionUpdating : texts.actionUpdate}
+      isPending={isRequested || !canChange}
       onTap={update}
       testId="settings_firmware_version"
     />
   )
 }
 
-/** What is printed on the device and its cards, for those who need it for support. */
+/** Model, IMEI, SIM card and other details that support may ask for. */
 export function AboutGroup() {
   const { camera, device, shows } = useSettingsView()
   const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera

@@ -9,7 +9,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { member, useSetting, useSettingsView } from './use_setting'
 import styles from './zones.module.css'
 
-/** The directions in which a camera that looks all around is awake. */
+/** The directions that a 360° camera watches. */
 export function ActiveZonesRow() {
   const feedback = useInstance(Feedback)
   const { camera, device } = useSettingsView()
@@ -47,7 +47,9 @@ function ActiveZonesDialog({ argument, close }: DialogProps<ActiveZones, readonl
   const toggle = (index: number) => {
     const zone = zones[index]
     if (zone === undefined) return
-    setChosen(former => (former.includes(zone) ? former.filter(each => each !== zone) : [...former, zone].toSorted()))
+    setChosen(current =>
+      current.includes(zone) ? current.filter(each => each !== zone) : [...current, zone].toSorted(),
+    )
   }
   return (
     <EditorDialog

@@ -7,7 +7,7 @@ import { feederChoiceProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
-/** By the kind of battery the device reckons how full it is. */
+/** The battery type. The device needs it to calculate the battery level. */
 export function BatteryRow() {
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device } = useSettingsView()

@@ -24,7 +24,7 @@ const { values } = texts
 const megapixels = (size: PhotoResolution): string =>
   size === 'undefined' ? values.captureMode.undefined : values.megapixels(size.replace(/\D/g, ''))
 
-/** What the camera does when something moves. */
+/** Settings for taking photos and videos. */
 export function CaptureGroup() {
   const { device, shows } = useSettingsView()
   return (
@@ -104,24 +104,24 @@ function PhotoDelayRow() {
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
       tellsShortest
-      // A camera whose kind the app doesn't know in detail may already have a shorter one.
+      // For unknown models the minimum is only an assumption. The camera may have a shorter delay already.
       min={Math.min(min, settings.photoDelay ?? min)}
       max={max}
     />
   )
 }
 
-/** In seconds. The first is as short as they can. */
+/** In seconds. The first one is the shortest that these cameras support. */
 const photoDelaySteps = [2, 5, 15, 30, 60, 300]
 
 function PhotoDelaySteps() {
-  const [least = 0] = photoDelaySteps
+  const [shortest = 0] = photoDelaySteps
   const row = useSetting({
     name: texts.photoDelay,
     ...member('photoDelay'),
-    textOf: seconds => (seconds <= least ? texts.shortest(formatDelay(least)) : formatDelay(seconds)),
+    textOf: seconds => (seconds <= shortest ? texts.shortest(formatDelay(shortest)) : formatDelay(seconds)),
   })
-  const range = { min: least, max: photoDelaySteps.at(-1) ?? least, values: photoDelaySteps }
+  const range = { min: shortest, max: photoDelaySteps.at(-1) ?? shortest, values: photoDelaySteps }
   return <SliderRow {...row} {...range} description={texts.photoDelayHint} />
 }
 
@@ -135,7 +135,7 @@ interface DelayRowProps {
   /** In seconds. */
   readonly min: number
   readonly max: number
-  /** Whether the shortest is called so. */
+  /** Whether the shortest delay is labeled as such. */
   readonly tellsShortest?: boolean
 }
 
@@ -158,10 +158,10 @@ function DelayRow({ of, name, description, min, max, tellsShortest, ...copying }
   )
 }
 
-/** Some cameras know ten levels, some only two. */
+/** Some cameras have ten levels, some only two. */
 function SensitivityRow() {
-  const known = sensitivityOptions(useSettingsView().device)
-  const levels = known.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)
+  const options = sensitivityOptions(useSettingsView().device)
+  const levels = options.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)
   const [lowest = 1, highest = 10] = [levels[0], levels.at(-1)]
   const textOf = (level: number) => {
     if (levels.length > 2) return texts.level(level, highest)
@@ -171,7 +171,7 @@ function SensitivityRow() {
     name: texts.sensitivity,
     members: ['sensitivity'],
     read: settings => sensitivityLevel(settings.sensitivity),
-    write: level => ({ sensitivity: sensitivityAt(level, known) }),
+    write: level => ({ sensitivity: sensitivityAt(level, options) }),
     textOf,
     copiedAs: 'sensitivity',
   })

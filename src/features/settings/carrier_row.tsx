@@ -5,7 +5,7 @@ import { changeSim } from '../onboarding/onboarding_doors'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
-/** Of a camera with room for two SIM cards: which of them it uses. */
+/** The carrier of a camera with two SIM cards, and a button to switch to the other card. */
 export function CarrierRow() {
   const router = useRouter()
   const cameras = useInstance(CamerasBloc)

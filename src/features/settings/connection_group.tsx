@@ -9,7 +9,7 @@ import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
 
-/** How the device is reached, and what it does with what it keeps. */
+/** Settings for the connection and the storage. */
 export function ConnectionGroup() {
   const feedback = useInstance(Feedback)
   const track = useSettingsTracking()
@@ -48,14 +48,14 @@ export function ConnectionGroup() {
   )
 }
 
-/** Waits until the device has done it. */
+/** Erases the storage. After a request, the row is pending until the device has done it. */
 function EraseRow() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const track = useSettingsTracking()
   const { device, canChange } = useSettingsView()
   const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
-  const isAsked = device.settings.sdFormatRequired === true
+  const isRequested = device.settings.sdFormatRequired === true
 
   const erase = async () => {
     track('Device SD Card Issue - Format')
@@ -71,8 +71,8 @@ function EraseRow() {
   return (
     <ActionRow
       name={texts.card[storage]}
-      action={isAsked ? texts.actionErasing : texts.actionErase}
-      isPending={isAsked || !canChange}
+      action={isRequested ? texts.actionErasing : texts.actionErase}
+      isPending={isRequested || !canChange}
       onTap={erase}
       testId="settings-erase-button"
     />

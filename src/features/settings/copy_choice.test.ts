@@ -4,10 +4,10 @@ import type { CameraSettingsModel } from '../../domain/devices/settings/multicam
 import { ready } from '../../kernel/state'
 import { CopyChoice } from './copy_choice'
 
-it('copies to the ticked cameras once it is switched on, and tells of each step with them', () => {
+it('copies to the selected cameras only if copying is on, and tracks each change with them', () => {
   const cameras = ['a', 'b', 'c'].map(id => ({ camera: { id }, settings: {} }) as unknown as CameraSettingsModel)
   const idsOf = (targets: readonly CameraSettingsModel[]) => targets.map(({ camera }) => camera.id).join('')
-  const told: string[] = []
+  const tracked: string[] = []
   const choice = new CopyChoice(
     {
       candidates: new BehaviorSubject(ready(cameras)),
@@ -15,7 +15,7 @@ it('copies to the ticked cameras once it is switched on, and tells of each step 
       copyTargets: () => ({ matching: cameras.slice(0, 2), leftOut: [] }),
     },
     'timeFormat',
-    (event, ticked) => told.push(`${event.replace(/Export Setting[ _]/, '')}: ${idsOf(ticked)}`),
+    (event, selected) => tracked.push(`${event.replace(/Export Setting[ _]/, '')}: ${idsOf(selected)}`),
   )
   expect(choice.targets).toEqual([])
   choice.turn(true)
@@ -24,7 +24,7 @@ it('copies to the ticked cameras once it is switched on, and tells of each step 
   choice.toggleAll()
   choice.toggleAll()
   choice.toggle('a')
-  expect(told).toEqual([
+  expect(tracked).toEqual([
     'Enabled: ab',
     'Camera Deselected: b',
     'Camera Selected: ab',

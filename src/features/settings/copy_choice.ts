@@ -5,7 +5,7 @@ import type { SettingsBloc } from './settings_bloc'
 
 type Targets = readonly CameraSettingsModel[]
 
-/** What the user picks in a panel, for the one who opened the editor around it. All are ticked at first. */
+/** Whether and to which cameras the user wants to copy a setting. At first, all matching cameras are selected. */
 export class CopyChoice {
   readonly isOn = new BehaviorSubject(false)
   readonly left = new BehaviorSubject<ReadonlySet<string>>(new Set())
@@ -13,8 +13,8 @@ export class CopyChoice {
   constructor(
     readonly bloc: Pick<SettingsBloc, 'candidates' | 'loadCandidates' | 'copyTargets'>,
     private readonly setting: Settings,
-    /** Hears of each step, and which cameras are ticked then. */
-    private readonly track: (event: string, ticked: Targets) => void,
+    /** Called after each change, with the cameras that are selected now. */
+    private readonly track: (event: string, selected: Targets) => void,
   ) {}
 
   get matching(): Targets {
@@ -25,35 +25,35 @@ export class CopyChoice {
     return this.bloc.copyTargets(this.setting)
   }
 
-  /** None unless the user wants to copy. */
+  /** The cameras to copy to. Empty if copying is off. */
   get targets(): Targets {
-    return this.isOn.value ? this.#ticked : []
+    return this.isOn.value ? this.#selected : []
   }
 
   turn(willBeOn: boolean): void {
     this.isOn.next(willBeOn)
-    this.track(willBeOn ? 'Export Setting Enabled' : 'Export Setting Disabled', this.#ticked)
+    this.track(willBeOn ? 'Export Setting Enabled' : 'Export Setting Disabled', this.#selected)
   }
 
-  /** Leaves out all when none is left out, else none. */
+  /** Deselects all cameras if all are selected, otherwise selects all. */
   toggleAll(): void {
-    const isAll = this.#ticked.length === this.matching.length
-    this.#leaveOut(new Set(isAll ? this.matching.map(({ camera }) => camera.id) : []), !isAll)
+    const isAll = this.#selected.length === this.matching.length
+    this.#setDeselected(new Set(isAll ? this.matching.map(({ camera }) => camera.id) : []), !isAll)
   }
 
   toggle(id: string): void {
-    const left = new Set(this.left.value)
-    const isTicked = left.delete(id)
-    if (!isTicked) left.add(id)
-    this.#leaveOut(left, isTicked)
+    const deselected = new Set(this.left.value)
+    const isSelected = deselected.delete(id)
+    if (!isSelected) deselected.add(id)
+    this.#setDeselected(deselected, isSelected)
   }
 
-  get #ticked(): Targets {
+  get #selected(): Targets {
     return this.matching.filter(({ camera }) => !this.left.value.has(camera.id))
   }
 
-  #leaveOut(left: ReadonlySet<string>, isMore: boolean): void {
-    this.left.next(left)
-    this.track(isMore ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected', this.#ticked)
+  #setDeselected(deselected: ReadonlySet<string>, wasSelected: boolean): void {
+    this.left.next(deselected)
+    this.track(wasSelected ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected', this.#selected)
   }
 }

@@ -13,28 +13,31 @@ import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
   readonly choice: CopyChoice
-  /** What is about to be copied, in words. */
+  /** The new value as text. */
   readonly chosen: string
   readonly presentOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined
-  /** Without an editor above it nothing else is to be done here. */
+  /** Whether the panel is shown without an editor. Then copying can't be turned off. */
   readonly isAlone?: boolean
 }
 
-/** Under an editor: which other cameras shall get the same value. They are asked for when the user wants to copy. */
+/**
+ * Lets the user copy a value to other cameras. Shown below the editor of a setting. Loads the other cameras once copying is
+ * turned on.
+ */
 export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: CopyPanelProps) {
   const { bloc } = choice
   const isOn = useValue(choice.isOn)
-  const left = useValue(choice.left)
+  const deselected = useValue(choice.left)
   const candidates = useValue(bloc.candidates)
   const id = useId()
   useEffect(() => {
     if (isOn && !bloc.candidates.value) void bloc.loadCandidates()
   }, [isOn, bloc])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: which match follows from the candidates
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `options` depends on the candidates
   const { matching, leftOut } = useMemo(() => choice.options, [choice, candidates])
 
-  const targets = matching.filter(({ camera }) => !left.has(camera.id)).length
+  const targets = matching.filter(({ camera }) => !deselected.has(camera.id)).length
   return (
     <section className={styles.panel} aria-labelledby={id}>
       <label className={styles.title} htmlFor={`${id}_switch`} hidden={isAlone}>
@@ -73,13 +76,13 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
       {isOn &&
         matching.map(target => {
           const { id: camera, name } = target.camera
-          const isChosen = !left.has(camera)
-          const present = texts.copyNow(presentOf(target))
+          const isChosen = !deselected.has(camera)
+          const currentValue = texts.copyNow(presentOf(target))
           return (
             <CheckRow
               key={camera}
               label={name}
-              second={isChosen ? `${present}\n${texts.copyNew(chosen)}` : present}
+              second={isChosen ? `${currentValue}\n${texts.copyNew(chosen)}` : currentValue}
               isOn={isChosen}
               onChange={() => choice.toggle(camera)}
             />
@@ -90,7 +93,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
   )
 }
 
-/** Names the cameras that don't get the value, by reason. */
+/** Lists the cameras that can't get the value, grouped by reason. */
 function LeftOut({ cameras }: { readonly cameras: readonly LeftOutCamera[] }) {
   const reasons = [...new Set(cameras.map(({ reason }) => reason))]
   return (

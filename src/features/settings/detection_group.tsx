@@ -6,7 +6,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 import { ZoneDetectionRow } from './zone_detection_row'
 
-/** What the camera makes of what it sees. */
+/** Settings for animal detection. */
 export function DetectionGroup() {
   const { device, shows } = useSettingsView()
   const analytics = useInstance(AnalyticsUseCase)

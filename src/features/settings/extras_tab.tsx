@@ -26,7 +26,7 @@ import { accessAnalyticsProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
-/** What the user does with the device among the others: its groups, and who else sees it. */
+/** The tab for the device's groups and for sharing it. */
 export function ExtrasTab() {
   const { camera } = useSettingsView()
   return (
@@ -38,7 +38,7 @@ export function ExtrasTab() {
   )
 }
 
-/** Tells that the user looks at the device among the others, or changes something there. */
+/** Returns a function that tracks that the user opens this tab, or one of the pages behind it. */
 export function useAccessTracking() {
   const analytics = useInstance(AnalyticsUseCase)
   const { groups } = useInstance(LocalCamerasUseCase)
@@ -80,25 +80,25 @@ function GroupsSection() {
   )
 }
 
-const shortestName = 4
-const longestName = 24
+const minNameLength = 4
+const maxNameLength = 24
 
-/** Puts the device into a group by its name, also into one that there isn't yet. */
+/** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
 function NewGroup() {
   const useCase = useInstance(CamerasGroupUseCase)
   const { camera, canChange } = useSettingsView()
   const [name, setName] = useState('')
   const [error, setError] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
-  const wanted = name.trim()
+  const trimmedName = name.trim()
 
   const add = async () => {
     setIsAdding(true)
     try {
-      await useCase.addToGroupNamed(wanted, camera.id)
+      await useCase.addToGroupNamed(trimmedName, camera.id)
       setName('')
     } catch {
-      // The name stays, for another try.
+      // Keep the name for another try.
       setError(texts.notSaved)
     }
     setIsAdding(false)
@@ -107,7 +107,7 @@ function NewGroup() {
     setError(undefined)
     setName(typed)
   }
-  const canAdd = canChange && wanted.length >= shortestName
+  const canAdd = canChange && trimmedName.length >= minNameLength
   return (
     <form
       className={styles.field}
@@ -121,7 +121,7 @@ function NewGroup() {
         value={name}
         onValue={type}
         error={error}
-        maxLength={longestName}
+        maxLength={maxNameLength}
         readOnly={isAdding}
         disabled={!canChange}
         autoComplete="off"

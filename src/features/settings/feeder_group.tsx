@@ -17,7 +17,7 @@ import { member, useSetting, useSettingsView, useUnsentOnRecord } from './use_se
 
 const { values } = texts
 
-/** What a feeder throws, how much it holds, and what it runs on. */
+/** Settings for a feeder's feed, hopper and battery. */
 export function FeederGroup() {
   const { choices } = useSettingsView().device.factory
   const feed = useSetting({
@@ -35,7 +35,7 @@ export function FeederGroup() {
   )
 }
 
-/** For a hopper of another size, or when the level looks wrong. One that was never calibrated begins on its card. */
+/** Starts a new calibration, for example after a change of the hopper. The first one starts from the device card instead. */
 function RecalibrationRow() {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
@@ -53,7 +53,7 @@ function RecalibrationRow() {
 const [smallest = 0] = hopperSizes
 const largest = hopperSizes.at(-1) ?? smallest
 
-/** Stands with the feeder's calibration, not among its settings. */
+/** The hopper size. The server stores it with the feeder's calibration, not among its settings. */
 function HopperRow() {
   const bloc = useInstance(SettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -7,12 +7,15 @@ import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView, useUnsentOnRecord } from './use_setting'
 import { leaveOnEnter, useTyped } from './use_typed'
 
-const reasons: Readonly<Record<string, string>> = {
+const errorTexts: Readonly<Record<string, string>> = {
   validatorNonEmpty: texts.nameEmpty,
   validatorCameraName: texts.nameRules,
 }
 
-/** The device shows its name on each photo, in the letters that it has. It is saved when the user leaves the field. */
+/**
+ * The device's name, saved when the user leaves the field. It's printed on each photo, so only characters that the device
+ * supports are allowed.
+ */
 export function NameField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, device, canChange } = useSettingsView()
@@ -20,11 +23,11 @@ export function NameField() {
   const unsent = useUnsentOnRecord('name')
   const { maxNameLength } = device.factory
 
-  const leave = () => {
+  const saveIfChanged = () => {
     const name = text.trim()
     if (name === camera.name) return type(camera.name)
     const reason = validateAll(['nonEmpty', 'cameraName'], name)
-    if (reason) return refuse(reasons[reason])
+    if (reason) return refuse(errorTexts[reason])
     type(name)
     void save(bloc.write({ name }))
   }
@@ -34,7 +37,7 @@ export function NameField() {
         label={texts.name}
         value={text}
         onValue={typed => type(typed.toUpperCase())}
-        onBlur={leave}
+        onBlur={saveIfChanged}
         onKeyDown={leaveOnEnter}
         error={error}
         help={unsent}

@@ -14,7 +14,7 @@ import { useSetting, useSettingsView } from './use_setting'
 
 interface Operating {
   readonly mode: OperatingMode
-  /** As "08:05". They stay when the camera is awake all day. */
+  /** As "08:05". Also set if the camera works all day. */
   readonly start: string
   readonly end: string
 }
@@ -22,7 +22,7 @@ interface Operating {
 const operatingText = ({ mode, start, end }: Operating): string =>
   mode === 'scheduled' ? texts.scheduled(spokenTime(start), spokenTime(end)) : texts.values.operating[mode]
 
-/** When the camera is awake. */
+/** The hours in which the camera takes photos. */
 export function OperatingRow() {
   const feedback = useInstance(Feedback)
   const { choices } = useSettingsView().device.factory
@@ -31,7 +31,7 @@ export function OperatingRow() {
     members: ['operating', 'operatingStart', 'operatingEnd'],
     read: ({ operating: mode, operatingStart, operatingEnd }) =>
       mode && { mode, start: timeText(operatingStart) ?? '00:00', end: timeText(operatingEnd) ?? '00:00' },
-    // The hours stay as they are while they don't matter.
+    // In other modes the hours have no effect, so they aren't changed.
     write: ({ mode, start, end }) => ({
       operating: mode,
       ...(mode === 'scheduled' && { operatingStart: parseTimeOfDay(start), operatingEnd: parseTimeOfDay(end) }),
@@ -64,7 +64,7 @@ function OperatingModeDialog({ argument, close }: DialogProps<OperatingChoice, O
   const name = useId()
   const change = async (edge: 'start' | 'end', title: string) => {
     const time = await pick(title, chosen[edge])
-    if (time) setChosen(former => ({ ...former, [edge]: time }))
+    if (time) setChosen(current => ({ ...current, [edge]: time }))
   }
   return (
     <EditorDialog title={texts.operating} onCancel={() => close()} onSave={() => close(chosen)}>

@@ -9,7 +9,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView, useUnsentOnRecord } from './use_setting'
 import { leaveOnEnter, useTyped } from './use_typed'
 
-/** Nobody hunts on the equator or at sea off Ghana: a zero is a slip of the finger. */
+/** Rejects 0, which is almost certainly a typing error. */
 function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
   const degrees = Number(text)
   return text.trim() !== '' && degrees !== 0 && isWithin(degrees)
@@ -17,12 +17,12 @@ function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolea
 const isLatitude = (text: string) => isDegrees(text, degrees => degrees >= -90 && degrees <= 90)
 const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180 && degrees < 180)
 
-/** Where the device stands. Both are saved together, when the user has left both. */
+/** The device's coordinates. Saved together when the user has left both fields. */
 export function PositionFields() {
   const bloc = useInstance(SettingsBloc)
   const { camera, device, canChange } = useSettingsView()
   const { lon, lat } = device.factory.defaultLocation
-  // A device that nobody has placed shows where its kind begins. That alone is no change.
+  // Without a location, shows the default one of the model. It's saved only if the user changes it.
   const isPlaced = camera.lat !== undefined && camera.lon !== undefined
   const shownLatitude = formatCoordinate(isPlaced ? (camera.lat ?? lat) : lat)
   const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
@@ -30,26 +30,26 @@ export function PositionFields() {
   const longitude = useTyped(shownLongitude)
   const unsent = useUnsentOnRecord('coordinates')
 
-  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+  const saveIfChanged = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (currentTarget.contains(relatedTarget)) return
-    const isSound = isLatitude(latitude.text) && isLongitude(longitude.text)
+    const areBothValid = isLatitude(latitude.text) && isLongitude(longitude.text)
     if (!isLatitude(latitude.text)) latitude.refuse(texts.latitudeRule)
     if (!isLongitude(longitude.text)) longitude.refuse(texts.longitudeRule)
-    if (!isSound || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
+    if (!areBothValid || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
     const coordinates = { lat: Number(latitude.text), lon: Number(longitude.text) }
-    const moving = bloc.write({ coordinates })
-    void latitude.save(moving)
-    void longitude.save(moving)
+    const saving = bloc.write({ coordinates })
+    void latitude.save(saving)
+    void longitude.save(saving)
   }
   const common = {
     onKeyDown: leaveOnEnter,
-    // The keyboard for numbers has no minus on some phones.
+    // On some phones, the numeric keyboard has no minus sign.
     inputMode: 'text',
     autoComplete: 'off',
     enterKeyHint: 'done',
   } as const
   return (
-    <fieldset className={styles.pair} aria-label={texts.position} onBlur={leave}>
+    <fieldset className={styles.pair} aria-label={texts.position} onBlur={saveIfChanged}>
       <TextField
         {...common}
         label={texts.latitude}
@@ -75,17 +75,17 @@ export function PositionFields() {
 
 const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 360
 
-/** Which way it looks, or for a weather station which way is north. */
+/** The direction that the device faces, in degrees. */
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, canChange } = useSettingsView()
-  // A station is set up facing north.
+  // Weather stations are set up facing north.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
   const { text, type, error, refuse, isSaving, save } = useTyped(shown)
   const unsent = useUnsentOnRecord('angle')
-  const leave = () => {
+  const saveIfChanged = () => {
     if (text === shown) return
     if (isDirection(text)) void save(bloc.write({ angle: Number(text) }))
     else refuse(texts.directionRule)
@@ -96,7 +96,7 @@ export function DirectionField() {
         label={texts.direction}
         value={text}
         onValue={typed => type(typed.replace(/\D/g, ''))}
-        onBlur={leave}
+        onBlur={saveIfChanged}
         onKeyDown={leaveOnEnter}
         error={error}
         help={unsent}

@@ -8,26 +8,26 @@ import styles from './setting_controls.module.css'
 import { settingsTexts as texts } from './settings_texts'
 import { member, useSetting, useSettingsView } from './use_setting'
 
-/** The settings that are one member of the record, of this kind. */
-type Single<Kind> = {
+/** Settings that are a single field of `SettingsModel`, with a value of this type. */
+type FieldOfType<Kind> = {
   [Member in SettingsMember & Settings]: SettingValue<Member> extends Kind ? Member : never
 }[SettingsMember & Settings]
-type ChoiceMember = Single<string | number>
-type SwitchMember = Single<boolean>
+type ChoiceMember = FieldOfType<string | number>
+type SwitchMember = FieldOfType<boolean>
 
-interface Common<Member> {
+interface CommonProps<Member> {
   readonly of: Member
   readonly name: string
-  /** False for what is a device's own affair. */
+  /** Whether the value can be copied to other cameras. */
   readonly copies?: boolean
   readonly testId?: string
 }
 
-interface MemberChoiceProps<Member extends ChoiceMember> extends Common<Member> {
+interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Member> {
   readonly textOf: (value: SettingValue<Member>) => string
-  /** Those that the device's kind has, unless something else limits them. */
+  /** By default, the values that the device's model supports. */
   readonly options?: readonly SettingValue<Member>[]
-  /** For a device that has the setting although its kind is not known to. */
+  /** Used if the app doesn't know which values the model supports. */
   readonly all?: readonly SettingValue<Member>[]
   readonly description?: ReactNode
   readonly hintOf?: (value: SettingValue<Member>) => string | undefined
@@ -37,7 +37,7 @@ interface MemberChoiceProps<Member extends ChoiceMember> extends Common<Member> 
   readonly onChanged?: (value: SettingValue<Member>) => void
 }
 
-/** A row for one member of the settings that has a few fixed values. Nothing where the device doesn't have it. */
+/** A row for a setting with a few fixed values. Renders nothing if the device doesn't have the setting. */
 export function MemberChoice<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
   const { of, name, copies = true, textOf, all = [], options, onChanged, ...rest } = props
   const { device, shows } = useSettingsView()
@@ -48,16 +48,16 @@ export function MemberChoice<Member extends ChoiceMember>(props: MemberChoicePro
     await row.onChange(value)
     onChanged?.(value)
   }
-  return <ChoiceRow {...rest} {...row} onChange={change} options={withPresent(choices, row.value)} />
+  return <ChoiceRow {...rest} {...row} onChange={change} options={withCurrentValue(choices, row.value)} />
 }
 
-/** What a device has now can be kept, whatever the app would offer. */
-function withPresent<T>(options: readonly T[], present: T | undefined): readonly T[] {
+/** Adds the current value if it's missing, so that the user can keep it. */
+function withCurrentValue<T>(options: readonly T[], current: T | undefined): readonly T[] {
   const offered = options.filter(option => option !== 'undefined')
-  return present === undefined || present === 'undefined' || offered.includes(present) ? offered : [...offered, present]
+  return current === undefined || current === 'undefined' || offered.includes(current) ? offered : [...offered, current]
 }
 
-interface MemberSwitchProps<Member extends SwitchMember> extends Common<Member> {
+interface MemberSwitchProps<Member extends SwitchMember> extends CommonProps<Member> {
   readonly hint?: string
   readonly confirm?: () => Promise<boolean | undefined>
   readonly onChanged?: (isOn: boolean) => void
@@ -65,7 +65,7 @@ interface MemberSwitchProps<Member extends SwitchMember> extends Common<Member> 
 
 const onOrOff = (isOn: boolean) => (isOn ? texts.on : texts.off)
 
-/** A row for one member of the settings that is on or off. */
+/** A row for a setting that is on or off. Renders nothing if the device doesn't have the setting. */
 export function MemberSwitch<Member extends SwitchMember>(props: MemberSwitchProps<Member>) {
   const { of, name, hint, copies = true, confirm, onChanged, testId } = props
   const { shows } = useSettingsView()
@@ -89,7 +89,7 @@ export function MemberSwitch<Member extends SwitchMember>(props: MemberSwitchPro
   )
 }
 
-/** Rows that belong together. Without any it isn't there. */
+/** A group of rows with a title. Hidden if it has no rows. */
 export function Group({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   return (
     <section className={styles.group} aria-label={title}>
@@ -105,7 +105,7 @@ interface FactRowProps {
   readonly testId?: string
 }
 
-/** Something to know and perhaps to copy, but not to change. */
+/** A read-only value. Its text can be selected. */
 export function FactRow({ name, value, testId }: FactRowProps) {
   return (
     <div className={styles.fact} data-testid={testId}>

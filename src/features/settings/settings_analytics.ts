@@ -6,8 +6,8 @@ import type { Model } from '../../models/camera/camera_type'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { type TimeOfDay, twoDigits } from '../../utils/date_formats'
 
-const typed = (type: string, member: string | undefined) => (member === undefined ? '' : `${type}.${member}`)
-const clock = (time: TimeOfDay | undefined) =>
+const enumText = (type: string, member: string | undefined) => (member === undefined ? '' : `${type}.${member}`)
+const timeOfDayText = (time: TimeOfDay | undefined) =>
   time === undefined ? '' : `TimeOfDay(${twoDigits(time.hour)}:${twoDigits(time.minute)})`
 
 function hardwareProperties(camera: AppCameraModel | undefined) {
@@ -24,7 +24,7 @@ function hardwareProperties(camera: AppCameraModel | undefined) {
   }
 }
 
-/** How reports describe a device and what it is set to. */
+/** Analytics properties that describe a device and its settings. */
 export function settingsAnalyticsProperties(
   camera: AppCameraModel | undefined,
   settings: SettingsModel | undefined = {},
@@ -34,12 +34,12 @@ export function settingsAnalyticsProperties(
     'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
     Name: camera?.name ?? '',
     'Upload Frequency': settings.uploadFrequency ?? '',
-    'Upload Time': clock(settings.uploadTime),
+    'Upload Time': timeOfDayText(settings.uploadTime),
     Mode: settings.captureMode ?? '',
-    'Photo Resolution': typed('PhotoResolution', settings.photoResolution),
+    'Photo Resolution': enumText('PhotoResolution', settings.photoResolution),
     'Photo Burst': settings.photoBurst ?? '',
     'PIR Delay': settings.photoDelay ?? '',
-    'PIR Sensitivity': typed('Sensitivity', settings.sensitivity),
+    'PIR Sensitivity': enumText('Sensitivity', settings.sensitivity),
     'Reduce Blur': settings.reduceBlur ?? '',
     'On Demand': camera?.onDemandState ?? '',
     'DVR Mode': settings.dvrMode ?? '',
@@ -47,7 +47,7 @@ export function settingsAnalyticsProperties(
     'Format Card': settings.sdFormatRequired ?? '',
     'Time Zone': (camera?.timezone && timeZoneOf(camera.timezone)) || '',
     'Time Format': settings.timeFormat ?? '',
-    'Operating Hours': { Start: clock(settings.operatingStart), End: clock(settings.operatingEnd) },
+    'Operating Hours': { Start: timeOfDayText(settings.operatingStart), End: timeOfDayText(settings.operatingEnd) },
     'Lat/Long': { Latitude: camera?.lat ?? '', Longitude: camera?.lon ?? '' },
     Temperature: settings.temperatureUnits ?? '',
     'Battery level': camera?.battery ?? '',
@@ -57,20 +57,20 @@ export function settingsAnalyticsProperties(
   }
 }
 
-const numberOf = (model: Model): number | null => (model === 'other' ? null : model)
+const modelNumber = (model: Model): number | null => (model === 'other' ? null : model)
 
-/** The same when a setting is copied to other cameras. */
+/** Analytics properties for copying a setting to other cameras. */
 export const multicamAnalyticsProperties = (
   camera: AppCameraModel,
   settings: SettingsModel,
   targets: readonly Model[],
 ) => ({
   ...settingsAnalyticsProperties(camera, settings),
-  'Source Device Model ID': numberOf(camera.model) ?? '',
-  'Target Device Model ID': targets.map(numberOf),
+  'Source Device Model ID': modelNumber(camera.model) ?? '',
+  'Target Device Model ID': targets.map(modelNumber),
 })
 
-/** How reports describe a device among the others: its groups, and who else sees it. */
+/** Analytics properties that describe a device's groups and the users it's shared with. */
 export const accessAnalyticsProperties = (
   camera: AppCameraModel,
   groups: readonly CameraGroupModel[],
@@ -92,7 +92,7 @@ interface FeederChoice {
   readonly 'Selected Battery Type'?: string
 }
 
-/** How reports describe what the owner of a feeder chooses. What isn't known is left out. */
+/** Analytics properties for changes of a feeder's settings. Unknown values are omitted. */
 export function feederChoiceProperties(camera: AppCameraModel, settings: SettingsModel, chosen: FeederChoice = {}) {
   const all = {
     'Subscription Level': planLevels.get(camera.subscription?.duration ?? 0),

@@ -23,12 +23,12 @@ const messages = vi.fn()
 const loadOne = vi.fn(async () => 'found' as const)
 const refused = new AppFailure('refused', 'on purpose', { status: 403 })
 
-/** What the device is set to, as the cloud has it. */
-let told: Record<string, unknown>
+/** The device's settings on the server. */
+let serverSettings: Record<string, unknown>
 let status: string
 let sent: { path: string; body: unknown }[]
-/** What the next requests of a method meet before they are answered. */
-let meets: Record<string, Promise<unknown> | undefined>
+/** By HTTP method: a promise that the server awaits before it responds. If it rejects, the requests fail. */
+let beforeResponse: Record<string, Promise<unknown> | undefined>
 let local: LocalCamerasUseCase
 
 const cloud = {
@@ -36,17 +36,20 @@ const cloud = {
     if (method !== 'GET') sent.push({ path, body })
     const isSettings = path.endsWith('/settings')
     const json = isSettings && method === 'GET' ? groups() : path.endsWith('/sync') ? [] : undefined
-    await meets[method]
-    if (isSettings && method === 'PUT') told = { ...told, ...(body as { settings: object }).settings }
+    await beforeResponse[method]
+    if (isSettings && method === 'PUT')
+      serverSettings = { ...serverSettings, ...(body as { settings: object }).settings }
     return answer?.parse(json)
   },
 }
 const groups = () => ({
-  deviceSettings: [{ status, timestamp: 5, values: Object.entries(told).map(([key, value]) => ({ key, value })) }],
+  deviceSettings: [
+    { status, timestamp: 5, values: Object.entries(serverSettings).map(([key, value]) => ({ key, value })) },
+  ],
 })
 const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<string, unknown> }).settings)
 
-/** As after a start of the app. */
+/** Simulates a start of the app. */
 function start(): SettingsUseCase {
   local = untilTestEnds(localCamerasIn(boxes))
   local.cameras.restore([camera])
@@ -62,7 +65,7 @@ function open(useCase = start()): SettingsBloc {
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }
-/** Other requests go first. */
+/** Awaited only later, so the extra `catch` prevents an "unhandled rejection". */
 function failing(error: AppFailure): Promise<never> {
   const failure = Promise.reject(error)
   failure.catch(() => {})
@@ -72,27 +75,27 @@ const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
 
 beforeEach(async () => {
   await boxes.clear()
-  told = { timeFormat: '12H', dvrMode: true, informationBar: true, onDemandMode: false }
+  serverSettings = { timeFormat: '12H', dvrMode: true, informationBar: true, onDemandMode: false }
   status = 'Applied'
   sent = []
-  meets = {}
+  beforeResponse = {}
   messages.mockReset()
 })
 afterEach(() => vi.useRealTimers())
 
-it('sends nothing for looking, and for a change what the device has told with it', async () => {
+it('sends nothing when the page opens, and sends a change together with the other current settings', async () => {
   const bloc = open()
   await bloc.reload()
   expect(sent).toEqual([])
   await bloc.save({ timeFormat: 'clock24h' })
-  expect(sentSettings()).toEqual([{ ...told, timeFormat: '24H' }])
+  expect(sentSettings()).toEqual([{ ...serverSettings, timeFormat: '24H' }])
   expect(bloc.settings.value.data).toMatchObject({ status: 'pending', onTheWay: ['timeFormat'] })
   await bloc.reload()
   expect(bloc.settings.value.data).toMatchObject({ status: 'applied', onTheWay: [] })
   expect(loadOne).toHaveBeenCalledOnce()
 })
 
-it('shows at once what was read before', async () => {
+it('shows cached settings immediately, also after a restart', async () => {
   const useCase = start()
   await useCase.load(camera)
   expect(shown(open(useCase))).toMatchObject({ timeFormat: 'clock12h' })
@@ -101,7 +104,7 @@ it('shows at once what was read before', async () => {
   expect(shown(open(afterRestart))).toMatchObject({ timeFormat: 'clock12h' })
 })
 
-it('puts each change on top of the last, and erases once', async () => {
+it('includes earlier changes in later ones, but requests erasing the storage only once', async () => {
   const bloc = open()
   await Promise.all([
     bloc.save({ sdFormatRequired: true }),
@@ -116,21 +119,21 @@ it('puts each change on top of the last, and erases once', async () => {
   expect(local.cameras.find('300_1')?.onDemandState).toBe('onDemandPending')
 })
 
-it('keeps the old value when the cloud refuses, and goes on with the next change', async () => {
+it('keeps the old value if the server refuses a change, and still saves the next one', async () => {
   const bloc = open()
   await bloc.reload()
-  meets.PUT = failing(refused)
+  beforeResponse.PUT = failing(refused)
   await expect(bloc.save({ dvrMode: false })).rejects.toBe(refused)
   expect(shown(bloc)?.dvrMode).toBe(true)
-  meets.PUT = undefined
+  beforeResponse.PUT = undefined
   await bloc.save({ informationBar: false })
   expect(shown(bloc)).toMatchObject({ dvrMode: true, informationBar: false })
 })
 
-it('tells who has left the page that a change wasn’t saved', async () => {
+it('shows a message if a change fails after the page was closed', async () => {
   const bloc = open()
   await bloc.reload()
-  meets.PUT = failing(refused)
+  beforeResponse.PUT = failing(refused)
   const renaming = bloc.write({ name: 'BARN' }).catch(() => 'refused')
   bloc.dispose()
   expect(await renaming).toBe('refused')
@@ -138,7 +141,7 @@ it('tells who has left the page that a change wasn’t saved', async () => {
   expect(local.cameras.find('300_1')?.name).toBe('GATE')
 })
 
-it('saves what was changed just before the user left', async () => {
+it('saves a change that was made just before the page was closed', async () => {
   const bloc = open()
   const saved = bloc.save({ dvrMode: false })
   bloc.dispose()
@@ -146,11 +149,11 @@ it('saves what was changed just before the user left', async () => {
   expect(sentSettings()).toMatchObject([{ dvrMode: false }])
 })
 
-it('shows what the phone knows when the cloud can’t be reached, with what it has yet to send', async () => {
+it('shows stored settings and unsent changes if the server can’t be reached', async () => {
   const before = open()
   await before.reload()
   await vi.waitFor(async () => expect(await new DeviceSettingsDbProvider(boxes).find(camera.id)).toBeDefined())
-  meets.GET = failing(new AppFailure('unreachable', 'on purpose'))
+  beforeResponse.GET = failing(new AppFailure('unreachable', 'on purpose'))
   const bloc = open()
   await bloc.reload()
   expect(bloc.settings.value).toMatchObject({ status: 'failed', data: { settings: { timeFormat: 'clock12h' } } })
@@ -158,26 +161,26 @@ it('shows what the phone knows when the cloud can’t be reached, with what it h
   expect(bloc.settings.value.data).toMatchObject({ settings: { dvrMode: false }, unsent: ['dvrMode'] })
   expect(sent).toEqual([])
 
-  meets.GET = undefined
+  beforeResponse.GET = undefined
   await bloc.save({ informationBar: false })
   expect(sentSettings()).toMatchObject([{ dvrMode: false }, { dvrMode: false, informationBar: false }])
   expect(bloc.settings.value).toMatchObject({ status: 'ready', data: { unsent: [] } })
 })
 
-it('isn’t set back by an answer that is older than a change, and learns what the device refused', async () => {
+it('ignores responses from before a change, and shows which settings the device refused', async () => {
   const bloc = open()
   await bloc.reload()
-  let answer = () => {}
-  meets.GET = new Promise<void>(resolve => {
-    answer = resolve
+  let respond = () => {}
+  beforeResponse.GET = new Promise<void>(resolve => {
+    respond = resolve
   })
-  const asked = bloc.reload()
+  const reloaded = bloc.reload()
   const saved = bloc.save({ dvrMode: false })
-  answer()
-  await Promise.all([asked, saved])
+  respond()
+  await Promise.all([reloaded, saved])
   expect(shown(bloc)?.dvrMode).toBe(false)
 
-  told = { ...told, dvrMode: true }
+  serverSettings = { ...serverSettings, dvrMode: true }
   status = 'Failed'
   await bloc.reload()
   expect(bloc.settings.value.data).toMatchObject({ refused: ['dvrMode'], settings: { dvrMode: true } })

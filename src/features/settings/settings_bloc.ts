@@ -21,38 +21,38 @@ import { pause } from '../../utils/pause'
 import { sameValue } from '../../utils/same_value'
 
 export interface ShownSettings extends StatusSettingsModel {
-  /** What the device was asked for last and didn't take. */
+  /** Settings whose last change the device didn't accept. */
   readonly refused: readonly SettingsMember[]
-  /** What waits on the phone for a better line. */
+  /** Settings whose change waits on the phone for a connection. */
   readonly unsent: readonly SettingsMember[]
 }
 
-/** What the user knows who copies a value to other cameras. */
+/** The result of copying a setting to other cameras. */
 export interface CopyResult {
   readonly refused: readonly CameraSettingsModel[]
-  /** It goes out by itself when the line is better. */
+  /** Whether the change waits on the phone for a connection. It's sent automatically. */
   readonly isWaiting: boolean
 }
 
-const askEveryMs = 5000
-/** A device that hasn't called by then is asleep, perhaps until the next deer. */
-const patienceMs = 300_000
-/** What is at hand is seen before the cloud is asked. */
-const firstLookMs = 100
+const pollIntervalMs = 5000
+/** How long to poll after a change. A device that hasn't synced by then may not do so for hours. */
+const pollLimitMs = 300_000
+/** Delays the first requests, so that cached settings are rendered first. */
+const firstRequestDelayMs = 100
 
-/** One device and how it is set, as long as its settings page is open. */
+/** State of the settings page: a device and its settings. */
 export class SettingsBloc {
-  /** Fields with something typed that can't be saved as it is. */
+  /** Text fields whose current text is invalid and can't be saved. */
   readonly refused = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   readonly #unsentOnRecord: BehaviorSubject<RecordChange>
   readonly #closed = new AbortController()
   #refused: readonly SettingsMember[] = []
-  readonly #known: Promise<void>
+  readonly #storedSettingsRead: Promise<void>
 
   constructor(
     camera: AppCameraModel,
@@ -65,43 +65,43 @@ export class SettingsBloc {
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
-    const atHand = useCase.atHand(camera.id)
-    this.#opened.add(() => this.#closed.abort())
-    this.#opened.add(
+    const cachedSettings = useCase.atHand(camera.id)
+    this.#disposables.add(() => this.#closed.abort())
+    this.#disposables.add(
       local.cameras.records.subscribe(() => {
-        const former = this.#camera.value
-        const present = local.cameras.find(camera.id)
-        if (!present || present === former) return
-        this.#camera.next(present)
-        // What a device can be set to depends on it.
-        if (present.firmware !== former.firmware) void this.#load()
+        const previous = this.#camera.value
+        const current = local.cameras.find(camera.id)
+        if (!current || current === previous) return
+        this.#camera.next(current)
+        // The available settings depend on the firmware.
+        if (current.firmware !== previous.firmware) void this.#load()
       }),
     )
     this.#unsentOnRecord = new BehaviorSubject(changes.unsentOnRecord(camera.id))
-    this.#opened.add(
+    this.#disposables.add(
       changes.waiting.subscribe(() => {
         this.#show()
         const unsent = changes.unsentOnRecord(camera.id)
         if (!sameValue(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
       }),
     )
-    this.#known = useCase.known(camera.id).then(() => this.#show())
-    const looked = pause(atHand ? firstLookMs : 0)
-    void looked.then(() => this.#load())
-    void looked.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
-    if (deviceTypeOf(camera.model) === 'feeder') void looked.then(this.loadHopperSize)
+    this.#storedSettingsRead = useCase.known(camera.id).then(() => this.#show())
+    const initialDelay = pause(cachedSettings ? firstRequestDelayMs : 0)
+    void initialDelay.then(() => this.#load())
+    void initialDelay.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
+    if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
   }
 
   get camera(): Value<AppCameraModel> {
     return this.#camera
   }
 
-  /** As they will be when the device has taken them. */
+  /** The settings, including changes that the device hasn't received yet. */
   get settings(): Value<Loadable<ShownSettings>> {
     return this.#settings
   }
 
-  /** What was written on the device's record and waits on the phone for a better line. */
+  /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
   get unsentOnRecord(): Value<RecordChange> {
     return this.#unsentOnRecord
   }
@@ -110,7 +110,7 @@ export class SettingsBloc {
     return this.#hopperSize
   }
 
-  /** The cameras that a value can be copied to. Undefined until someone wants to. */
+  /** The user's other cameras, which a value may be copied to. Undefined until they are first needed. */
   get candidates(): Value<Loadable<readonly CameraSettingsModel[]> | undefined> {
     return this.#candidates
   }
@@ -124,30 +124,30 @@ export class SettingsBloc {
     return this.#load()
   }
 
-  /** Looks whether the device has taken its changes, until the returned function is called. */
+  /** Polls whether the device has accepted its changes. Returns a function that stops it. */
   readonly follow = (): (() => void) => {
-    const poller = new Poller(askEveryMs, async () => {
+    const poller = new Poller(pollIntervalMs, async () => {
       const { data } = this.#settings.value
-      if (data?.status === 'pending' && Date.now() - data.timestampMs < patienceMs) await this.#load()
+      if (data?.status === 'pending' && Date.now() - data.timestampMs < pollLimitMs) await this.#load()
       return 'again'
     })
     poller.start()
     return () => poller.dispose()
   }
 
-  /** Ends when the change waits for the device, or on the phone for a better line. */
+  /** Resolves when the server has accepted the change, or when it waits on the phone for a connection. */
   save(change: SettingsModel): Promise<void> {
-    return this.#heard(async () => {
+    return this.#reportFailureIfClosed(async () => {
       const { isWaiting } = await this.changes.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
-      // The device's settings were read for it.
+      // Saving has also loaded the current settings.
       this.#show(isWaiting ? undefined : ready(undefined))
     })
   }
 
-  /** The same for what stands on the device's record. */
+  /** Like `save`, but for the device's record, such as its name or location. */
   write(change: RecordChange): Promise<void> {
-    return this.#heard(async () => {
+    return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
       if (change.hopperSize !== undefined) this.#hopperSize.next(ready(change.hopperSize))
     })
@@ -157,24 +157,24 @@ export class SettingsBloc {
     this.#hopperSize.next(loading(this.#hopperSize.value))
     const unsent = () => this.#unsentOnRecord.value.hopperSize
     try {
-      const told = await this.records.loadHopperSize(this.#camera.value, this.#closed.signal)
-      this.#hopperSize.next(ready(unsent() ?? told))
+      const loaded = await this.records.loadHopperSize(this.#camera.value, this.#closed.signal)
+      this.#hopperSize.next(ready(unsent() ?? loaded))
     } catch (error) {
-      const known = unsent()
+      const unsentSize = unsent()
       const { value } = this.#hopperSize
-      this.#hopperSize.next(known === undefined ? failed(AppFailure.from(error), value) : ready(known))
+      this.#hopperSize.next(unsentSize === undefined ? failed(AppFailure.from(error), value) : ready(unsentSize))
     }
   }
 
-  /** Also works after the page has closed, where the user can still be offered to copy. */
+  /** Also works after the page is closed: the message that offers to copy a setting may still be visible. */
   readonly loadCandidates = async (): Promise<void> => {
-    const former = this.#candidates.value
-    this.#candidates.next(loading(former))
+    const previous = this.#candidates.value
+    this.#candidates.next(loading(previous))
     try {
       const found = await this.multicam.getDeviceListSettings(this.#camera.value)
       this.#candidates.next(ready(found))
     } catch (error) {
-      this.#candidates.next(failed(AppFailure.from(error), former))
+      this.#candidates.next(failed(AppFailure.from(error), previous))
     }
   }
 
@@ -188,44 +188,44 @@ export class SettingsBloc {
   async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
     const cameras = targets.map(({ camera }) => camera)
     const { refused, isWaiting } = await this.changes.copy(cameras, change)
-    return { refused: this.#copied(targets, change, refused), isWaiting }
+    return { refused: this.#updateCandidates(targets, change, refused), isWaiting }
   }
 
   async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
     const cameras = targets.map(({ camera }) => camera)
     const { refused, isWaiting } = await this.changes.copyRecord(cameras, { timezone: name })
-    return { refused: this.#copied(targets, {}, refused), isWaiting }
+    return { refused: this.#updateCandidates(targets, {}, refused), isWaiting }
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  #copied(targets: readonly CameraSettingsModel[], change: SettingsModel, refused: readonly string[]) {
-    const isTaken = ({ camera }: CameraSettingsModel) => !refused.includes(camera.id)
-    const taken = new Set(targets.filter(isTaken).map(({ camera }) => camera.id))
+  #updateCandidates(targets: readonly CameraSettingsModel[], change: SettingsModel, refused: readonly string[]) {
+    const hasAccepted = ({ camera }: CameraSettingsModel) => !refused.includes(camera.id)
+    const acceptedIds = new Set(targets.filter(hasAccepted).map(({ camera }) => camera.id))
     const { value } = this.#candidates
     if (value?.data) {
       const candidates = value.data.map(each => {
-        if (!taken.has(each.camera.id)) return each
+        if (!acceptedIds.has(each.camera.id)) return each
         const device = settingDevice(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...withConsequences(change, device) } }
       })
       this.#candidates.next(ready(candidates))
     }
-    return targets.filter(each => !isTaken(each))
+    return targets.filter(each => !hasAccepted(each))
   }
 
-  /** Who has left the page still learns that something wasn't saved. */
-  async #heard(change: () => Promise<void>): Promise<void> {
+  /** Shows a message if a change fails after the page was closed. */
+  async #reportFailureIfClosed(change: () => Promise<void>): Promise<void> {
     try {
       await change()
     } catch (error) {
-      if (this.#opened.isClosed) {
+      if (this.#disposables.isClosed) {
         this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
-        // The page shows how it has ended.
+        // The outcome is unknown: load what the server has.
         void this.#load()
         void this.#refreshCamera()
       }
@@ -233,35 +233,35 @@ export class SettingsBloc {
     }
   }
 
-  /** It has just called, perhaps with a new firmware. */
+  /** Reloads the device's record. The device may have synced and have new firmware. */
   async #refreshCamera(): Promise<void> {
     const { id } = this.#camera.value
     await this.cameras.loadOne(id, this.#closed.signal).catch(error => AppLogger.d(`No news of a device: ${error}`))
   }
 
-  /** What the phone knows of the device, with what it has yet to send. */
-  #show(present: Loadable<unknown> = this.#settings.value): void {
+  /** Shows the cached settings together with unsent changes. */
+  #show(current: Loadable<unknown> = this.#settings.value): void {
     const camera = this.#camera.value
-    const told = this.useCase.atHand(camera.id)
-    const data = told && { ...told, ...this.changes.layOn(camera, told.settings), refused: this.#refused }
-    if (present.status === 'failed') this.#settings.next({ status: 'failed', error: present.error, data })
-    else if (present.status === 'ready' && data) this.#settings.next(ready(data))
+    const cached = this.useCase.atHand(camera.id)
+    const data = cached && { ...cached, ...this.changes.layOn(camera, cached.settings), refused: this.#refused }
+    if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
+    else if (current.status === 'ready' && data) this.#settings.next(ready(data))
     else this.#settings.next({ status: 'loading', data })
   }
 
   async #load(): Promise<void> {
     if (this.#settings.value.status === 'failed') this.#show({ status: 'loading' })
     try {
-      const told = await this.useCase.load(this.#camera.value)
+      const loaded = await this.useCase.load(this.#camera.value)
       const { data } = this.#settings.value
-      if (data?.status === 'pending' && told.status === 'applied') void this.#refreshCamera()
-      const isRefused = told.status === 'failed' && data !== undefined
+      if (data?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
+      const isRefused = loaded.status === 'failed' && data !== undefined
       this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
       this.#show(ready(undefined))
     } catch (error) {
-      // Without a network a request fails sooner than the phone has read what it kept.
-      await this.#known
-      // Looking again and again may fail now and then.
+      // Without a network, the request can fail before the stored settings are read.
+      await this.#storedSettingsRead
+      // While settings are shown, a failed poll is ignored.
       if (this.#settings.value.status !== 'ready') this.#show(failed(AppFailure.from(error)))
     }
   }

@@ -58,28 +58,28 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
       ),
   )
 
-/** Everything that one device can be set to. Each change is saved at once. */
+/** The settings of one device. Each change is saved immediately. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
   const bloc = useInstance(SettingsBloc)
   const local = useInstance(LocalCamerasUseCase)
   const feedback = useInstance(Feedback)
-  const [formerGroups] = useState(local.groups.records.value)
+  const [initialGroups] = useState(local.groups.records.value)
   const lifeCycle = useInstance(LifeCycle)
   useEffect(() => bloc.follow(), [bloc])
   useEffect(() => {
-    // Somebody else may have changed the device while the app was away.
-    const returns = lifeCycle.state.pipe(
+    // Another user or phone may have changed the device while the app was in the background.
+    const resumes = lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
     )
-    const visits = returns.subscribe(() => void bloc.reload())
-    return () => visits.unsubscribe()
+    const subscription = resumes.subscribe(() => void bloc.reload())
+    return () => subscription.unsubscribe()
   }, [bloc, lifeCycle])
   useLeaveGuard(async () => {
-    // What was typed last is saved when its field is left.
+    // Text fields are saved when they lose the focus.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (bloc.refused.size > 0 && !(await feedback.dialog(QuestionDialog, texts.discardTyped))) return false
-    const groupsChanged = !sameValue(formerGroups, local.groups.records.value)
+    const groupsChanged = !sameValue(initialGroups, local.groups.records.value)
     close({ camera: bloc.camera.value, groupsChanged })
     return false
   })
@@ -90,7 +90,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   )
 }
 
-/** What the phone knows of the device shows at once, and its settings in their place when they are there. */
+/** Shows the device's details at once and its settings when they are loaded. */
 function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
@@ -102,14 +102,14 @@ function Content() {
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, unsentOnRecord, canChange, device, shows }
   }, [camera, shown, unsentOnRecord, canChange])
-  useOpeningTracked(camera, shown)
+  useTrackOpening(camera, shown)
   useEffect(() => {
     if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
   }, [canChange, bloc])
 
   return (
     <SettingsContext value={view}>
-      {hasPermission(camera, 'changeSettings') ? <Tabs /> : <OnlyToLookAt />}
+      {hasPermission(camera, 'changeSettings') ? <Tabs /> : <ReadOnlySettings />}
     </SettingsContext>
   )
 }
@@ -125,7 +125,7 @@ function Tabs() {
   return (
     <PageTabs
       tabs={[
-        { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
+        { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <DeviceSettings /> },
         { key: 'extras', title: texts.extras, content: <Extras /> },
       ]}
       shown={tab}
@@ -146,8 +146,11 @@ function Extras() {
   )
 }
 
-/** Somebody else's device: the owner may take back the right to change it at any time. */
-function OnlyToLookAt() {
+/**
+ * Shown for a shared device whose settings the user may not change. The owner can withdraw that right while the page is
+ * open.
+ */
+function ReadOnlySettings() {
   const { camera } = useSettingsView()
   return (
     <div>
@@ -158,11 +161,11 @@ function OnlyToLookAt() {
   )
 }
 
-function OwnSettings() {
+function DeviceSettings() {
   const bloc = useInstance(SettingsBloc)
   const { status } = useValue(bloc.settings)
   const { camera, shown, canChange } = useSettingsView()
-  const isSeen = useDeferredValue(true, false)
+  const hasRenderedFirst = useDeferredValue(true, false)
   return (
     <>
       <Note />
@@ -174,12 +177,12 @@ function OwnSettings() {
       {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}
       {shown && <UploadGroup />}
       {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-      {isSeen && <FurtherGroups />}
+      {hasRenderedFirst && <FurtherGroups />}
     </>
   )
 }
 
-/** What one has to scroll to. It is drawn when the first rows have been seen. */
+/** The groups further down. Rendered after the first rows, so that the page opens faster. */
 function FurtherGroups() {
   const { shown } = useSettingsView()
   return (
@@ -193,7 +196,7 @@ function FurtherGroups() {
   )
 }
 
-/** What there is to know before changing anything. What a row can tell itself isn't said here. */
+/** A note about changes that concerns the whole page. Notes about single settings are shown in their rows. */
 function Note() {
   const { camera, shown, canChange } = useSettingsView()
   const device = deviceWord(camera)
@@ -211,12 +214,12 @@ function Note() {
   )
 }
 
-function useOpeningTracked(camera: AppCameraModel, shown: ShownSettings | undefined): void {
+function useTrackOpening(camera: AppCameraModel, shown: ShownSettings | undefined): void {
   const analytics = useInstance(AnalyticsUseCase)
-  const isTold = useRef(false)
+  const isTracked = useRef(false)
   useEffect(() => {
-    if (isTold.current || !shown) return
-    isTold.current = true
+    if (isTracked.current || !shown) return
+    isTracked.current = true
     analytics.track('Device Settings', settingsAnalyticsProperties(camera, shown.settings))
   }, [analytics, camera, shown])
 }

@@ -6,9 +6,9 @@ export interface SettingsPageArgs {
 }
 
 export interface SettingsResult {
-  /** As it is after what the user has changed. */
+  /** The device with the user's changes. */
   readonly camera: AppCameraModel
-  /** Or what is in them. */
+  /** Whether the user's groups, or the devices in them, have changed. */
   readonly groupsChanged: boolean
 }
 

@@ -13,7 +13,7 @@ import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 import { useCopy, useSettingsView, useUnsentOnRecord } from './use_setting'
 
-/** Where the device stands, and what its clock and thermometer show. */
+/** Settings for time, location and temperature. */
 export function TimeAndPlaceGroup() {
   const { device, shows } = useSettingsView()
   return (
@@ -52,7 +52,7 @@ export function TimeAndPlaceGroup() {
   )
 }
 
-/** Who stands beside the device finds its place easier on a map than in figures, and can turn it with the phone. */
+/** Opens the map to set the location or direction there instead of typing numbers. */
 function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
@@ -82,7 +82,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
   )
 }
 
-/** Stands on the device's record, not among its settings. */
+/** The time zone. It's part of the device's record, not of its settings. */
 function TimeZoneRow() {
   const bloc = useInstance(SettingsBloc)
   const copy = useCopy()

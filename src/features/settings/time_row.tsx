@@ -20,11 +20,11 @@ interface TimeRowProps {
   readonly testId?: string
 }
 
-/** "08:05", as two times that are the same must be. */
+/** Returns the time as "08:05". Equal times give equal texts. */
 export const timeText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
 export const spokenTime = (text: string): string => spokenTimeOfDay(parseTimeOfDay(text))
 
-/** Asks for a time of day. */
+/** Returns a function that opens the time picker. */
 export function useTimePicker() {
   const feedback = useInstance(Feedback)
   return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {
@@ -35,7 +35,7 @@ export function useTimePicker() {
   }
 }
 
-/** A setting that is a time of day. */
+/** A row for a setting that is a time of day. */
 export function TimeRow({ of, name, copiedAs, copiedWith, copyNote, testId }: TimeRowProps) {
   const pick = useTimePicker()
   const row = useSetting({

@@ -28,7 +28,7 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
   return { frequency: immediate ? 'eachDetection' : 'noTransmission', slots: '' }
 }
 
-/** When some cameras of another brand send their photos, which they write down in a way of their own. */
+/** When cameras of the second brand send their photos. Their settings for this differ from those of other cameras. */
 export function TransmissionRow() {
   const feedback = useInstance(Feedback)
   const { shows } = useSettingsView()
@@ -75,14 +75,14 @@ function TransmissionDialog({ argument: value, close }: DialogProps<Transmission
   )
 }
 
-const mostSlots = 5
+const maxSlots = 5
 
 interface TimeSlotsProps {
   readonly slots: readonly string[]
   readonly onChange: (slots: readonly string[]) => void
 }
 
-/** Up to five times of day, in the order in which the user has put them. */
+/** Up to five times of day, in the order in which the user has entered them. */
 function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
   const pick = useTimePicker()
   const change = async (at: number) => {
@@ -92,7 +92,7 @@ function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
   return (
     <div className={styles.slots}>
       {slots.map((slot, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same time may stand there twice
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same time may occur twice
         <div key={at} className={styles.slot}>
           <Button look="outlined" onClick={() => void change(at)}>
             {spokenTime(slot)}
@@ -106,7 +106,7 @@ function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
           )}
         </div>
       ))}
-      {slots.length < mostSlots && (
+      {slots.length < maxSlots && (
         <Button icon={Plus} onClick={() => onChange([...slots, '00:00'])}>
           {texts.addTime}
         </Button>

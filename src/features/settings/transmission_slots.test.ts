@@ -5,6 +5,6 @@ it.each([
   ['12:00,8:05,12:00', '08:05,12:00'],
   ['', '12:00'],
   ['noon', '12:00'],
-])('writes the times of "%s" as the device wants them', (text, written) => {
+])('formats the times "%s" for the device', (text, written) => {
   expect(slotsText(readSlots(text))).toBe(written)
 })

@@ -2,7 +2,7 @@ import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
 
 const firstSlot = '12:00'
 
-/** The times as "08:05", in the order in which they are written. What makes no sense is noon. */
+/** Returns the times as "08:05", in their stored order. If the text is empty or invalid, returns noon. */
 export function readSlots(text: string): readonly string[] {
   try {
     return text.trim() ? text.split(',').map(slot => timeOfDayText(parseTimeOfDay(slot))) : [firstSlot]
@@ -11,5 +11,5 @@ export function readSlots(text: string): readonly string[] {
   }
 }
 
-/** As the device wants them, whatever the phone's language is: in order, and each once. */
+/** Formats times for the device: sorted and without duplicates. */
 export const slotsText = (slots: readonly string[]): string => [...new Set(slots)].toSorted().join(',')

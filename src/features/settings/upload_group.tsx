@@ -10,10 +10,10 @@ import { useSettingsView } from './use_setting'
 
 const { values } = texts
 
-/** Then there is no hour to begin at. */
-const isAtOnce = (frequency: UploadFrequency | undefined) => frequency === 'instant' || frequency === 'instantGroup'
+/** Whether photos are sent immediately, so that there is no start time to choose. */
+const isImmediate = (frequency: UploadFrequency | undefined) => frequency === 'instant' || frequency === 'instantGroup'
 
-/** When photos are sent, and how large. */
+/** Settings for when photos are sent, and at which size. */
 export function UploadGroup() {
   const { device, shows } = useSettingsView()
   const isStation = deviceTypeOf(device.model) === 'weatherStation'
@@ -39,7 +39,7 @@ export function UploadGroup() {
         options={allowedUploadResolutions(device.factory, device.firmware)}
         all={UploadResolution.members}
       />
-      {shows('uploadTime') && !isAtOnce(device.settings.uploadFrequency) && (
+      {shows('uploadTime') && !isImmediate(device.settings.uploadFrequency) && (
         <HintBox hint={texts.uploadTimeHint} details={texts.uploadTimeDetails}>
           <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
         </HintBox>

@@ -25,12 +25,12 @@ import { settingsTexts as texts } from './settings_texts'
 interface SettingsView {
   readonly camera: AppCameraModel
   readonly device: SettingDevice
-  /** Unknown until they have come. Then the device can't be asked what it has, either. */
+  /** Undefined until the settings are loaded. `shows` returns false until then. */
   readonly shown: ShownSettings | undefined
   readonly unsentOnRecord: RecordChange
-  /** Whether a setting has its row, as the device is and is set. */
+  /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
-  /** Without a connection one can only look. */
+  /** False without a connection. */
   readonly canChange: boolean
 }
 
@@ -45,22 +45,22 @@ export function useSettingsView(): SettingsView {
 /** "camera", "feeder" or "weather station" */
 export const deviceWord = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
 
-/** How a row's value stands in the record, and how it is told. */
+/** Describes how a row reads its value from the settings, writes it and displays it. */
 export interface Setting<T> {
   readonly name: string
   readonly members: readonly SettingsMember[]
   readonly read: (settings: SettingsModel) => T | undefined
   readonly write: (value: T) => SettingsModel
   readonly textOf: (value: T) => string
-  /** What it is copied as. Without it, it is the device's own affair. */
+  /** The setting that is copied to other cameras. If undefined, the value can't be copied. */
   readonly copiedAs?: Settings
-  /** What other cameras get along with it, as this one has it. */
+  /** Further settings of this device that are copied together with it. */
   readonly copiedWith?: readonly SettingsMember[]
   readonly copyNote?: string | undefined
   readonly hint?: string | undefined
 }
 
-/** A setting that is one member of the record. */
+/** For settings that are a single field of `SettingsModel`. */
 export const member = <Member extends SettingsMember>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({
@@ -74,7 +74,7 @@ type RowProps<T> = Pick<
   'name' | 'value' | 'defaultValue' | 'onChange' | 'hint' | 'isEnabled' | 'panel'
 > & { readonly textOf: (value: T) => string }
 
-/** All that the row of a setting needs to show, save and copy it. */
+/** Returns the props for the row of a setting: to display, save and copy it. */
 export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   const bloc = useInstance(SettingsBloc)
   const { device, canChange } = useSettingsView()
@@ -90,18 +90,18 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
       note: setting.copyNote,
       textOf,
       presentOf: ({ settings }) => {
-        const present = read(settings)
-        return present === undefined ? '' : textOf(present)
+        const currentValue = read(settings)
+        return currentValue === undefined ? '' : textOf(currentValue)
       },
       run: (value, targets) => {
-        const along = Object.fromEntries(copiedWith.map(each => [each, device.settings[each]]))
-        return bloc.copy({ ...along, ...write(value) }, targets)
+        const extraSettings = Object.fromEntries(copiedWith.map(each => [each, device.settings[each]]))
+        return bloc.copy({ ...extraSettings, ...write(value) }, targets)
       },
     })
   return {
     name,
     value,
-    // What a device of such a kind is set to at first, the app can only guess.
+    // For unknown models, the app can only guess the default value.
     defaultValue: device.factory.isGeneral && value === undefined ? undefined : read(defaultSettingsOf(device.factory)),
     textOf,
     isEnabled: canChange,
@@ -115,22 +115,22 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   }
 }
 
-/** Said of what stands on the device's record while it waits for a better line. */
+/** Returns a hint if a change of this field of the device's record is still unsent. */
 export function useUnsentOnRecord(member: keyof RecordChange): string | undefined {
-  const words = useUnsentWords()
-  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : words
+  const unsentText = useUnsentText()
+  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : unsentText
 }
 
-const useUnsentWords = (): string =>
+const useUnsentText = (): string =>
   useValue(useInstance(SettingsChanges).isKept) ? texts.unsent : texts.unsentOnFullPhone
 
-/** What has become of the last change, as long as there is something to tell. */
+/** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 function useDelivery(members: readonly SettingsMember[]): string | undefined {
   const { camera, shown } = useSettingsView()
-  const unsentWords = useUnsentWords()
+  const unsentText = useUnsentText()
   const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
-  if (concerns(shown.unsent)) return unsentWords
+  if (concerns(shown.unsent)) return unsentText
   if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
   return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
 }
@@ -144,14 +144,17 @@ interface Copying<T> {
   readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopyResult>
 }
 
-/** How a value gets to other cameras: in a panel under its editor, or by what is offered once it is saved. */
+/**
+ * Copies a value to other cameras. The user chooses them in a panel below the editor, or in a dialog that is offered after
+ * saving.
+ */
 export function useCopy() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device } = useSettingsView()
-  /** Whether the user has just sent it along with the change itself. */
-  const isAlong = useRef(false)
+  /** Whether the user has already chosen to copy the value in the editor. */
+  const isCopiedInEditor = useRef(false)
 
   return <T,>({ title, setting, note, textOf, presentOf, run }: Copying<T>) => {
     if (!bloc.canCopy) return undefined
@@ -174,11 +177,11 @@ export function useCopy() {
         feedback.showMessage(texts.copyWaiting(title, targets.length), { force: true })
         return
       }
-      const isAll = refused.length === targets.length
-      track(isAll ? 'Export Setting_Save_Failed' : 'Export Setting_Save_Success', targets)
+      const haveAllRefused = refused.length === targets.length
+      track(haveAllRefused ? 'Export Setting_Save_Failed' : 'Export Setting_Save_Success', targets)
       const [first] = refused
       if (!first) feedback.showMessage(texts.copied(title, targets.length), { type: 'successful' })
-      else if (isAll) feedback.showMessage(texts.copyFailedAll(title), { type: 'error' })
+      else if (haveAllRefused) feedback.showMessage(texts.copyFailedAll(title), { type: 'error' })
       else if (refused.length === 1) {
         feedback.showMessage(texts.copyFailedOne(title, first.camera.name), { type: 'error' })
       } else {
@@ -190,17 +193,17 @@ export function useCopy() {
         }
       }
     }
-    /** Who saves before the cameras have come has not seen them, and is asked once they are there. */
+    /** If the user saves before the cameras are loaded, waits for them and asks for confirmation. */
     const save = async (value: T, choice: CopyChoice) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
-      const isSeen = bloc.candidates.value?.data !== undefined
-      if (!isSeen) {
+      const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
+      if (!wereCamerasLoaded) {
         const { status } = await firstValueFrom(bloc.candidates.pipe(filter(isSettled)))
         if (status === 'failed') return feedback.showMessage(texts.copyNotLoaded(title), { type: 'error' })
       }
       const { targets } = choice
-      if (!isSeen) {
+      if (!wereCamerasLoaded) {
         if (targets.length === 0) return feedback.showMessage(texts.copyNobody)
         if (!isStillHere()) {
           const action = { label: texts.copyOffer, onTap: () => void chooseCameras(value) }
@@ -217,7 +220,7 @@ export function useCopy() {
     }
     const panel = (): EditorPanel<T> => {
       const choice = new CopyChoice(bloc, setting, track)
-      isAlong.current = false
+      isCopiedInEditor.current = false
       return {
         view: chosen => (
           <CopyPanel
@@ -228,7 +231,7 @@ export function useCopy() {
           />
         ),
         onSave: value => {
-          isAlong.current = choice.isOn.value
+          isCopiedInEditor.current = choice.isOn.value
           void save(value, choice)
         },
         onCancel: () => {
@@ -240,12 +243,12 @@ export function useCopy() {
       const choice = new CopyChoice(bloc, setting, track)
       choice.turn(true)
       const view = <CopyPanel choice={choice} chosen={textOf(value)} presentOf={presentOf} note={note} isAlone />
-      const isWanted = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnTapBeside: false })
-      if (isWanted) await save(value, choice)
+      const isConfirmed = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnTapBeside: false })
+      if (isConfirmed) await save(value, choice)
       else track('Export Setting_Cancel', choice.targets)
     }
     const offer = (value: T) => {
-      if (isAlong.current) return
+      if (isCopiedInEditor.current) return
       const action = { label: texts.copyOffer, onTap: () => void chooseCameras(value) }
       feedback.showMessage(texts.saved(title), { type: 'successful', action })
     }
@@ -260,16 +263,16 @@ interface Copy {
 }
 
 function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Copy, true>) {
-  const left = useValue(choice.left)
+  const deselected = useValue(choice.left)
   const candidates = useValue(choice.bloc.candidates)
-  const isNobodyLeft = candidates?.data !== undefined && left.size >= choice.matching.length
+  const isNoneSelected = candidates?.data !== undefined && deselected.size >= choice.matching.length
   return (
     <PlainDialog
       title={texts.copyQuestion(title)}
       actions={
         <>
           <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.actionCopy} isDisabled={isNobodyLeft} onPressed={() => close(true)} />
+          <DialogTextButton label={texts.actionCopy} isDisabled={isNoneSelected} onPressed={() => close(true)} />
         </>
       }
     >
@@ -288,7 +291,7 @@ interface Refused {
   readonly names: readonly string[]
 }
 
-/** Too many to name in passing. */
+/** Lists the cameras that didn't accept a value, if they are too many for a message. */
 function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refused>) {
   return (
     <PlainDialog
@@ -305,7 +308,7 @@ function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refuse
   )
 }
 
-/** Tells what the user does here, with what is known of the device. */
+/** Returns a function that tracks an event with properties of the device and its settings. */
 export function useSettingsTracking() {
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device } = useSettingsView()

@@ -5,27 +5,27 @@ import { useInstance } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
-/** What stands in a field while the user types, until it is saved or refused; else what is known. */
-export function useTyped(known: string) {
-  const [text, setText] = useState(known)
+/** State of a text field: its text, the error and whether it's being saved. Starts with the saved value. */
+export function useTyped(savedValue: string) {
+  const [text, setText] = useState(savedValue)
   const [error, setError] = useState<string>()
   const [isSaving, setIsSaving] = useState(false)
-  const last = useRef(known)
+  const previousSavedValue = useRef(savedValue)
   const { refused } = useInstance(SettingsBloc)
   const [field] = useState(() => ({}))
   useInsertionEffect(() => () => void refused.delete(field), [field, refused])
   useEffect(() => {
-    // An unfinished word stays, unless the value under it has changed.
-    if (last.current !== known) setText(known)
-    last.current = known
-  }, [known])
+    // Keep what the user has typed unless the saved value has changed.
+    if (previousSavedValue.current !== savedValue) setText(savedValue)
+    previousSavedValue.current = savedValue
+  }, [savedValue])
 
   const type = (typed: string) => {
     refused.delete(field)
     setError(undefined)
     setText(typed)
   }
-  /** It stays as typed, for the user to mend. */
+  /** Shows an error and keeps the text for the user to correct. */
   const refuse = (reason: string | undefined) => {
     refused.add(field)
     setError(reason)
@@ -35,7 +35,7 @@ export function useTyped(known: string) {
     try {
       await saving
     } catch (error) {
-      setText(known)
+      setText(savedValue)
       const failure = AppFailure.from(error)
       setError(failure.kind === 'unclear' ? unclearWords(failure) : texts.notSaved)
     }
@@ -44,7 +44,7 @@ export function useTyped(known: string) {
   return { text, type, error, refuse, isSaving, save }
 }
 
-/** The keyboard's own button ends the typing. */
+/** Leaves the field when the user presses Enter, which saves it. */
 export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key === 'Enter') event.currentTarget.blur()
 }

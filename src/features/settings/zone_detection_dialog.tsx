@@ -9,28 +9,31 @@ import { Button } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
 import styles from './zones.module.css'
 
-/** For each direction the numbers of its cells that are on, from 1 at the top left to 16. */
+/** For each direction, the numbers of the cells that are on. Cell 1 is at the top left, cell 16 at the bottom right. */
 export type Zones = readonly (readonly number[])[]
 
 interface ZoneDetection {
   readonly value: Zones
   readonly pictures: Promise<readonly string[]>
   readonly panel: EditorPanel<Zones> | undefined
-  /** Called with the direction that shall be watched whole again. */
+  /** Called when the user turns all cells of a direction on again. */
   readonly onReset: (zone: number) => void
 }
 
 const columns = 4
 const priority = { group: 'mediaDetails', order: 0 } as const
 
-/** Lets the user switch parts of the camera's last picture on and off. */
+/**
+ * Lets the user choose the parts of the photo in which the camera looks for animals. Shows the latest photo of each
+ * direction.
+ */
 export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, Zones>) {
-  const { value, pictures: coming, panel, onReset } = argument
+  const { value, pictures: loadingPictures, panel, onReset } = argument
   const [zones, setZones] = useState(value)
   const [shown, setShown] = useState(0)
   const [isLastCell, setIsLastCell] = useState(false)
   const [pictures, setPictures] = useState<readonly string[]>([])
-  useEffect(() => void coming.then(setPictures), [coming])
+  useEffect(() => void loadingPictures.then(setPictures), [loadingPictures])
   const cells = zones[shown] ?? []
 
   const set = (changed: readonly number[]) => {
@@ -76,7 +79,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
         <div className={styles.tiles}>
           {zones.map((each, zone) => (
             <button
-              // biome-ignore lint/suspicious/noArrayIndexKey: a direction is its number
+              // biome-ignore lint/suspicious/noArrayIndexKey: directions are identified by their index
               key={zone}
               type="button"
               className={text.bodySmall}
@@ -97,7 +100,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   )
 }
 
-/** Without one the cells are chosen all the same. */
+/** The latest photo. Empty if there is none: the cells can be chosen anyway. */
 function Picture({ source }: { readonly source: string | undefined }) {
   return (
     <span>

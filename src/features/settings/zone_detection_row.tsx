@@ -21,7 +21,7 @@ const zonesText = (zones: Zones): string =>
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
-/** The parts of the picture in which the camera looks for animals. */
+/** The parts of the photo in which the camera looks for animals. */
 export function ZoneDetectionRow() {
   const feedback = useInstance(Feedback)
   const loadPictures = useZonePictures()
@@ -48,13 +48,13 @@ export function ZoneDetectionRow() {
       sameValue(cells, value[zone]) ? [] : [`Z${zone + 1} [${cells.join(', ')}]`],
     )
     analytics.track('Device Settings_Zone Detection', { ...kind, 'Zone Selected': changed.join(', ') })
-    // The same cells are no change, and nothing is sent for them.
+    // Without a change, return the same value so that nothing is sent.
     return changed.length === 0 ? value : chosen
   }
   return <EditRow {...row} edit={edit} />
 }
 
-/** The camera's last look in each direction. */
+/** Returns a function that loads the latest photo of each direction. */
 function useZonePictures() {
   const cloud = useInstance(CloudProvider)
   const shortUrls = useFlag('cloudFrontShortenURL')
