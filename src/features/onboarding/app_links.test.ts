@@ -12,27 +12,30 @@ const listed = { isDualSim: true, carrier: 'att', simState: 'activated' }
 
 test.each([
   ['a device with one SIM card', 'single', undefined, activationRoute, {}],
-  ['one with two, which only its user can tell apart', 'dual', undefined, simRoute, {}],
-  ['one whose card works', 'dual', listed, activationRoute, {}],
-  ['one whose card gives trouble', 'dual', { ...listed, simState: 'activationFailed' }, simRoute, { present: 'att' }],
-])('the link on %s leads to what it needs first', async (_, activationType, known, wanted, more) => {
-  const [push, dialog] = [vi.fn(), vi.fn(async () => false)]
-  const home = new Scope('home', undefined, 'home')
-    .bind(Router, () => ({ paths: ['/home'], push }) as never)
-    .bind(
-      Feedback,
-      () => ({ overlays: new BehaviorSubject([]), whileLoading: (work: unknown) => work, dialog }) as never,
-    )
-    .bind(LocalCamerasUseCase, () => ({ cameras: { find: () => known } }) as never)
-    .bind(CheckImeiUseCase, () => ({ check: async (imei: string) => ({ imei, activationType }) }) as never)
-  const [link] = appLinks
-  const imei = link?.find(new URL('https://app.brackenly.example/onboarding?model=301&imei=86'))
-  expect(imei).toBe('86')
-  // Whoever has sent the link, the device is added only by its user.
-  await link?.open(key => home.get(key), imei, 'outside')
-  expect(push).not.toHaveBeenCalled()
-  dialog.mockResolvedValue(true)
-  await link?.open(key => home.get(key), imei, 'outside')
-  expect(push).toHaveBeenCalledWith(wanted, { activation: { imei: '86', activationType }, ...more })
-  home.dispose()
-})
+  ['a device with two SIM cards', 'dual', undefined, simRoute, {}],
+  ['a device whose SIM card works', 'dual', listed, activationRoute, {}],
+  ['a device whose SIM card failed', 'dual', { ...listed, simState: 'activationFailed' }, simRoute, { present: 'att' }],
+])(
+  'the link on %s opens the first page that it needs',
+  async (_, activationType, listedDevice, expectedRoute, expectedArgs) => {
+    const [push, dialog] = [vi.fn(), vi.fn(async () => false)]
+    const home = new Scope('home', undefined, 'home')
+      .bind(Router, () => ({ paths: ['/home'], push }) as never)
+      .bind(
+        Feedback,
+        () => ({ overlays: new BehaviorSubject([]), whileLoading: (work: unknown) => work, dialog }) as never,
+      )
+      .bind(LocalCamerasUseCase, () => ({ cameras: { find: () => listedDevice } }) as never)
+      .bind(CheckImeiUseCase, () => ({ check: async (imei: string) => ({ imei, activationType }) }) as never)
+    const [link] = appLinks
+    const imei = link?.find(new URL('https://app.brackenly.example/onboarding?model=301&imei=86'))
+    expect(imei).toBe('86')
+    // A link from outside must not add a device without the user's consent.
+    await link?.open(key => home.get(key), imei, 'outside')
+    expect(push).not.toHaveBeenCalled()
+    dialog.mockResolvedValue(true)
+    await link?.open(key => home.get(key), imei, 'outside')
+    expect(push).toHaveBeenCalledWith(expectedRoute, { activation: { imei: '86', activationType }, ...expectedArgs })
+    home.dispose()
+  },
+)

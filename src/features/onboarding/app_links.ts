@@ -9,25 +9,25 @@ import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
 import { imeiInCode } from './scan/device_code'
 
-/** With the end of its number, which is printed on the device. */
-const questionAbout = ({ deviceName, imei }: ActivationModel) => ({
+/** Includes the end of the IMEI, which the user can compare with the one printed on the device. */
+const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
   title: texts.addQuestion(deviceName, imei.slice(-4)),
   message: texts.addHint,
   action: texts.add,
 })
 
 export const appLinks = [
-  /** The code on a device, read by the phone's own camera. */
+  /** The link in a device's QR code, scanned with the phone's own camera app. */
   appLink({
     find: ({ href }) => (/^\d+$/.test(href) ? undefined : imeiInCode(href)),
     async open(get, imei, source) {
       const feedback = get(Feedback)
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
-        if (source === 'outside' && !(await feedback.dialog(QuestionDialog, questionAbout(activation)))) return
+        if (source === 'outside' && !(await feedback.dialog(QuestionDialog, confirmationFor(activation)))) return
         if (isBusy(get) && !(await leaveOpenPages(get))) return
-        const known = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
-        openActivation(get(Router), activation, known)
+        const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
+        openActivation(get(Router), activation, listedDevice)
       } catch (error) {
         feedback.showFailure(error, texts.codeProblems[codeProblemOf(error)])
       }

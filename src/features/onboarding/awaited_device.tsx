@@ -11,32 +11,32 @@ import { onboardingTexts as texts } from './onboarding_texts'
 interface AwaitedDeviceProps {
   readonly title: string
   readonly cameraId: string
-  /** Whether the list knows enough of it. */
+  /** Whether the device's record has everything that the page needs. */
   readonly isComplete?: (camera: AppCameraModel) => boolean
   readonly children: (camera: AppCameraModel) => ReactNode
 }
 
-/** A page about a device that has only just been added: where the line is bad, the list may not have it yet. */
+/** A page about a device that was just added. Loads the device first if it isn't in the list of cameras yet. */
 export function AwaitedDevice({ title, cameraId, isComplete = () => true, children }: AwaitedDeviceProps) {
   const cameras = useInstance(CamerasBloc)
   const camera = useDevice(cameraId)
-  const isThere = camera !== undefined && isComplete(camera)
-  const [isAsking, setIsAsking] = useState(true)
-  const ask = useCallback(async () => {
-    setIsAsking(true)
+  const isLoaded = camera !== undefined && isComplete(camera)
+  const [isLoading, setIsLoading] = useState(true)
+  const load = useCallback(async () => {
+    setIsLoading(true)
     await cameras.refreshItem(cameraId)
-    setIsAsking(false)
+    setIsLoading(false)
   }, [cameras, cameraId])
   useEffect(() => {
-    if (!isThere) void ask()
-  }, [isThere, ask])
-  if (isThere) return children(camera)
+    if (!isLoaded) void load()
+  }, [isLoaded, load])
+  if (isLoaded) return children(camera)
   return (
     <PageFrame title={title}>
-      {isAsking ? (
+      {isLoading ? (
         <LoadingView />
       ) : (
-        <PlaceholderWidget image={CircleAlert} title={texts.deviceFailed} action={tryAgain(() => void ask())} />
+        <PlaceholderWidget image={CircleAlert} title={texts.deviceFailed} action={tryAgain(() => void load())} />
       )}
     </PageFrame>
   )

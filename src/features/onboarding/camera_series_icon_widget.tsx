@@ -7,15 +7,15 @@ import styles from './camera_series_icon_widget.module.css'
 
 interface SeriesProps {
   readonly model: Model
-  /** How it went, for steps that end with this device. */
+  /** Shows whether the step was successful. */
   readonly badge?: 'success' | 'error'
 }
 
-/** A device as its maker draws it, large. */
+/** A large icon of the device. */
 export function CameraSeriesIconWidget({ model, badge }: SeriesProps) {
   return (
     <div className={styles.device}>
-      <Icon of={shapeOf(model)} size={100} />
+      <Icon of={iconOf(model)} size={100} />
       {badge && (
         <span className={styles.badge} data-badge={badge}>
           <Icon of={badge === 'success' ? CircleCheck : CircleExclamationPoint} size={28} />
@@ -25,8 +25,8 @@ export function CameraSeriesIconWidget({ model, badge }: SeriesProps) {
   )
 }
 
-/** The series look alike but for those that look all around. */
-function shapeOf(model: Model): IconShape {
+/** All cameras have the same icon, except 360° cameras. */
+function iconOf(model: Model): IconShape {
   const type = deviceTypeOf(model)
   if (type === 'feeder') return Feeder
   if (type === 'weatherStation') return WeatherStation

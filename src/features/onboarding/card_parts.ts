@@ -34,7 +34,7 @@ export const cardParts: readonly CardPart[] = [
     key: 'activate',
     isShown: (camera, { get }) => canResume(camera, get),
     Content: ActivationButton,
-    // It has nothing else to show yet.
+    // A tap on the card does the same as the button, because there is nothing else to show yet.
     tap: {
       label: name => texts.of(texts.onboardActionContinue, name),
       open: (get, camera) =>

@@ -21,22 +21,22 @@ import {
 import { onboardingFlow } from './onboarding_routes'
 import { isCardSave, liveViewNames, paymentNames, purchaseNames } from './purchase_events'
 
-/** How a device came here. */
+/** How the user started the setup of the device. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
   resumeNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
 
 interface ProblemPage {
-  /** Only cameras have the newer pages. */
+  /** Whether the page belongs to the new onboarding flow, which only cameras have. */
   readonly isNewPage: boolean
   readonly isReactivation: boolean
 }
 
-/** Steps that the older way tells like those of any other purchase, or also like them. */
-const plainSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
+/** Purchase steps that the old flow also tracks with the general purchase events, or only with those. */
+const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
-/** Reports how the user gets on with a device. An event's name depends on how the device came here. */
+/** Tracks the setup of a device. The event names depend on how the setup was started. */
 export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   static readonly provided = inFlow(
     onboardingFlow,
@@ -44,72 +44,75 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   )
 
   #device: ActivationModel | undefined
-  #isTyped = false
+  #isImeiTyped = false
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  /** From now on events are about this device. */
+  /** Sets the device that the following events are about. */
   begin(device: ActivationModel): void {
     this.#device = device
-    this.#isTyped = device.isManualEntry
+    this.#isImeiTyped = device.isManualEntry
   }
 
-  /** Before there is a device: whether its number is being typed. */
+  /** Call this while there is no device yet: whether the user types its IMEI instead of scanning the code. */
   setTyped(isTyped: boolean): void {
-    this.#isTyped = isTyped
+    this.#isImeiTyped = isTyped
   }
 
   track(event: OnboardingEvent | EventNames, more: Properties = {}): void {
     const names: EventNames = typeof event === 'string' ? onboardingEvents[event] : event
-    this.#send(names, { ...this.#wayProperties(names), ...more })
+    this.#send(names, { ...this.#flowProperties(names), ...more })
   }
 
-  /** How the carrier has taken the SIM card. */
+  /** Tracks whether the carrier has activated the SIM card. */
   trackCarrierResult(isActivated: boolean): void {
-    const older = {
+    const oldFlowProperties = {
       ...(this.#device && { 'IMEI Number entered by the user': this.#device.imei }),
       Action: isActivated ? 'Success' : 'Failed',
     }
-    this.track(isActivated ? 'carrierActivated' : 'carrierFailed', this.#isNewWay ? {} : older)
+    this.track(isActivated ? 'carrierActivated' : 'carrierFailed', this.#isNewFlow ? {} : oldFlowProperties)
   }
 
-  /** The user leaves the activation, which goes on. `isReactivation`: they came to have the SIM card activated again. */
+  /**
+   * Tracks that the user leaves the page while the activation continues. `isReactivation`: they came to activate the SIM
+   * card again.
+   */
   trackHidden(event: ActivationEvent, isReactivation: boolean): void {
     if (isReactivation) {
       if (event === 'currentStateCheck') this.#trackReactivation('Reactivate_Hide')
     } else if (event === 'cameraActivation') {
-      this.track('carrierActivatedHidden', { ...this.#shape, 'Onboarding Type': 'New Device' })
+      this.track('carrierActivatedHidden', { ...this.#cameraShape, 'Onboarding Type': 'New Device' })
     } else if (event === 'currentStateCheck' || event === 'carrierActivation') this.track('carrierHidden')
     else if (event === 'cameraAwaiting') this.track('powerOnHidden')
     else if (event === 'complete') this.track('registeredHidden')
   }
 
-  /** What the user does about the offer to copy another camera's settings. Only the older way counts it like this. */
+  /** Tracks the offer to copy another camera's settings, and the user's choice. Only used in the old flow. */
   trackImportOffer(step: '' | '_Next' | '_Skip', model: Model): void {
-    if (this.#isNewWay || !this.gatekeeper.isOn('mixpanel')) return
+    if (this.#isNewFlow || !this.gatekeeper.isOn('mixpanel')) return
     this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
   }
 
-  /** What a page says that keeps a device from its work, and what the user does about it. */
+  /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
   trackProblem(problem: DeviceProblem, step: ProblemStep, { isNewPage, isReactivation }: ProblemPage): void {
     if (step === '_Ok' && isReactivation && !isNewPage) {
       this.#trackReactivation('Reactivate_Success')
       return
     }
     const names = problemNames(problem, step, isNewPage)
-    const isNewName = this.#isNewWay && names.now !== undefined
+    const isNewName = this.#isNewFlow && names.now !== undefined
     const isAnswer = step !== '' && step !== '_Try Again'
     const isOwned = problem === 'cameraAddedToUser' || problem === 'cameraAddedToAnotherUser'
     if (isOwned && (isNewName || step === '_Ok')) {
-      this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#shape) })
-    } else if (!isNewName) this.track(names, isResumeMode(this.#device?.activationMode) ? {} : this.#shape)
+      this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#cameraShape) })
+    } else if (!isNewName) this.track(names, isResumeMode(this.#device?.activationMode) ? {} : this.#cameraShape)
     else {
       const isOfCarrier = names.now?.startsWith('Carrier Activation')
       const isDetailed = isAnswer && (isOfCarrier || (problem === 'deviceActivationTimedOut' && step === '_Cancel'))
-      this.track(names, isDetailed ? { ...this.#shape, 'Onboarding Type': 'New Device' } : {})
+      this.track(names, isDetailed ? { ...this.#cameraShape, 'Onboarding Type': 'New Device' } : {})
     }
   }
 
@@ -121,8 +124,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))
     const withLiveView = this.#device?.activationMode === 'onboard' && liveViewNames(step, choice)
-    if (withLiveView) this.track(withLiveView, this.#shape)
-    return this.#isNewWay || !plainSteps.test(step)
+    if (withLiveView) this.track(withLiveView, this.#cameraShape)
+    return this.#isNewFlow || !generalSteps.test(step)
   }
 
   reportCard(step: CardStep, isNew: boolean): boolean {
@@ -130,7 +133,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     for (const names of paymentNames(step, isNew, mode)) {
       this.track(names, isCardSave(names) ? { 'Add Card Status': step } : {})
     }
-    return this.#isNewWay || isNew || isResumeMode(mode)
+    return this.#isNewFlow || isNew || isResumeMode(mode)
   }
 
   #send(names: EventNames, properties: Properties): void {
@@ -148,7 +151,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   #stepProperties(step: PlanStep, { card, isCodeAccepted }: PlanChoice): Properties {
-    if (step.startsWith('Promocode_') && !this.#isNewWay) {
+    if (step.startsWith('Promocode_') && !this.#isNewFlow) {
       const isResumed = (this.#device?.activationMode ?? '') in resumeNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
       return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
@@ -163,28 +166,28 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
-    if (this.#isNewWay && now) return now
-    const words = resumeNames[this.#device?.activationMode as ResumeMode]
-    if (!words) return this.#isTyped ? typed : scanned
-    return nameOnCard(words, resumed)
+    if (this.#isNewFlow && now) return now
+    const buttonName = resumeNames[this.#device?.activationMode as ResumeMode]
+    if (!buttonName) return this.#isImeiTyped ? typed : scanned
+    return nameOnCard(buttonName, resumed)
   }
 
-  /** Some events tell no more of a device. */
-  get #shape(): Properties {
+  /** Some events only contain this property of the device. */
+  get #cameraShape(): Properties {
     return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
   }
 
   get #entryType(): string {
-    return this.#isTyped ? 'Manual IMEI' : 'Scan QR'
+    return this.#isImeiTyped ? 'Manual IMEI' : 'Scan QR'
   }
 
-  get #isNewWay(): boolean {
+  get #isNewFlow(): boolean {
     return this.gatekeeper.isOn('newOnboardingFlow')
   }
 
-  #wayProperties({ now, hasSource }: EventNames): Properties {
+  #flowProperties({ now, hasSource }: EventNames): Properties {
     const device = this.#device
-    if (!this.#isNewWay || !now) {
+    if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode
       return mode === 'onboardResumeActivation' || (hasSource && isResumeMode(mode)) ? fromCard : {}
     }

@@ -7,11 +7,11 @@ import { activationOf, type ResumeMode } from '../../models/camera/activation_mo
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { importPlanRoute, onboardingSetupRoute, onboardRoute, openActivation, simRoute } from './onboarding_routes'
 
-// What other features may ask for.
+// The public API of this feature.
 
 type Pages = Pick<Router, 'push'>
 
-/** For everybody who offers to add a device. */
+/** Returns a function that starts adding a device. */
 export function useAddDevice(): () => void {
   const router = useRouter()
   const feedback = useInstance(Feedback)
@@ -22,19 +22,19 @@ export function useAddDevice(): () => void {
   }
 }
 
-/** Goes on with a device that isn't at work. */
+/** Resumes the activation of a device that doesn't work yet. */
 export const openResumed = (router: Pages, camera: AppCameraModel, mode: ResumeMode): void =>
   openActivation(router, activationOf(camera, mode), camera)
 
-/** What a device that works may still lack: a plan, its location, its user's settings. */
+/** Opens the setup of a device that works, where the user can add a plan, location and settings. */
 export const setUpDevice = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
   router.push(onboardingSetupRoute, { cameraId: id })
 
-/** Brings the plan of the device whose place this one takes. */
+/** Lets the user move the plan of the replaced device to this one. */
 export const moveOldPlan = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
   router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
 
-/** Has a camera use the other one of its two SIM cards. Says whether it does. */
+/** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
 export const changeSim = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
   const activation = activationOf(camera, 'simChange')
   return (await router.push(simRoute, { activation, present: camera.carrier ?? 'unknown' })) === 'successful'

@@ -17,9 +17,9 @@ const typed = { ...device, isManualEntry: true }
 const continued: ActivationModel = { ...device, activationMode: 'onboardResumeContinueActivation' }
 const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
 
-function namesOf(event: OnboardingEvent | EventNames, of: ActivationModel, isNewWay = false): readonly string[] {
+function namesOf(event: OnboardingEvent | EventNames, of: ActivationModel, isNewFlow = false): readonly string[] {
   const names: string[] = []
-  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewWay }
+  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
   const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
   analytics.begin(of)
   analytics.track(event)
@@ -33,21 +33,21 @@ test.each<[OnboardingEvent, ActivationModel, string | undefined]>([
   ['batteryChosen', resumed, 'Resume Activation_Battery Type_Next'],
   ['carrierChosen', typed, 'Choose Carrier'],
   ['layersLeft', resumed, 'Resume Activation_Edit Device Location_Map Layer Change_Cancel'],
-  // What the older way doesn't tell.
+  // Not tracked in the old flow.
   ['carrierChosen', resumed, undefined],
   ['formatClosed', resumed, undefined],
   ['home', scanned, undefined],
-])('the older way calls %s of %o', (event, of, name) => {
+])('the old flow has its own name for %s of %o', (event, of, name) => {
   expect(namesOf(event, of)).toEqual(name === undefined ? [] : [name])
 })
 
-test('the newer way has one name for all, and keeps the older one where it has none', () => {
+test('the new flow has one name for all kinds of setup, and uses the old names if it has none', () => {
   for (const of of [scanned, typed, continued])
     expect(namesOf('prepared', of, true)).toEqual(['Device Activation_Next'])
   expect(namesOf('registeredNext', typed, true)).toEqual(['Manual Device Onboarding - Device Registered_next'])
 })
 
-test('a problem is called after itself on the newer pages, and after the card on the older ones', () => {
+test('event names for problems contain the problem on new pages, and the button on old ones', () => {
   const retry = (isNewPage: boolean) => problemNames('deviceActivationTimedOut', '_Try Again', isNewPage)
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
@@ -64,17 +64,17 @@ const replacing: ActivationModel = {
   ...device,
   replaced: { physicalDeviceIdentifier: 'old', model: 608, name: 'Old' },
 }
-type Told = (analytics: DeviceOnboardingAnalyticsUseCase) => void
+type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: DeviceProblem, step: ProblemStep, isReactivation = false): Told =>
+  (of: DeviceProblem, step: ProblemStep, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
 const hidden =
-  (event: ActivationEvent, isReactivation = false): Told =>
+  (event: ActivationEvent, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackHidden(event, isReactivation)
 
-test.each<[ActivationModel, boolean, Told, string, object]>([
+test.each<[ActivationModel, boolean, TrackCall, string, object]>([
   [replacing, true, problem('innerError', '_Try Again'), 'Carrier Activation_Failed_Try Again', asReplacement],
   [replacing, true, problem('innerError', '_Cancel'), 'Carrier Activation_Failed_Cancel', { ...shape, ...asNew }],
   [
@@ -94,11 +94,11 @@ test.each<[ActivationModel, boolean, Told, string, object]>([
     'Scan QR Device Onboarding - Carrier Activation',
     { 'IMEI Number entered by the user': device.imei, Action: 'Failed' },
   ],
-])('%#: an activation reports what each step is about', (of, isNewWay, tell, name, properties) => {
+])('%#: tracks steps of an activation with their properties', (of, isNewFlow, trackStep, name, properties) => {
   const track = vi.fn()
-  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, { isOn: flag => flag === 'mixpanel' || isNewWay })
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, { isOn: flag => flag === 'mixpanel' || isNewFlow })
   analytics.begin(of)
-  tell(analytics)
+  trackStep(analytics)
   const isPlain = 'Source' in properties
   expect(track.mock.calls).toEqual([[name, isPlain ? properties : { ...kind, ...properties }]])
 })

@@ -1,18 +1,20 @@
 import type { ActivationProblem } from './activation/activation_step'
 import { resumeNames } from './card/resume_names'
 
-// What reports call the steps of adding a device. They are compared by name over the years: where one isn't made like the
-// others, it stays as it is.
+// Names of the analytics events for adding a device. Reports compare them over the years, so irregular names must stay as
+// they are.
 
-/** Where one is missing, there is no event on that way. */
+/** The names of an event, depending on how the setup was started. If a name is missing, no event is sent. */
 export interface EventNames {
-  /** With the newer way of adding devices. Without it the older names go on. */
+  /** The name in the new onboarding flow. If it's missing, the new flow uses the old names. */
   readonly now?: string
   readonly scanned?: string
   readonly typed?: string
-  /** For who goes on from the device's card. `*` stands for what the card says. */
+  /** For a setup that was resumed from the device card. `*` stands for the name of the button. */
   readonly resumed?: string
-  /** The older names tell for every device card that they come from it, not only where an activation is resumed. */
+  /**
+   * Events with the old names contain the source "Device Card" in all resumed setups, not only in `onboardResumeActivation`.
+   */
   readonly hasSource?: true
 }
 
@@ -23,24 +25,24 @@ export const ofNew = (name: string) => ({
   typed: `Manual Device Onboarding - ${name}`,
 })
 export const usual = (name: string, resumed = name) => ({ ...ofNew(name), resumed: `*_${resumed}` })
-const skipped = (answer: string) => ({
+const skipDirection = (answer: string) => ({
   scanned: `Scan QR Device Onboarding_${withoutDirection}${answer}`,
   typed: `Manual Device Onboarding_${withoutDirection}${answer}`,
   resumed: `*_${withoutDirection}${answer}`,
 })
-const alike = (name: string) => ({ now: name, scanned: name, typed: name })
+const sameName = (name: string) => ({ now: name, scanned: name, typed: name })
 
 export const onboardingEvents = {
-  cameraAllowed: { ...alike('Device Onboarding_Access Camera_Accept'), now: 'Access Camera_Accept' },
-  cameraDenied: { ...alike('Device Onboarding_Access Camera_Cancel'), now: 'Access Camera_Cancel' },
-  light: alike('Device Onboarding_Torch'),
-  scanLeft: alike('Scan QR Device Onboarding - Back'),
-  typing: alike('Device Onboarding_Manual'),
-  typingLeft: alike('Manual Device Onboarding - Back'),
-  codeRefused: { ...alike('Scan QR Device Onboarding_Validation Failed Error'), now: 'IMEI Validation Failed' },
+  cameraAllowed: { ...sameName('Device Onboarding_Access Camera_Accept'), now: 'Access Camera_Accept' },
+  cameraDenied: { ...sameName('Device Onboarding_Access Camera_Cancel'), now: 'Access Camera_Cancel' },
+  light: sameName('Device Onboarding_Torch'),
+  scanLeft: sameName('Scan QR Device Onboarding - Back'),
+  typing: sameName('Device Onboarding_Manual'),
+  typingLeft: sameName('Manual Device Onboarding - Back'),
+  codeRefused: { ...sameName('Scan QR Device Onboarding_Validation Failed Error'), now: 'IMEI Validation Failed' },
 
-  carrierChosen: alike('Choose Carrier'),
-  simInserted: alike('Insert Sim Card_Next'),
+  carrierChosen: sameName('Choose Carrier'),
+  simInserted: sameName('Insert Sim Card_Next'),
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
@@ -63,9 +65,9 @@ export const onboardingEvents = {
   batteryChosen: usual('Battery Selection_Next', 'Battery Type_Next'),
   powerOn: { now: 'Power On Device', ...usual('Power on Device') },
   powerOnHidden: { now: 'Power On Device_Hide', ...usual('Power on Device_Hide') },
-  hintShown: alike('Power On Device_Info Slider'),
+  hintShown: sameName('Power On Device_Info Slider'),
   registered: { now: 'Device Activation_Successful', ...usual('Device Registered') },
-  registeredHidden: alike('Device Activation_Successful_Hide'),
+  registeredHidden: sameName('Device Activation_Successful_Hide'),
   registeredNext: usual('Device Registered_next', 'Device Registered_Next'),
 
   location: { now: 'Set Device Location', ...usual('Edit Device Location') },
@@ -77,24 +79,24 @@ export const onboardingEvents = {
     now: 'Set Device Location_back',
     ...usual('Edit Device Location_back', 'Edit Device Location_Back'),
   },
-  locationSearch: alike('Set Device Location_Search'),
-  locationSearch_Clear: alike('Set Device Location_Search_Clear'),
-  'locationSearch_No Result Found': alike('Set Device Location_Search_No Result Found'),
+  locationSearch: sameName('Set Device Location_Search'),
+  locationSearch_Clear: sameName('Set Device Location_Search_Clear'),
+  'locationSearch_No Result Found': sameName('Set Device Location_Search_No Result Found'),
   locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
-  permissionLeft: alike('Set Location_Permission_Cancel'),
+  permissionLeft: sameName('Set Location_Permission_Cancel'),
   layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
   layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
-  compassLive: alike('Set Direction_Switch to Live Compass'),
-  compassManual: alike('Set Direction_Switch to Manual Compass'),
+  compassLive: sameName('Set Direction_Switch to Live Compass'),
+  compassManual: sameName('Set Direction_Switch to Manual Compass'),
   directionConfirmed: { now: 'Set Direction_Confirm', ...usual('Edit Device Direction_Confirm') },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
-  directionLeftOut: alike('Set Direction_Continue without Direction'),
-  directionDiscard: alike('Set Direction_Skip_Discard Changes'),
-  directionDiscardAgreed: alike('Set Direction_Skip_Discard Changes_Discard'),
-  directionDiscardCancelled: alike('Set Direction_Skip_Discard Changes_Cancel'),
-  directionSkip: skipped(''),
-  directionSkipAgreed: skipped('_Skip'),
-  directionSkipCancelled: skipped('_Cancel'),
+  directionLeftOut: sameName('Set Direction_Continue without Direction'),
+  directionDiscard: sameName('Set Direction_Skip_Discard Changes'),
+  directionDiscardAgreed: sameName('Set Direction_Skip_Discard Changes_Discard'),
+  directionDiscardCancelled: sameName('Set Direction_Skip_Discard Changes_Cancel'),
+  directionSkip: skipDirection(''),
+  directionSkipAgreed: skipDirection('_Skip'),
+  directionSkipCancelled: skipDirection('_Cancel'),
   subscription: { now: 'Subscription', ...usual('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
@@ -103,9 +105,9 @@ export const onboardingEvents = {
   planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
   /** Sent before the app knows whether a payment card is missing. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
-  planFailed: alike('Subscription Failed'),
-  planRetried: alike('Subscription Failed_Try Again'),
-  planFailureLeft: alike('Subscription Failed_Cancel'),
+  planFailed: sameName('Subscription Failed'),
+  planRetried: sameName('Subscription Failed_Try Again'),
+  planFailureLeft: sameName('Subscription Failed_Cancel'),
 
   placing: { now: 'Set Location and Direction' },
   importSettings: { now: 'Import Settings' },
@@ -113,9 +115,9 @@ export const onboardingEvents = {
   imported: { now: 'Import Settings_Device List_Select Device_Import Completed' },
   importFailed: { now: 'Import Settings_Error' },
   importRetried: { now: 'Import Settings_Error_Try Again' },
-  /** The same for the settings of a device that is replaced. */
-  copyFailed: alike('Import Settings_Error'),
-  copyRetried: alike('Import Settings_Error_Try Again'),
+  /** For copying the settings of a replaced device. */
+  copyFailed: sameName('Import Settings_Error'),
+  copyRetried: sameName('Import Settings_Error_Try Again'),
   settingsReset: { now: 'Import Settings_Reset to Default' },
   placeAsked: { now: 'Go to Home_Trigger to Set Location' },
   placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },
@@ -125,14 +127,14 @@ export const onboardingEvents = {
 
 export type OnboardingEvent = keyof typeof onboardingEvents
 
-/** What some cards call differently. */
-const spellings: Readonly<Record<string, readonly [usual: string, own: string] | undefined>> = {
+/** Words that are spelled differently for some buttons. */
+const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
   'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],
   'Continue Activation': ['Live View', 'Live view'],
 }
 
-/** Names of who goes on from a card that aren't made like the others. Undefined where nothing is told. */
-const irregular: Readonly<Record<string, string | undefined>> = {
+/** Irregular names in resumed setups. Undefined if no event is sent. */
+const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
   'Resume Activation_Format SD Card_Close': undefined,
   'Continue Activation_Subscription_Next': undefined,
@@ -173,20 +175,24 @@ const irregular: Readonly<Record<string, string | undefined>> = {
 
 const cardLabels = Object.values(resumeNames)
 
-/** A name as one card says it. Without `*` it is another card's alone, or the same on all cards. */
+/**
+ * Returns the event name for a setup that was resumed with the button `card`. A name without `*` is the same for all
+ * buttons, or begins with the only button that it's for.
+ */
 export function nameOnCard(card: string, name: string | undefined): string | undefined {
-  const [usually = '', own = ''] = spellings[card] ?? []
-  const said = name?.replace('*', card).replace(usually, own)
-  if (said === undefined || cardLabels.some(other => other !== card && said.startsWith(other))) return undefined
-  return said in irregular ? irregular[said] : said
+  const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []
+  const eventName = name?.replace('*', card).replace(standardSpelling, specialSpelling)
+  if (eventName === undefined || cardLabels.some(other => other !== card && eventName.startsWith(other)))
+    return undefined
+  return eventName in irregularNames ? irregularNames[eventName] : eventName
 }
 
-/** How a question for support goes on. */
+/** What the user does in the support dialog, as the end of an event name. */
 export type SupportStep = '' | '_Call' | '_Email' | '_Cancel'
 
 export function codeSupportNames(step: SupportStep): EventNames {
   const now = `IMEI Validation Failed_Contact Support${step}`
-  if (step === '_Email') return alike(now)
+  if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
   return {
     now,
@@ -195,7 +201,7 @@ export function codeSupportNames(step: SupportStep): EventNames {
   }
 }
 
-/** What keeps a device from being activated, or that it was before. */
+/** Why a device can't be activated. `cameraAddedToUser`: because it already is. */
 export type DeviceProblem = ActivationProblem | 'cameraAddedToUser'
 
 const problems: Partial<Record<DeviceProblem, string>> = {
@@ -208,29 +214,29 @@ const problems: Partial<Record<DeviceProblem, string>> = {
   cameraAddedToUser: 'Device Already Activated',
 }
 
-/** It shows, and what the user does about it. */
+/** The end of an event name: empty when the problem is shown, otherwise what the user does about it. */
 export type ProblemStep = '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportStep}`
 
-const already = 'Device Already Activated in Your Account Error_Got It'
-const linked = 'Device Linked to Another Account Error'
+const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
+const linkedError = 'Device Linked to Another Account Error'
 const scannedProblems: Partial<Record<ProblemStep, string>> = {
-  _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linked} _Cancel`,
-  '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linked}_Customer Support_Call`,
+  _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linkedError} _Cancel`,
+  '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
-/** Only cameras have the newer pages. */
+/** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
 export function problemNames(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): EventNames {
   if (step === '_Ok') {
     return {
       now: 'Device Already Activated_Ok',
-      scanned: `Scan QR Device Onboarding_${already}`,
-      typed: `Manual Device Onboarding_Next_${already}`,
+      scanned: `Scan QR Device Onboarding_${alreadyAdded}`,
+      typed: `Manual Device Onboarding_Next_${alreadyAdded}`,
     }
   }
-  const newer = problems[problem]
-  // That the carrier fails is told when it does.
-  const isTold = step !== '' || newer !== 'Carrier Activation_Failed'
-  if (isNewPage && newer && isTold) return alike(`${newer}${step}`)
+  const newName = problems[problem]
+  // A failure of the carrier is tracked separately when it happens.
+  const isTracked = step !== '' || newName !== 'Carrier Activation_Failed'
+  if (isNewPage && newName && isTracked) return sameName(`${newName}${step}`)
   const scanned = scannedProblems[step]
   return {
     ...(scanned && { scanned }),

@@ -6,15 +6,15 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
 
-/** The way of one device from its code to its work. */
+/** The pages for adding a device, from its QR code to the end of its setup. */
 export const onboardingFlow: Flow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
-/** Reads the code on a device with the phone's camera. */
+/** Scans the QR code of a device. */
 export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 
-/** For a code that can't be read. Gives the device once the cloud knows its number. */
+/** For codes that can't be scanned. The result is the device, once the server has confirmed its IMEI. */
 export const manualImeiRoute = route<void, ActivationModel>(
   '/onboard/manual_imei',
   () => import('./scan/manual_imei_page'),
@@ -26,42 +26,42 @@ export interface ActivationArgs {
 }
 
 export interface SimPageArgs extends ActivationArgs {
-  /** Whose card is in the device already, and has to come out first. */
+  /** The carrier of the SIM card that is in the device now and has to be removed first. */
   readonly present?: Carrier | undefined
 }
 
-/** Which of two SIM cards a device gets, and how it gets it. Goes on to the device's activation. */
+/** Lets the user choose one of two SIM cards and insert it. Continues with the activation. */
 export const simRoute = route<SimPageArgs, ActivationPageResult>('/onboard/sim', () => import('./sim/sim_page'), flow)
 
 export interface ReplaceableArgs extends ActivationArgs {
   readonly replaceableDevices: readonly CameraModel[]
 }
 
-/** What the cloud knows of the device, and whether it is one more or takes another's place. */
+/** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
 export const simInformationRoute = route<ReplaceableArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,
 )
 
-/** Gives the old device that the new one takes over from. */
+/** The result is the old device that the new one replaces. */
 export const replaceDeviceRoute = route<ReplaceableArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
   flow,
 )
 
-/** The plan of the device whose place the new one takes. */
+/** Lets the user move the plan of the replaced device to the new one. */
 export const importPlanRoute = route<ActivationArgs>(
   '/onboard/import_plan',
   () => import('./replacement/import_plan_page'),
   flow,
 )
 
-/** Undefined when the user has left before it was clear, or because of an error. */
+/** Undefined if the user has left early, or because of an error. */
 export type ActivationPageResult = 'successful'
 
-/** Brings a device to work: its SIM, its batteries, its first call. Goes on to what it lacks then. */
+/** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */
 export const activationRoute = route<ActivationArgs, ActivationPageResult>(
   '/onboard/activation',
   () => import('./activation/activation_page'),
@@ -69,15 +69,15 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
 )
 
 /**
- * What the user is asked of a device with two SIM cards, before it is activated. `known` is the device on their list: its
- * card is asked for again only when it gives trouble. Undefined when there is nothing to ask.
+ * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined. `known` is
+ * the device in the user's list: its SIM card is chosen again only if there was a problem with it.
  */
 export function simChoiceOf(activation: ActivationModel, known: AppCameraModel | undefined): SimPageArgs | undefined {
   if (activation.activationType !== 'dual' || activation.carrier || (known && !hasSimTrouble(known))) return undefined
   return { activation, present: known && (known.carrier ?? 'unknown') }
 }
 
-/** Begins with the first page that a device needs. */
+/** Opens the first page of the activation. */
 export function openActivation(
   router: Pick<Router, 'push'>,
   activation: ActivationModel,
@@ -90,32 +90,32 @@ export function openActivation(
 export interface SetupPageArgs {
   /** The device's physical identifier. */
   readonly cameraId: string
-  /** Leads through the steps one after the other, as long as the user takes each. */
+  /** Whether to open the missing steps one after the other, until the user cancels one. */
   readonly leads?: boolean
 }
 
-/** What makes a device that works the user's own: a plan, its place, their settings. */
+/** The setup of an activated device: its plan, location and settings. */
 export const onboardingSetupRoute = route<SetupPageArgs>(
   '/onboard/onboarding_setup',
   () => import('./setup/onboarding_setup_page'),
   flow,
 )
 
-/** Which of the user's cameras the new one is set like. Gives true when it is. */
+/** Copies the settings of another camera to the new one. The result is true if that was done. */
 export const importSettingsRoute = route<SetupPageArgs, boolean>(
   '/onboard/import_settings',
   () => import('./setup/import_settings_page'),
   flow,
 )
 
-/** The plan that a new device would usually get. Gives `done` when it has one. */
+/** Proposes a plan for a new device. The result is `done` if it has one now. */
 export const subscriptionRoute = route<SetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),
   flow,
 )
 
-/** What else comes over from the device whose place this one takes. */
+/** Shows how settings, location and photos are moved from the replaced device to the new one. */
 export const replaceDeviceImportDataRoute = route<SetupPageArgs>(
   '/onboard/replace_device_import_data',
   () => import('./replacement/import_data_page'),

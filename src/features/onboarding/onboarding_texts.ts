@@ -9,7 +9,7 @@ export const onboardingTexts = defineTexts({
   },
 
   addDevice: 'Add a device',
-  // What can't be seen behind the dots keeps the digits with them.
+  // An invisible character (word joiner) keeps the dots and the digits on one line.
   addQuestion: (name: string, lastDigits: string) => `Add ${name} …\u2060${lastDigits} to your account?`,
   addHint: 'Only add a device that you have with you. Its number is on it.',
   add: 'Add',

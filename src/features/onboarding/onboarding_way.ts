@@ -17,7 +17,7 @@ import { onboardingTexts as texts } from './onboarding_texts'
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
   !isForeign && deviceTypeOf(model) === 'camera'
 
-/** Where a device goes next, by what it is and by what the maker has switched on. */
+/** Chooses the next page when a device is added. Depends on the device and on feature flags. */
 export class OnboardingWay {
   static readonly provided = inFlow(
     onboardingFlow,
@@ -32,12 +32,12 @@ export class OnboardingWay {
     private readonly feedback: Pick<Feedback, 'whileLoading'>,
   ) {}
 
-  /** Feeders and weather stations know one way only. */
+  /** Whether the device uses the new onboarding flow. Feeders and weather stations always use the old one. */
   isNew({ model }: Pick<ActivationModel, 'model'>): boolean {
     return this.gatekeeper.isOn('newOnboardingFlow') && deviceTypeOf(model) === 'camera'
   }
 
-  /** Opens the next page in place of the present one. Fails when the devices that could be replaced don't come. */
+  /** Replaces the current page with the next one. Rejects if the replaceable devices can't be loaded. */
   async goOn(activation: ActivationModel): Promise<void> {
     const known = this.local.cameras.find(activation.physicalDeviceIdentifier)
     const choice = simChoiceOf(activation, known)

@@ -12,14 +12,14 @@ const plain: PlanChoice = { card }
 const without: PlanChoice = { card: live, hasLiveView: false }
 const included: PlanChoice = { card: live, hasLiveView: true }
 
-function setUp(activationMode: ResumeMode | 'onboard', isNewWay: boolean) {
+function setUp(activationMode: ResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
   const events: (readonly [string, object])[] = []
   const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: Properties = {}) => {
     names.push(name)
     events.push([name, properties])
   }
-  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewWay }
+  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
   const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, flags)
   analytics.begin({ activationMode, isManualEntry: false } as ActivationModel)
   return { analytics, names, events }
@@ -35,7 +35,7 @@ describe('a plan bought while a device is set up', () => {
     ['Promocode_Remove', plain, 'Subscription_Promocode_Remove'],
     ['Promocode_Remove', included, 'Subscription with Live View_Promocode_Removed'],
     ['Offer', included, 'Subscription with Live View'],
-  ])('%s: the newer way has words of its own', (step, choice, name) => {
+  ])('%s: has its own event name in the new flow', (step, choice, name) => {
     const { analytics, names } = setUp('onboard', true)
     expect(analytics.reportStep(step, choice)).toBe(true)
     expect(names).toEqual([name])
@@ -71,14 +71,14 @@ describe('a plan bought while a device is set up', () => {
       true,
     ],
     ['onboardResumeContinueActivation', 'Promocode_Success', without, [], true],
-  ])('%s, %s %o: the older way', (mode, step, choice, expected, isAll) => {
+  ])('%s, %s %o: has the right event names in the old flow', (mode, step, choice, expected, isAll) => {
     const { analytics, names } = setUp(mode, false)
     expect(analytics.reportStep(step, choice)).toBe(isAll)
     expect(names).toEqual(expected)
   })
 
   const source = { Source: 'Device Card' }
-  const newWay = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
+  const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
   it.each<[ResumeMode | 'onboard', boolean, CardStep, 'first' | 'other', (readonly [string, object])[]]>([
     [
       'onboardResumeAddToQuarrowCam',
@@ -121,18 +121,18 @@ describe('a plan bought while a device is set up', () => {
       'Success',
       'first',
       [
-        ['Setup Payment_Add Card_Save', { ...newWay, 'Add Card Status': 'Success' }],
-        ['Setup Payment_Add Card_Success', newWay],
+        ['Setup Payment_Add Card_Save', { ...newFlow, 'Add Card Status': 'Success' }],
+        ['Setup Payment_Add Card_Success', newFlow],
       ],
     ],
     ['onboard', false, 'asked', 'other', [['Scan QR Device Onboarding - Subscription_Setup Payment', {}]]],
-  ])('%s, newer way: %s, %s with the %s card', (mode, isNewWay, step, card, expected) => {
-    const { analytics, events } = setUp(mode, isNewWay)
-    expect(analytics.reportCard(step, card === 'first')).toBe(mode !== 'onboard' || isNewWay || card === 'first')
+  ])('%s, new flow: %s: tracks %s for the %s payment card', (mode, isNewFlow, step, card, expected) => {
+    const { analytics, events } = setUp(mode, isNewFlow)
+    expect(analytics.reportCard(step, card === 'first')).toBe(mode !== 'onboard' || isNewFlow || card === 'first')
     expect(events).toEqual(expected)
   })
 
-  it('a paused plan that is started again completes the setup, and a new plan is reported as one', () => {
+  it('tracks the end of the setup for a resumed plan, but leaves a new plan to the general events', () => {
     const { analytics, names } = setUp('onboard', true)
     expect(analytics.reportStep('Completed', { ...plain, isResumed: true })).toBe(true)
     expect(analytics.reportStep('Completed', plain)).toBe(false)
@@ -143,7 +143,7 @@ describe('a plan bought while a device is set up', () => {
     ['onboard', true, 'Promocode success'],
     ['onboard', false, 'Promocode failed'],
     ['onboardResumeActivation', true, undefined],
-  ])('%s, a code accepted: %s: the older way reports the result with the code', (mode, isCodeAccepted, action) => {
+  ])('%s, code accepted: %s: tracks the result of a promo code in the old flow', (mode, isCodeAccepted, action) => {
     const { analytics, events } = setUp(mode, false)
     analytics.reportStep('Promocode_Apply', { card, isCodeAccepted })
     const properties = { Source: 'Device Card', ...(action && { Action: action }) }
@@ -155,14 +155,14 @@ describe('a plan bought while a device is set up', () => {
     ['onboardResumeAddToQuarrowCam', false, ['Add to Quarrow Cam_Subscription_Yearly']],
     ['onboardResumeActivation', false, ['Resume Activation_Subscription_Yearly']],
     ['onboard', true, []],
-  ])('%s, newer way %s: the tab or the chosen plan is reported, never both', (mode, isNewWay, expected) => {
-    const { analytics, names } = setUp(mode, isNewWay)
+  ])('%s, new flow: %s: tracks either the opened tab or the chosen plan, never both', (mode, isNewFlow, expected) => {
+    const { analytics, names } = setUp(mode, isNewFlow)
     analytics.reportStep('Yearly Tab', {})
     analytics.reportStep('Yearly', plain)
     expect(names).toEqual(expected)
   })
 
-  it('the first card belongs to it, and is called as the device’s card says', () => {
+  it('tracks the first payment card with the name of the device card’s button', () => {
     const { analytics, names } = setUp('onboardResumeAddToQuarrowCam', false)
     expect(analytics.reportCard('Success', true)).toBe(true)
     expect(names).toEqual([
@@ -183,6 +183,6 @@ it.each([
   ['Import Plan', 'Success', plain, 'Import Plan without Live View_Success'],
   ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
   ['Import Plan', 'Promocode', plain, undefined],
-] as const)('a replacement’s %s, %s %o', (way, step, choice, name) => {
+] as const)('finds the event name for a replacement’s %s, %s %o', (way, step, choice, name) => {
   expect(replacementPurchase(way, step, choice)).toBe(name)
 })

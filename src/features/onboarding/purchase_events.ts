@@ -3,14 +3,17 @@ import type { ActivationMode } from '../../models/camera/activation_model'
 import { isResumeMode } from './card/resume_names'
 import { type EventNames, ofNew, usual } from './onboarding_events'
 
-/** In the newer way, and for who goes on from a card: without live view in the plan, with it left out, and with it. */
-const starts = {
+/**
+ * The start of the event names, in the new onboarding flow and in resumed setups. `plain`: the plan has no live view;
+ * `without`: the user has declined live view; `included`: the user has chosen it.
+ */
+const nameStarts = {
   plain: ['Subscription', '*_Subscription'],
   without: ['Subscription without Live View', '*_Subscription_Live View Not Selected'],
   included: ['Subscription with Live View', '*_Subscription and Live View Selected'],
 } as const
 
-const irregular: Readonly<Record<string, string>> = {
+const irregularNames: Readonly<Record<string, string>> = {
   Subscription_Failed: 'Subscription Failed',
   'Subscription_Failed_Try Again': 'Subscription Failed_Try Again',
   Subscription_Promocode_Apply: 'Subscription_Promocode Apply',
@@ -18,11 +21,11 @@ const irregular: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const liveViewIn = ({ card, hasLiveView }: PlanChoice): keyof typeof starts =>
+export const liveViewIn = ({ card, hasLiveView }: PlanChoice): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
 const completed: EventNames = { now: 'Onboarding_Completed', ...ofNew('Completed') }
-const completedNames: Readonly<Record<keyof typeof starts, EventNames>> = {
+const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
   included: {
@@ -33,11 +36,11 @@ const completedNames: Readonly<Record<keyof typeof starts, EventNames>> = {
   },
 }
 
-/** How a device's first plan is called on its way. Undefined where nothing tells it from any other purchase. */
+/** Event names for the purchase of a plan during the setup. Undefined if the step has only the general purchase event. */
 export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
-  const [now, resumed] = starts[liveViewIn(choice)]
+  const [now, resumed] = nameStarts[liveViewIn(choice)]
   const newName = `${now}_${step}`
-  const newer = { now: irregular[newName] ?? newName }
+  const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
     case 'Cancel':
     case 'Confirm':
@@ -45,22 +48,22 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
     case 'Promocode_Remove':
     case 'Load Receipt Error_Cancel':
     case 'Load Receipt Error_Try Again':
-      return newer
+      return newNames
     case 'Success':
     case 'Failed':
-      return { ...newer, ...ofNew(`Subscription_${step.toLowerCase()}`), resumed: `${resumed}_Confirm_${step}` }
+      return { ...newNames, ...ofNew(`Subscription_${step.toLowerCase()}`), resumed: `${resumed}_Confirm_${step}` }
     case 'Failed_Try Again':
-      return { ...newer, ...ofNew(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...ofNew(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
       return ofNew(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
-      return { ...newer, ...ofNew('Subscription_selected_promocode applied'), resumed: `${resumed}_${step}` }
+      return { ...newNames, ...ofNew('Subscription_selected_promocode applied'), resumed: `${resumed}_${step}` }
     case 'Promocode_Cancel':
-      return { ...newer, ...ofNew('Subscription_selected_promocode cancel'), resumed: `${resumed}_${step}` }
+      return { ...newNames, ...ofNew('Subscription_selected_promocode cancel'), resumed: `${resumed}_${step}` }
     case 'Promocode_Success':
     case 'Promocode_Failed': {
       const isForAll = step === 'Promocode_Failed' && now === 'Subscription'
-      return { ...newer, resumed: `${isForAll ? resumed : resumed.replace('*', 'Resume Activation')}_${step}` }
+      return { ...newNames, resumed: `${isForAll ? resumed : resumed.replace('*', 'Resume Activation')}_${step}` }
     }
     case 'Offer':
       return {
@@ -78,8 +81,8 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {
-      const older = `Manual Device Onboarding - Subscription_change plan_${step}`
-      return { now: `Subscription_Change Plan_${step}`, scanned: older, typed: older }
+      const oldName = `Manual Device Onboarding - Subscription_change plan_${step}`
+      return { now: `Subscription_Change Plan_${step}`, scanned: oldName, typed: oldName }
     }
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
@@ -99,7 +102,7 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
   }
 }
 
-/** A new device’s plan that live view comes with is told twice. */
+/** A second event for a new device's plan with live view. */
 export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
   if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewIn(choice) !== 'included') return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
@@ -108,11 +111,11 @@ export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | 
 
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
-/** Both designs of the setup call it this, for a device that was scanned or typed. */
+/** The same in the old and the new flow, for a device that was scanned or typed. */
 const newCardCancelled = ofNew(`${payment}_Add Card_Cancel`)
 const saved: EventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
-/** For a device that is added: the user's first card, and a card in place of one that can't be charged. */
+/** For adding a device. `first`: the user's first payment card; `other`: a card that replaces one that can't be charged. */
 const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
   asked: {
     first: [{ now: 'Setup Payment', ...ofNew(payment) }],
@@ -141,7 +144,7 @@ const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', re
   },
 }
 
-/** The user's first card, added from a device's card on the home page. */
+/** For the user's first payment card, in a setup that was resumed from the device card. */
 const resumedCardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
@@ -152,7 +155,10 @@ const resumedCardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
   Failed: [saved, { resumed: `*_${payment}_Add Card_Failed`, hasSource: true }],
 }
 
-/** How "Update Payment Method" goes on, and how "Continue Activation_Subscription_Update Method of Payment" does. */
+/**
+ * The ends of event names that begin with "Update Payment Method", and of those that begin with "Continue
+ * Activation_Subscription_Update Method of Payment".
+ */
 const updateSteps: Readonly<Record<CardStep, readonly (readonly [usual: string, continued: string])[]>> = {
   asked: [['', '']],
   agreed: [['_Update', '_Update']],
@@ -169,11 +175,11 @@ const updateSteps: Readonly<Record<CardStep, readonly (readonly [usual: string, 
   ],
 }
 
-/** Replacing a card, as the setup of a device that takes another's place reports it. */
+/** Event names for changing the payment card while a device replaces another. */
 export const cardUpdateNames = (step: CardStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
-/** Names of a step of the payment card form while a device is set up. `isNew`: there was no card to replace. */
+/** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */
 export function paymentNames(step: CardStep, isNew: boolean, mode: ActivationMode | undefined): readonly EventNames[] {
   if (!isResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
@@ -185,5 +191,5 @@ export function paymentNames(step: CardStep, isNew: boolean, mode: ActivationMod
   })
 }
 
-/** Whether the names belong to saving a card, whose result is reported with them. */
+/** Whether this event is for saving a payment card. It also contains the result. */
 export const isCardSave = (names: EventNames): boolean => names === saved

@@ -10,10 +10,13 @@ import type { SupportStep } from './onboarding_events'
 import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
-/** Both ways to support, with what to dial or write to: not every phone opens them by itself. Gives the one taken. */
+/**
+ * Shows the phone number and email address of support, since not every phone opens such links by itself. The result is the
+ * one that the user has chosen.
+ */
 function SupportDialog({ close }: DialogProps<void, SupportStep>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
-  const ways = [
+  const contacts = [
     { icon: Phone, label: texts.supportCall, value: phone, href: supportPhoneUri, step: '_Call' },
     { icon: Mail, label: texts.supportEmail, value: email, href: mainEmailUri, step: '_Email' },
   ] as const
@@ -22,7 +25,7 @@ function SupportDialog({ close }: DialogProps<void, SupportStep>) {
       title={texts.supportTitle}
       actions={<DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />}
     >
-      {ways.map(({ icon, label, value, href, step }) => (
+      {contacts.map(({ icon, label, value, href, step }) => (
         <a key={href} className={`${styles.way} ${text.bodyLarge}`} href={href} onClick={() => close(step)}>
           <Icon of={icon} />
           <span>
@@ -35,7 +38,7 @@ function SupportDialog({ close }: DialogProps<void, SupportStep>) {
   )
 }
 
-/** Opens it. `onStep` hears of it, and then of what the user does there. */
+/** Returns a function that opens the support dialog. `onStep` is called when it opens, and with what the user does. */
 export function useSupport(): (onStep: (step: SupportStep) => void) => Promise<void> {
   const feedback = useInstance(Feedback)
   return async onStep => {

@@ -3,11 +3,11 @@ import { useBackEvent } from '../../widgets/frames/use_back_event'
 
 interface FailureReports {
   readonly failed: () => void
-  /** The user goes back instead of trying again. */
+  /** Called if the user goes back instead of trying again. */
   readonly left: () => void
 }
 
-/** Reports that what a page is about didn't load, and who leaves it then. */
+/** Calls `failed` when the content of a page can't be loaded, and `left` if the user leaves the page then. */
 export function useFailureReports(hasFailed: boolean, { failed, left }: FailureReports): void {
   const report = useEffectEvent(failed)
   useEffect(() => {

@@ -13,19 +13,19 @@ const texts = onboardingTexts.activation
 interface ActivationCompleteProps {
   readonly name: string
   readonly model: Model
-  /** Goes on by itself. */
+  /** Whether to continue automatically after a short time. */
   readonly isBrief: boolean
   readonly onNext: () => void
 }
 
-const briefMs = 2000
+const continueAfterMs = 2000
 
-/** The device works. */
+/** Confirms that the device is activated. */
 export function ActivationComplete({ name, model, isBrief, onNext }: ActivationCompleteProps) {
   useEffect(() => {
     navigator.vibrate?.([30, 60, 30])
     if (!isBrief) return
-    const timer = setTimeout(onNext, briefMs)
+    const timer = setTimeout(onNext, continueAfterMs)
     return () => clearTimeout(timer)
   }, [isBrief, onNext])
   return (

@@ -33,17 +33,17 @@ import { PreparedDevices } from './prepared_devices'
 
 const texts = onboardingTexts.activation
 
-const underWay: readonly ActivationEvent[] = [
+const pendingEvents: readonly ActivationEvent[] = [
   'currentStateCheck',
   'carrierActivation',
   'cameraActivation',
   'deviceBatterySetting',
   'cameraAwaiting',
 ]
-const isUnderWay = (event: ActivationEvent) => underWay.includes(event)
-const isProblem = (event: ActivationEvent): event is DeviceProblem => !isUnderWay(event) && event !== 'complete'
+const isPending = (event: ActivationEvent) => pendingEvents.includes(event)
+const isProblem = (event: ActivationEvent): event is DeviceProblem => !isPending(event) && event !== 'complete'
 
-/** From the code to a device that works, on one page: what the cloud does ticks off beside what the hands do. */
+/** Activates a device. Shows what the server does and what the user has to do, side by side. */
 export default function ActivationPage({
   argument: { activation },
   close,
@@ -55,7 +55,7 @@ export default function ActivationPage({
   const { cameras } = useInstance(LocalCamerasUseCase)
   const choices = useInstance(Choices)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const isNewWay = useInstance(OnboardingWay).isNew(activation)
+  const isNewFlow = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(
     get =>
       new ActivationUseCase(
@@ -69,12 +69,12 @@ export default function ActivationPage({
   )
   const state = useValue(bloc.state)
   const { event } = state
-  // What is being sent may take a while to find out that it can't be.
+  // Without a network, a request may take a while to fail. This is known sooner.
   const isOnline = useValue(useInstance(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
-  // The device's card has offered to activate its SIM card again.
+  // Whether the user came from the device card to activate the SIM card again.
   const [isReactivation] = useState(
     () => activationMode === 'onboardResumeContinueActivation' && cameras.find(cameraId)?.simState !== 'activated',
   )
@@ -84,20 +84,21 @@ export default function ActivationPage({
     analytics.begin(activation)
     bloc.begin()
   }, [bloc, analytics, activation])
-  useReports(activation, event)
+  useActivationTracking(activation, event)
   const trackProblem = useCallback(
     (step: ProblemStep) => {
-      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewWay, isReactivation })
+      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
     },
-    [event, isSimDone, analytics, isNewWay, isReactivation],
+    [event, isSimDone, analytics, isNewFlow, isReactivation],
   )
   useEffect(() => trackProblem(''), [trackProblem])
   useLeaveGuard(result => {
     if (result === undefined) trackProblem('_Cancel')
-    // Also when it has failed: its card goes on from there. What was never added isn't waited for.
-    if (isUnderWay(event) || cameras.find(cameraId)) inSight.want(cameraId)
+    // Makes the list of cameras show this device next, also after a failure: its card offers to continue. A device that was
+    // never added has no card.
+    if (isPending(event) || cameras.find(cameraId)) inSight.want(cameraId)
     if (!isSimChange) analytics.trackHidden(event, isReactivation)
-    if (isUnderWay(event) && event !== 'currentStateCheck')
+    if (isPending(event) && event !== 'currentStateCheck')
       feedback.showMessage(texts.goesOn(deviceName), { force: true })
     return true
   })
@@ -107,15 +108,15 @@ export default function ActivationPage({
     feedback.showMessage(texts.simWorks(deviceName), { type: 'successful' })
   }, [isSimDone, close, feedback, deviceName])
 
-  const goOn = useCallback(() => {
-    if (!isNewWay) analytics.track('registeredNext')
+  const continueSetup = useCallback(() => {
+    if (!isNewFlow) analytics.track('registeredNext')
     if (activation.replaced) router.replace(importPlanRoute, { activation })
     else router.replace(onboardingSetupRoute, { cameraId, leads: true })
-  }, [analytics, isNewWay, router, cameraId, activation])
+  }, [analytics, isNewFlow, router, cameraId, activation])
 
   if (isSimDone) return null
   if (event === 'complete')
-    return <ActivationComplete name={deviceName} model={model} isBrief={isNewWay} onNext={goOn} />
+    return <ActivationComplete name={deviceName} model={model} isBrief={isNewFlow} onNext={continueSetup} />
   if (isProblem(event)) {
     return (
       <ActivationProblemView
@@ -141,7 +142,7 @@ export default function ActivationPage({
       onPrepared={() => bloc.prepare()}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
-        // What went wrong before it was added anew doesn't count.
+        // Calibration errors from before this activation no longer count.
         choices.set(calibrationErrors(cameraId), 0)
         bloc.chooseBattery(type)
       }}
@@ -149,29 +150,29 @@ export default function ActivationPage({
   )
 }
 
-/** Tells how far the device is, each step once. */
-function useReports(activation: ActivationModel, event: ActivationEvent): void {
+/** Tracks each step of the activation once. */
+function useActivationTracking(activation: ActivationModel, event: ActivationEvent): void {
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const reports = useInstance(AnalyticsUseCase)
-  const told = useRef<ActivationEvent>(undefined)
+  const generalAnalytics = useInstance(AnalyticsUseCase)
+  const lastTracked = useRef<ActivationEvent>(undefined)
   useEffect(() => {
-    const former = told.current
-    if (former === event) return
-    told.current = event
-    if (former === 'carrierActivation') {
+    const previous = lastTracked.current
+    if (previous === event) return
+    lastTracked.current = event
+    if (previous === 'carrierActivation') {
       analytics.trackCarrierResult(!isProblem(event) || event === 'cameraAddedToUser')
     }
     if (event === 'carrierActivation') analytics.track('carrierActivation')
     if (event === 'cameraAwaiting') analytics.track('activation')
     if (event !== 'complete') return
-    reports.renewUser()
+    generalAnalytics.renewUser()
     analytics.track('registered')
-    reports.track('camera_added', {
+    generalAnalytics.track('camera_added', {
       camera_brand: '',
       camera_sw_version: '',
       camera_serial_number: '',
       camera_model: activation.category,
       camera_imei: activation.physicalDeviceIdentifier,
     })
-  }, [event, analytics, reports, activation])
+  }, [event, analytics, generalAnalytics, activation])
 }

@@ -15,15 +15,15 @@ import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
 
-const mendable: readonly DeviceProblem[] = [
+const retryableProblems: readonly DeviceProblem[] = [
   'cameraNotFoundOnCarrier',
   'deviceActivationTimedOut',
   'innerError',
   'carrierStateChanging',
   'simActivationFailed',
 ]
-/** Where there are two SIM cards, the other may have more luck. */
-const ofSim: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
+/** If the device has two SIM cards, the user can try the other one. */
+const simProblems: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
 
 interface ProblemProps {
   readonly problem: DeviceProblem
@@ -33,21 +33,21 @@ interface ProblemProps {
   readonly onClose: () => void
 }
 
-/** Why it doesn't go on, and what can be done about it. */
+/** Explains why the activation has stopped, and offers what the user can do. */
 export function ActivationProblemView({ problem, device, onStep, onRetry, onClose }: ProblemProps) {
   const router = useRouter()
   const { cameras } = useInstance(LocalCamerasUseCase)
   const askSupport = useSupport()
   const { title, message } = onboardingTexts.problems[problem]
-  const hasOtherSim = device.activationType === 'dual' && ofSim.includes(problem)
-  const isYours = problem === 'cameraAddedToUser'
-  const view = () => {
+  const hasOtherSim = device.activationType === 'dual' && simProblems.includes(problem)
+  const isAlreadyAdded = problem === 'cameraAddedToUser'
+  const openDevice = () => {
     onStep('_View')
     const camera = cameras.find(device.physicalDeviceIdentifier)
     if (camera) router.replace(settingsRoute, { camera })
     else onClose()
   }
-  const agree = () => {
+  const confirm = () => {
     onStep('_Ok')
     onClose()
   }
@@ -57,27 +57,27 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
     const present = device.carrier ?? cameras.find(device.physicalDeviceIdentifier)?.carrier ?? 'unknown'
     router.replace(simRoute, { activation: device, present })
   }
-  const isMendable = mendable.includes(problem)
+  const canRetry = retryableProblems.includes(problem)
   return (
     <PageFrame
       title={texts.title}
       bottom={
         <>
-          {isYours && (
-            <Button look="filled" onClick={agree}>
+          {isAlreadyAdded && (
+            <Button look="filled" onClick={confirm}>
               {texts.gotIt}
             </Button>
           )}
-          {isMendable && (
+          {canRetry && (
             <Button look="filled" onClick={retry}>
               {hasOtherSim ? texts.chooseSim : commonTexts.actionTryAgain}
             </Button>
           )}
-          {isYours ? (
-            <Button onClick={view}>{texts.view}</Button>
+          {isAlreadyAdded ? (
+            <Button onClick={openDevice}>{texts.view}</Button>
           ) : (
             <Button
-              look={isMendable ? 'text' : 'filled'}
+              look={canRetry ? 'text' : 'filled'}
               onClick={() => void askSupport(step => onStep(`_Contact Support${step}`))}
             >
               {onboardingTexts.contactSupport}
@@ -87,7 +87,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
       }
     >
       <div className={styles.end} role="alert">
-        <CameraSeriesIconWidget model={device.model} badge={isYours ? 'success' : 'error'} />
+        <CameraSeriesIconWidget model={device.model} badge={isAlreadyAdded ? 'success' : 'error'} />
         <h2 className={text.headlineSmall}>{title}</h2>
         <p className={text.bodyMedium}>{hasOtherSim ? texts.otherSim : message}</p>
       </div>

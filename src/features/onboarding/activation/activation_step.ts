@@ -3,7 +3,7 @@ import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { effectiveSimState } from '../../../models/camera/from_camera_model'
 
-/** What keeps a device from working until somebody does something. */
+/** A problem that stops the activation until somebody solves it. */
 export type ActivationProblem =
   | 'cameraAddedToAnotherUser'
   | 'cameraOnboardedInBrackenly'
@@ -14,7 +14,7 @@ export type ActivationProblem =
   | 'deviceActivationTimedOut'
   | 'innerError'
 
-/** The one thing that a device needs next. */
+/** The next step of an activation, or the problem that stops it. */
 export type ActivationStep =
   | 'activateCarrier'
   | 'awaitCarrier'
@@ -27,14 +27,14 @@ export type ActivationStep =
 
 interface Situation {
   readonly wanted: Pick<ActivationModel, 'carrier' | 'model'>
-  /** As the cloud has it now; undefined while it isn't this user's. */
+  /** The server's current record. Undefined while the device doesn't belong to this user. */
   readonly device: CameraModel | undefined
-  /** What was asked for in this attempt, and taken. */
+  /** Whether the server has accepted these requests in this attempt. */
   readonly hasActivated: boolean
   readonly hasStarted: boolean
-  /** `untold`: its user has said which, and the cloud has yet to hear it. */
+  /** `untold`: the user has chosen the battery type, but it hasn't been sent yet. */
   readonly battery: 'missing' | 'untold' | 'known'
-  /** False as long as its start would delete something that its user hasn't given up. */
+  /** False while starting the device would erase its storage without the user's consent. */
   readonly mayStart: boolean
 }
 
@@ -43,7 +43,10 @@ export const isOtherCarrier = (
   device: Pick<CameraModel, 'carrier'> | undefined,
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
 
-/** Follows from how things stand, not from what was done: so a closed app, a lost answer or a second phone do no harm. */
+/**
+ * Decides by the current state of the device, not by earlier steps. So it doesn't matter if the app was closed, a response
+ * was lost or another phone has taken a step.
+ */
 export function nextStep({ wanted, device, hasActivated, hasStarted, battery, mayStart }: Situation): ActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
@@ -53,14 +56,14 @@ export function nextStep({ wanted, device, hasActivated, hasStarted, battery, ma
 
   const state = device.lifecycleState
   if (state === 'active') return 'active'
-  const batteryNow = deviceTypeOf(wanted.model) === 'feeder' ? battery : 'known'
-  if (!hasStarted && batteryNow === 'missing') return 'chooseBattery'
-  if (state === 'onboarding' && (hasStarted || batteryNow === 'known')) return 'awaitDevice'
+  const effectiveBattery = deviceTypeOf(wanted.model) === 'feeder' ? battery : 'known'
+  if (!hasStarted && effectiveBattery === 'missing') return 'chooseBattery'
+  if (state === 'onboarding' && (hasStarted || effectiveBattery === 'known')) return 'awaitDevice'
   if (!hasStarted) return mayStart ? 'startOnboarding' : 'prepareDevice'
   return state === 'timeoutOnboarding' ? 'deviceActivationTimedOut' : 'innerError'
 }
 
-const refusals: Readonly<Record<string, ActivationProblem | 'cameraAddedToUser'>> = {
+const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedToUser'>> = {
   DeviceAlreadyExists: 'cameraAddedToAnotherUser',
   DeviceAlreadyAdded: 'cameraAddedToUser',
   DeviceNotAvailable: 'cameraNotFound',
@@ -69,6 +72,7 @@ const refusals: Readonly<Record<string, ActivationProblem | 'cameraAddedToUser'>
   DeviceExistsInBrackenly: 'cameraOnboardedInBrackenly',
 }
 
-/** The cloud writes one of its words in two ways. */
+/** Ignores case, since the server spells one of its codes in two ways. */
 export const problemOf = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
-  Object.entries(refusals).find(([known]) => known.toLowerCase() === code?.toLowerCase())?.[1] ?? 'innerError'
+  Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
+  'innerError'

@@ -30,15 +30,18 @@ interface ActivationStepsProps {
   readonly model: Model
   readonly state: ActivationState
   readonly isSimOnly: boolean
-  /** Also agrees to what the device's start erases. */
+  /** The device is ready to be switched on, and the user has agreed if that erases its storage. */
   readonly onPrepared: () => void
   readonly onBattery: (type: BatteryType) => void
 }
 
-const lateMs = 120_000
+const expectedMs = 120_000
 const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Volt'] as const
 
-/** The SIM and the hands work side by side. Only switching on has to wait for the SIM. */
+/**
+ * The steps of an activation. The user prepares the device while its SIM card is being activated. Only switching it on has
+ * to wait for the SIM card.
+ */
 export function ActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props
   const { event, isLineLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
@@ -49,10 +52,10 @@ export function ActivationSteps(props: ActivationStepsProps) {
   const storage = hasInternalStorage(model) ? 'internal' : 'card'
   const isSimReady = event !== 'currentStateCheck' && event !== 'carrierActivation'
   const asksForBattery = type === 'feeder' && isPrepared && !hasBattery && event !== 'cameraAwaiting'
-  const isToSwitchOn = isPrepared && !asksForBattery
-  const isAwaited = isToSwitchOn && event === 'cameraAwaiting'
-  const isLate = useLate(isAwaited) || (isAwaited && hasTimedOut)
-  const early = isSimReady && isToSwitchOn ? texts.powerSoon : texts.powerEarly
+  const isReadyToSwitchOn = isPrepared && !asksForBattery
+  const isAwaitingDevice = isReadyToSwitchOn && event === 'cameraAwaiting'
+  const isLate = useLate(isAwaitingDevice) || (isAwaitingDevice && hasTimedOut)
+  const powerHint = isSimReady && isReadyToSwitchOn ? texts.powerSoon : texts.powerEarly
 
   const prepare = async () => {
     analytics.track('prepared')
@@ -70,12 +73,13 @@ export function ActivationSteps(props: ActivationStepsProps) {
     analytics.track(type === 'feeder' ? 'batteryShown' : 'powerOn')
     onPrepared()
   }
-  const takeBattery = () => {
+  const confirmBattery = () => {
     if (!battery) return
     onBattery(battery)
     analytics.track('powerOn')
   }
-  const handsState = (isTurn: boolean, isDone: boolean): StepState => (isDone ? 'done' : isTurn ? 'active' : 'pending')
+  const userStepState = (isCurrent: boolean, isDone: boolean): StepState =>
+    isDone ? 'done' : isCurrent ? 'active' : 'pending'
   return (
     <PageFrame
       title={title}
@@ -83,7 +87,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
         isSimOnly ? undefined : !isPrepared ? (
           <Button
             look="filled"
-            // Until then nobody knows whether there is something to ask first.
+            // Until the first check is done, it's unknown whether the user has to agree to erasing the storage.
             disabled={event === 'currentStateCheck'}
             onClick={() => void prepare()}
             {...marked('cameraActivationNextButton')}
@@ -91,7 +95,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
             {texts.ready}
           </Button>
         ) : asksForBattery ? (
-          <Button look="filled" disabled={!battery} onClick={takeBattery} {...marked('cameraRegisteredNext')}>
+          <Button look="filled" disabled={!battery} onClick={confirmBattery} {...marked('cameraRegisteredNext')}>
             {onboardingTexts.next}
           </Button>
         ) : undefined
@@ -112,7 +116,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
         </Step>
         {!isSimOnly && (
           <>
-            <Step state={handsState(true, isPrepared)} name={texts.prepare}>
+            <Step state={userStepState(true, isPrepared)} name={texts.prepare}>
               <Preparations model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
@@ -122,7 +126,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
               )}
             </Step>
             {type === 'feeder' && (
-              <Step state={handsState(asksForBattery, isToSwitchOn)} name={texts.battery}>
+              <Step state={userStepState(asksForBattery, isReadyToSwitchOn)} name={texts.battery}>
                 <div role="radiogroup" aria-label={texts.battery}>
                   {feederBatteries.map(each => (
                     <RadioRow
@@ -136,10 +140,10 @@ export function ActivationSteps(props: ActivationStepsProps) {
                 </div>
               </Step>
             )}
-            <Step state={isToSwitchOn ? (isAwaited ? 'active' : 'waiting') : 'pending'} name={texts.power}>
-              {isAwaited && type === 'camera' && <LedBlinkAnimation />}
+            <Step state={isReadyToSwitchOn ? (isAwaitingDevice ? 'active' : 'waiting') : 'pending'} name={texts.power}>
+              {isAwaitingDevice && type === 'camera' && <LedBlinkAnimation />}
               <p className={text.bodyMedium} role="status">
-                {isAwaited ? (isLate ? texts.late[type] : texts.powerHints[type]) : early}
+                {isAwaitingDevice ? (isLate ? texts.late[type] : texts.powerHints[type]) : powerHint}
               </p>
               {isLate && type === 'camera' && <Preparations model={model} isAgain />}
             </Step>
@@ -150,12 +154,12 @@ export function ActivationSteps(props: ActivationStepsProps) {
   )
 }
 
-/** Whether something goes on for longer than it should. */
+/** Returns true if `isOn` has been true for longer than expected. */
 function useLate(isOn: boolean): boolean {
   const [isLate, setIsLate] = useState(false)
   useEffect(() => {
     if (!isOn) return
-    const timer = setTimeout(() => setIsLate(true), lateMs)
+    const timer = setTimeout(() => setIsLate(true), expectedMs)
     return () => {
       clearTimeout(timer)
       setIsLate(false)

@@ -12,14 +12,14 @@ import { sampleDevice as device } from '../../../testing/sample_device'
 import { ActivationUseCase } from './activation_use_case'
 import { PreparedDevices } from './prepared_devices'
 
-/** A cloud whose device does each next step as soon as it's asked to. */
+/** A server whose device completes each step immediately. */
 function startCloud(first: { sim?: string; state?: string; settings?: DeviceValues } = {}) {
   const posts: { path: string; body: OnboardModel }[] = []
-  const faults = new Map<string, AppFailure>()
+  const failures = new Map<string, AppFailure>()
   let now = first
   const send = async ({ method, path, body }: Operation<unknown>) => {
-    const fault = [...faults].find(([part]) => path.includes(part))?.[1]
-    if (fault) throw fault
+    const failure = [...failures].find(([part]) => path.includes(part))?.[1]
+    if (failure) throw failure
     if (path.endsWith('/settings')) return first.settings
     if (method === 'POST' && path.includes('/onboard/')) {
       posts.push({ path, body: body as OnboardModel })
@@ -45,7 +45,7 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceValu
     activation.begin()
     return activation
   }
-  return { posts, faults, settings, begin }
+  return { posts, failures, settings, begin }
 }
 
 beforeEach(() => {
@@ -55,13 +55,13 @@ beforeEach(() => {
 
 const eventOf = (activation: ActivationUseCase) => activation.state.value.event
 
-test('a new camera is activated once and started once, and its card is erased only when its user has agreed', async () => {
+test('activates and starts a new camera once, and erases its memory card only with the user’s consent', async () => {
   const { posts, begin } = startCloud()
   const left = begin()
   await vi.advanceTimersByTimeAsync(60_000)
   expect([eventOf(left), posts.length]).toEqual(['cameraActivation', 1])
   left.dispose()
-  // They go on from its card, and have changed their mind.
+  // The user resumes the setup from the device card.
   const activation = begin({ activationMode: 'onboardResumeAddToQuarrowCam' })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(posts.map(({ body }) => body.deviceSettings?.settings.sdFormatRequired)).toEqual([false])
@@ -72,36 +72,36 @@ test('a new camera is activated once and started once, and its card is erased on
   expect(posts[1]?.body.deviceSettings?.settings).toEqual({ sdFormatRequired: true, firmwareUploadRequired: false })
   expect(posts[1]?.body.location).toMatchObject({ latitude: 32, longitude: -100 })
   activation.dispose()
-  // They have agreed to one start, not to another one of the same camera with another card.
+  // The consent doesn't apply to another activation: the camera may have another memory card by then.
   const anew = begin()
   expect(anew.state.value.isPrepared).toBe(false)
   anew.dispose()
 })
 
-test('settings that can’t be read never lead to new ones', async () => {
-  const { posts, faults, begin } = startCloud({ sim: 'Deactivated', state: 'Active' })
-  faults.set('/settings', new AppFailure('outage', 'down', { status: 500 }))
+test('never sends new settings if the current ones can’t be read', async () => {
+  const { posts, failures, begin } = startCloud({ sim: 'Deactivated', state: 'Active' })
+  failures.set('/settings', new AppFailure('outage', 'down', { status: 500 }))
   const activation = begin()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(eventOf(activation)).toBe('innerError')
   expect(posts).toEqual([])
-  faults.clear()
+  failures.clear()
   activation.begin()
   await vi.advanceTimersByTimeAsync(1000)
   expect(posts).toHaveLength(1)
   activation.dispose()
 })
 
-test('a cloud that can’t activate it is given up, though it can tell of the device', async () => {
-  const { faults, begin } = startCloud({ sim: 'Deactivated', state: 'Idle' })
-  faults.set('activate', new AppFailure('outage', 'down', { status: 500 }))
+test('stops after several failed activation requests, even if the device can be loaded', async () => {
+  const { failures, begin } = startCloud({ sim: 'Deactivated', state: 'Idle' })
+  failures.set('activate', new AppFailure('outage', 'down', { status: 500 }))
   const activation = begin()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(eventOf(activation)).toBe('innerError')
   activation.dispose()
 })
 
-test('who comes back soon isn’t asked again, nor who has the device awaited', async () => {
+test('doesn’t ask again for the preparation after a short break, or if the server is waiting for the device', async () => {
   const { begin } = startCloud()
   const first = begin()
   first.prepare()
@@ -115,7 +115,7 @@ test('who comes back soon isn’t asked again, nor who has the device awaited', 
   awaited.dispose()
 })
 
-test('a camera that was awaited in vain may have another card by now: it’s erased only after a new word', async () => {
+test('asks again before erasing the memory card of a camera whose activation has timed out', async () => {
   const { posts, begin } = startCloud({ sim: 'Activated', state: 'TimeoutOnboarding' })
   const later = begin()
   await vi.advanceTimersByTimeAsync(20_000)
@@ -133,20 +133,20 @@ test('a camera that was awaited in vain may have another card by now: it’s era
   feeder.dispose()
 })
 
-test('a lost line is ridden out', async () => {
-  const { faults, begin } = startCloud()
-  faults.set('', new AppFailure('unreachable', 'no line'))
+test('continues after a lost connection', async () => {
+  const { failures, begin } = startCloud()
+  failures.set('', new AppFailure('unreachable', 'no line'))
   const activation = begin()
   activation.prepare()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(activation.state.value).toMatchObject({ event: 'currentStateCheck', isLineLost: true })
-  faults.clear()
+  failures.clear()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(activation.state.value).toMatchObject({ event: 'complete', isLineLost: false })
   activation.dispose()
 })
 
-test('a feeder waits for its battery, whose card isn’t erased', async () => {
+test('waits for the battery type of a feeder, and doesn’t erase its storage', async () => {
   const { posts, begin } = startCloud()
   const activation = begin({ model: 527 })
   await vi.advanceTimersByTimeAsync(20_000)
@@ -161,7 +161,7 @@ test('a feeder waits for its battery, whose card isn’t erased', async () => {
   activation.dispose()
 })
 
-test('the cloud hears of the battery of a feeder that it awaits already', async () => {
+test('sends the battery type of a feeder even if the server is already waiting for it', async () => {
   const { posts, begin } = startCloud({ sim: 'Activated', state: 'Onboarding' })
   const activation = begin({ model: 527 })
   await vi.advanceTimersByTimeAsync(1000)
@@ -172,7 +172,7 @@ test('the cloud hears of the battery of a feeder that it awaits already', async 
   activation.dispose()
 })
 
-test('the battery joins the settings that an earlier try has left', async () => {
+test('adds the battery type to settings from an earlier attempt', async () => {
   const left = { status: 'pending', timestampMs: 0, values: new Map([['feedingType', 'corn']]), onTheWay: new Set('') }
   const { posts, settings, begin } = startCloud({ sim: 'Activated', state: 'Idle', settings: left as DeviceValues })
   const activation = begin({ model: 527 })
@@ -185,7 +185,7 @@ test('the battery joins the settings that an earlier try has left', async () => 
   activation.dispose()
 })
 
-test('a battery that is chosen early doubles nothing', async () => {
+test('sends no request twice if the battery type is chosen early', async () => {
   const { posts, begin } = startCloud()
   const activation = begin({ model: 527 })
   activation.chooseBattery('lead12Volt')
@@ -194,8 +194,8 @@ test('a battery that is chosen early doubles nothing', async () => {
   activation.dispose()
 })
 
-test('a camera that gets another SIM card keeps its settings and what is on its memory card', async () => {
-  const { posts, faults, begin } = startCloud({ sim: 'Activated', state: 'Active' })
+test('keeps the settings and the memory card’s content when the SIM card is changed', async () => {
+  const { posts, failures, begin } = startCloud({ sim: 'Activated', state: 'Active' })
   const change = { activationMode: 'simChange', carrier: 'verizon' } as const
   const activation = begin(change)
   await vi.advanceTimersByTimeAsync(1000)
@@ -203,7 +203,7 @@ test('a camera that gets another SIM card keeps its settings and what is on its 
   expect(activation.state.value.erasesStorage).toBe(false)
   activation.dispose()
 
-  faults.set('activate', new AppFailure('refused', 'no', { status: 409, code: 'DeviceAlreadyAdded' }))
+  failures.set('activate', new AppFailure('refused', 'no', { status: 409, code: 'DeviceAlreadyAdded' }))
   const refused = begin(change)
   await vi.advanceTimersByTimeAsync(1000)
   expect(eventOf(refused)).toBe('simActivationFailed')

@@ -20,8 +20,9 @@ import { buildOnboardRequest } from './onboard_request'
 import type { PreparedDevices } from './prepared_devices'
 
 /**
- * How far a device has come. `cameraActivation`: its SIM works, and it waits for its user's hands. `cameraAddedToUser`: it
- * worked before anybody did anything.
+ * The progress of an activation.
+ * - `cameraActivation`: the SIM card works, and the user has to prepare the device
+ * - `cameraAddedToUser`: the device was working before this activation
  */
 export type ActivationEvent =
   | 'currentStateCheck'
@@ -35,34 +36,34 @@ export type ActivationEvent =
 
 export interface ActivationState {
   readonly event: ActivationEvent
-  /** It is ridden out. */
+  /** Whether the connection is lost. The activation continues when it's back. */
   readonly isLineLost: boolean
-  /** What is on the device's card is deleted when it starts. */
+  /** Whether starting the device erases its storage. */
   readonly erasesStorage: boolean
-  /** Its user has it ready, and has agreed to that. */
+  /** Whether the user has prepared the device and agreed to erasing its storage. */
   readonly isPrepared: boolean
-  /** A feeder's user has told what it runs on, now or before. */
+  /** Whether the battery type of a feeder has been chosen, now or earlier. */
   readonly hasBattery: boolean
-  /** It was awaited before, in vain. */
+  /** Whether the server has waited for the device in an earlier attempt, without success. */
   readonly hasTimedOut: boolean
 }
 
-const everyMs = 5000
-/** A cloud in trouble may have caught itself by the next look. */
-const toleratedOutages = 3
-/** Then the device is new to the cloud, or to this user. */
-const withoutSettings = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
+const pollIntervalMs = 5000
+/** An outage of the server may be over at the next poll. */
+const maxOutages = 3
+/** Error codes for devices that are new to the server or to this user, and so have no settings. */
+const noSettingsCodes = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
 
-/** What the cloud tells of a device's settings. */
-interface Known {
+/** What the server knows about a device's settings. */
+interface SettingsInfo {
   readonly hasSettings: boolean
   readonly hasBattery: boolean
-  /** An earlier try has asked for it. */
+  /** Whether an earlier attempt has requested to erase the storage. */
   readonly isToBeErased: boolean
 }
-const nothingKnown: Known = { hasSettings: false, hasBattery: false, isToBeErased: false }
+const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBeErased: false }
 
-/** Looks at a device again and again, and each time does the one thing that it lacks, until it works. */
+/** Activates a device: polls its state and takes the next step each time, until the device works. */
 export class ActivationUseCase {
   readonly #state = new BehaviorSubject<ActivationState>({
     event: 'currentStateCheck',
@@ -72,13 +73,13 @@ export class ActivationUseCase {
     hasBattery: false,
     hasTimedOut: false,
   })
-  readonly #opened = new Disposables()
-  readonly #poller = new Poller(everyMs, signal => this.#look(signal))
-  #isLooking = false
+  readonly #disposables = new Disposables()
+  readonly #poller = new Poller(pollIntervalMs, signal => this.#poll(signal))
+  #isPolling = false
   #hasActivated = false
   #hasStarted = false
   #outages = 0
-  #known: Known | undefined
+  #settingsInfo: SettingsInfo | undefined
   #batteryType: BatteryType | undefined
 
   constructor(
@@ -89,11 +90,11 @@ export class ActivationUseCase {
     private readonly prepared: Pick<PreparedDevices, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,
   ) {
-    this.#opened.add(this.#poller)
-    // Browsers let a page in the background sleep.
-    this.#opened.add(
+    this.#disposables.add(this.#poller)
+    // Browsers suspend pages in the background, so poll as soon as the app is back.
+    this.#disposables.add(
       lifeCycle.state.subscribe(state => {
-        if (state === 'resumed' && this.#poller.isRunning && !this.#isLooking) this.#lookNow()
+        if (state === 'resumed' && this.#poller.isRunning && !this.#isPolling) this.#pollNow()
       }),
     )
   }
@@ -102,120 +103,129 @@ export class ActivationUseCase {
     return this.#state
   }
 
-  /** Also for another try: what is done by then isn't done again. */
+  /** Starts the activation, or tries again after a problem. Completed steps aren't repeated. */
   begin(): void {
     if (this.#poller.isRunning) return
     this.#hasActivated = false
     this.#hasStarted = false
     this.#outages = 0
-    this.#known = undefined
+    this.#settingsInfo = undefined
     const isPrepared = this.prepared.has(this.device.physicalDeviceIdentifier)
-    this.#change({ event: 'currentStateCheck', isPrepared })
-    this.#lookNow()
+    this.#update({ event: 'currentStateCheck', isPrepared })
+    this.#pollNow()
   }
 
-  /** The device is ready to be switched on, and what is on its card may be deleted. */
+  /** Call this when the device is ready to be switched on and the user has agreed that its storage may be erased. */
   prepare(): void {
     this.prepared.add(this.device.physicalDeviceIdentifier)
-    this.#change({ isPrepared: true })
-    this.#goOn()
+    this.#update({ isPrepared: true })
+    this.#pollUnlessPolling()
   }
 
   chooseBattery(type: BatteryType): void {
     this.#batteryType = type
-    this.#change({ hasBattery: true })
-    this.#goOn()
+    this.#update({ hasBattery: true })
+    this.#pollUnlessPolling()
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  /** What is being asked for now isn't asked for twice: the next look takes the user's answer along. */
-  #goOn(): void {
-    if (!this.#isLooking) this.#lookNow()
+  /**
+   * Polls immediately, unless a poll is in progress: it must not send the same request twice. The next one considers the
+   * user's choice.
+   */
+  #pollUnlessPolling(): void {
+    if (!this.#isPolling) this.#pollNow()
   }
 
-  #lookNow(): void {
+  #pollNow(): void {
     this.#poller.dispose()
     this.#poller.start('now')
   }
 
-  async #look(signal: AbortSignal): Promise<'again' | 'done'> {
-    this.#isLooking = true
+  async #poll(signal: AbortSignal): Promise<'again' | 'done'> {
+    this.#isPolling = true
     try {
       const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
-      const isFirstLook = !this.#known
-      this.#known ??= device ? await this.#readSettings(signal) : nothingKnown
-      const isErased = this.#known.isToBeErased || !this.#keepsSettings
+      const isFirstPoll = !this.#settingsInfo
+      this.#settingsInfo ??= device ? await this.#readSettings(signal) : noSettings
+      const isErased = this.#settingsInfo.isToBeErased || !this.#keepsSettings
       const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
-      this.#change({ erasesStorage })
-      if (isFirstLook) this.#takeUp(device?.lifecycleState)
+      this.#update({ erasesStorage })
+      if (isFirstPoll) this.#restoreProgress(device?.lifecycleState)
       await this.#addBattery()
       const step = nextStep({
         wanted: this.device,
         device,
         hasActivated: this.#hasActivated,
         hasStarted: this.#hasStarted,
-        battery: this.#known.hasBattery ? 'known' : this.#batteryType ? 'untold' : 'missing',
+        battery: this.#settingsInfo.hasBattery ? 'known' : this.#batteryType ? 'untold' : 'missing',
         mayStart: !erasesStorage || this.#state.value.isPrepared,
       })
-      const end = await this.#take(step, device)
-      // Not before: a cloud that tells of a device may fail each time that it is to do something with it.
+      const result = await this.#perform(step, device)
+      // Don't reset this earlier: the server may return the device, but fail each time it has to change something.
       this.#outages = 0
-      this.#change({ isLineLost: false })
-      return end
+      this.#update({ isLineLost: false })
+      return result
     } catch (error) {
       return signal.aborted ? 'done' : this.#fail(AppFailure.from(error))
     } finally {
-      this.#isLooking = false
+      this.#isPolling = false
     }
   }
 
-  /** Whoever had it awaited had it ready. When that was in vain, another card may be in it by now, which nobody gave up. */
-  #takeUp(state: CameraModel['lifecycleState'] | undefined): void {
+  /**
+   * Continues an earlier attempt. If the server is waiting for the device, the user has already prepared it. If that has
+   * timed out, the camera may contain another memory card by now, so the user has to agree to erasing it again.
+   */
+  #restoreProgress(state: CameraModel['lifecycleState'] | undefined): void {
     const hasTimedOut = state === 'timeoutOnboarding'
     const isReady = state === 'onboarding' || (hasTimedOut && !this.#state.value.erasesStorage)
-    if (isReady) this.#change({ isPrepared: true })
-    this.#change({ hasTimedOut, ...(this.#known?.hasBattery && { hasBattery: true }) })
+    if (isReady) this.#update({ isPrepared: true })
+    this.#update({ hasTimedOut, ...(this.#settingsInfo?.hasBattery && { hasBattery: true }) })
   }
 
-  /** Fails when it isn't clear: a device that works would lose its settings, and its card what is on it. */
-  async #readSettings(signal: AbortSignal): Promise<Known> {
+  /**
+   * Rejects if it's unclear whether the device has settings: otherwise a working device could lose them and the content of
+   * its storage.
+   */
+  async #readSettings(signal: AbortSignal): Promise<SettingsInfo> {
     try {
-      const told = await this.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), { signal })
-      if (!told) return nothingKnown
-      const { status, values } = told
+      const deviceSettings = await this.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), { signal })
+      if (!deviceSettings) return noSettings
+      const { status, values } = deviceSettings
       return {
         hasSettings: values.size > 0,
         hasBattery: values.has('batteryType'),
         isToBeErased: status === 'pending' && String(values.get('sdFormatRequired')) === 'true',
       }
     } catch (error) {
-      if (!withoutSettings.includes(AppFailure.from(error).code ?? '')) throw error
-      return nothingKnown
+      if (!noSettingsCodes.includes(AppFailure.from(error).code ?? '')) throw error
+      return noSettings
     }
   }
 
-  /** To settings that an earlier try has left, which the start doesn't touch. */
+  /** Adds the battery type to settings from an earlier attempt, which starting the device doesn't change. */
   async #addBattery(): Promise<void> {
     const batteryType = this.#batteryType
-    if (!batteryType || !this.#known?.hasSettings || this.#known.hasBattery) return
+    if (!batteryType || !this.#settingsInfo?.hasSettings || this.#settingsInfo.hasBattery) return
     const { physicalDeviceIdentifier: id, deviceName: name, model } = this.device
     await this.settings.save({ id, name, model, firmware: undefined }, { batteryType })
-    this.#known = { ...this.#known, hasBattery: true }
+    this.#settingsInfo = { ...this.#settingsInfo, hasBattery: true }
   }
 
   get #isSimChange(): boolean {
     return this.device.activationMode === 'simChange'
   }
 
-  /** A device that only gets another SIM card stays as it is, whatever the cloud tells of its settings. */
+  /** Whether the device's settings must stay. Always true if only the SIM card changes. */
   get #keepsSettings(): boolean {
-    return this.#isSimChange || this.#known?.hasSettings === true
+    return this.#isSimChange || this.#settingsInfo?.hasSettings === true
   }
 
-  async #take(step: ActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
+  async #perform(step: ActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
     const request = () =>
       buildOnboardRequest(this.device, {
         hasSettings: this.#keepsSettings,
@@ -224,43 +234,43 @@ export class ActivationUseCase {
       })
     switch (step) {
       case 'activateCarrier':
-        this.#change({ event: 'carrierActivation' })
+        this.#update({ event: 'carrierActivation' })
         await this.cloud.send(activateDevice(this.device.category, request()))
         this.#hasActivated = true
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        // What somebody else has begun may be for the other card.
+        // An activation that was started elsewhere may be for the other SIM card.
         this.#hasActivated ||= !isOtherCarrier(this.device, device)
-        this.#change({ event: 'carrierActivation' })
+        this.#update({ event: 'carrierActivation' })
         return 'again'
       case 'chooseBattery':
-        this.#change({ event: 'deviceBatterySetting' })
+        this.#update({ event: 'deviceBatterySetting' })
         return 'done'
       case 'prepareDevice':
-        this.#change({ event: 'cameraActivation' })
+        this.#update({ event: 'cameraActivation' })
         return 'done'
       case 'startOnboarding':
-        this.#change({ event: 'cameraActivation' })
+        this.#update({ event: 'cameraActivation' })
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
-        this.#change({ event: 'cameraAwaiting' })
-        // Otherwise the list may still show it as idle, and nothing would ask whether it has started.
+        this.#update({ event: 'cameraAwaiting' })
+        // Otherwise the list of cameras may still show the device as idle, and wouldn't poll whether it has started.
         this.#refresh()
         return 'again'
       case 'awaitDevice':
         this.#hasStarted = true
-        this.#change({ event: 'cameraAwaiting' })
+        this.#update({ event: 'cameraAwaiting' })
         return 'again'
       case 'active': {
         this.prepared.forget(this.device.physicalDeviceIdentifier)
-        const isNews = this.#hasStarted || this.device.activationMode.startsWith('onboardResume')
-        this.#change({ event: isNews ? 'complete' : 'cameraAddedToUser' })
+        const wasActivatedNow = this.#hasStarted || this.device.activationMode.startsWith('onboardResume')
+        this.#update({ event: wasActivatedNow ? 'complete' : 'cameraAddedToUser' })
         this.#refresh()
         return 'done'
       }
       default:
-        this.#change({ event: step })
+        this.#update({ event: step })
         this.#refresh()
         return 'done'
     }
@@ -270,23 +280,23 @@ export class ActivationUseCase {
     const { kind, code } = failure
     if (kind === 'cancelled') return 'done'
     if (failure.isLineLost) {
-      this.#change({ isLineLost: true })
+      this.#update({ isLineLost: true })
       return 'again'
     }
-    if (kind === 'outage' && ++this.#outages < toleratedOutages) return 'again'
+    if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
     const problem = problemOf(code)
-    // That the device is there already doesn't mean that it has its new SIM card.
-    this.#change({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })
+    // If only the SIM card changes, the device is always added already. So this error means that the change has failed.
+    this.#update({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })
     return 'done'
   }
 
-  /** The list of devices shows how far it is, also when nobody looks at this page any more. */
+  /** Reloads the device in the list of cameras, which also shows the progress after this page is closed. */
   #refresh(): void {
     void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
   }
 
-  #change(change: Partial<ActivationState>): void {
-    if (!this.#opened.isClosed) this.#state.next({ ...this.#state.value, ...change })
+  #update(change: Partial<ActivationState>): void {
+    if (!this.#disposables.isClosed) this.#state.next({ ...this.#state.value, ...change })
   }
 }

@@ -7,45 +7,46 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Carrier } from '../../../models/camera/sim_card'
 import type { TimeOfDay } from '../../../utils/date_formats'
 
-const usualTimeZone = 'US/Central'
+const defaultTimeZone = 'US/Central'
 
-/** So that not all stations call at once. */
-function someTimeOfDay(): TimeOfDay {
+/** Distributes the uploads of weather stations over the day. */
+function randomTimeOfDay(): TimeOfDay {
   const [hour = 0, minute = 0] = crypto.getRandomValues(new Uint32Array(2))
   return { hour: hour % 23, minute: minute % 59 }
 }
 
 /**
- * How a device is set when it first calls. Of a model that the maker hasn't described, it knows better itself: then only
- * what is decided here is sent.
+ * The initial settings of a device. If the app doesn't know the defaults of the model, the device keeps its own, and only
+ * the values that are decided here are sent.
  */
-function firstSettings(
+function initialSettings(
   { model }: ActivationModel,
-  { batteryType, mayErase }: Omit<Known, 'hasSettings'>,
+  { batteryType, mayErase }: Omit<RequestOptions, 'hasSettings'>,
 ): SettingsModel {
   const factory = settingFactoryOf(model)
   const type = deviceTypeOf(model)
   return {
     ...(!factory.isGeneral && defaultSettingsOf(factory)),
-    // Only its user knows what a feeder runs on. Until they have said it, the cloud has to know that it is to be asked.
+    // Only the user knows the battery of a feeder. Until they have chosen it, undefined replaces the default, so that the
+    // server doesn't store a wrong one.
     ...((batteryType || type === 'feeder') && { batteryType }),
-    ...(type === 'weatherStation' && { uploadTime: someTimeOfDay() }),
+    ...(type === 'weatherStation' && { uploadTime: randomTimeOfDay() }),
     ...(type === 'camera' && { sdFormatRequired: mayErase }),
     firmwareUploadRequired: false,
   }
 }
 
-interface Known {
-  /** Nobody may set a device anew that has settings, or erase its card. */
+interface RequestOptions {
+  /** Whether the device has settings. Then none are sent, and its storage isn't erased. */
   readonly hasSettings: boolean
   readonly batteryType?: BatteryType | undefined
-  /** Its user has agreed to lose what is on its card. */
+  /** Whether the user has agreed to erasing the storage. */
   readonly mayErase: boolean
 }
 
 export function buildOnboardRequest(
   device: ActivationModel,
-  { hasSettings, ...known }: Known,
+  { hasSettings, ...options }: RequestOptions,
   timestamp = Date.now(),
 ): OnboardModel {
   const { defaultLocation } = settingFactoryOf(device.model)
@@ -56,7 +57,7 @@ export function buildOnboardRequest(
     model: String(device.model),
     ownerUserEmail: device.ownerEmail,
     replacementPhysicalDeviceIdentifier: device.replaced?.physicalDeviceIdentifier,
-    timezone: device.timezone ?? phoneTimeZone() ?? usualTimeZone,
+    timezone: device.timezone ?? phoneTimeZone() ?? defaultTimeZone,
     location: {
       latitude: device.latitude ?? defaultLocation.lat,
       longitude: device.longitude ?? defaultLocation.lon,
@@ -65,7 +66,7 @@ export function buildOnboardRequest(
     },
     deviceSettings: hasSettings
       ? undefined
-      : { settings: settingsToJson(firstSettings(device, known)), status: 'Pending', timestamp },
+      : { settings: settingsToJson(initialSettings(device, options)), status: 'Pending', timestamp },
     carrier: device.carrier && String(Carrier.toWire(device.carrier)),
   }
 }

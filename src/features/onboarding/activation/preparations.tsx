@@ -19,8 +19,8 @@ type Explained = keyof typeof explained
 
 const isExplained = (key: keyof typeof texts): key is Explained => key in explained
 
-/** As reports call what was looked up again. */
-const reported: Readonly<Record<Explained, string>> = {
+/** The names of the explanations in analytics events. */
+const analyticsNames: Readonly<Record<Explained, string>> = {
   battery: 'Battery',
   antenna: 'Insert Antenna',
   card: 'Insert SD Card',
@@ -29,16 +29,16 @@ const reported: Readonly<Record<Explained, string>> = {
 
 interface PreparationsProps {
   readonly model: Model
-  /** The device should have called by now: all is gone through once more, the switch included. */
+  /** Whether the list is shown again because the device hasn't connected in time. Then it also mentions the power switch. */
   readonly isAgain?: boolean
 }
 
-/** What the hands do before a device is switched on. A tap on a line tells more about it. */
+/** What the user has to do before switching the device on. A tap on an item explains it. */
 export function Preparations({ model, isAgain = false }: PreparationsProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const explain = (key: Explained) => {
-    if (isAgain) analytics.track('hintShown', { Info: reported[key] })
+    if (isAgain) analytics.track('hintShown', { Info: analyticsNames[key] })
     void feedback.dialog(PreparationDialog, key)
   }
   return (

@@ -3,13 +3,15 @@ import { ageMs } from '../../../kernel/clock'
 import { inHome } from '../../../kernel/scope'
 import { Choices, userChoice } from '../../../storage/choices'
 
-/** Who comes back later may have put another memory card in meanwhile. */
-const heldForMs = 60 * 60_000
+/** After this time, the device may contain another memory card. */
+const validForMs = 60 * 60_000
 
-/** When each was, by its id. Phones close apps while a SIM card takes its minutes. */
+/**
+ * When each device was prepared, by its ID. Stored, because phones may close the app while a SIM card is being activated.
+ */
 const preparedDevices = userChoice('prepared_devices', z.record(z.string(), z.number()), {})
 
-/** Devices whose hands' part is done: their user has them ready, and has agreed to what their start erases. */
+/** Remembers which devices the user has prepared, including their consent to erase the storage. */
 export class PreparedDevices {
   static readonly provided = inHome(get => new PreparedDevices(get(Choices)))
 
@@ -20,12 +22,12 @@ export class PreparedDevices {
   }
 
   has(id: string): boolean {
-    return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < heldForMs
+    return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
   }
 
-  /** It works: that is used up. What a next start erases is asked anew. */
+  /** Call this when the device works. Before its next activation erases anything, the user is asked again. */
   forget(id: string): void {
-    const { [id]: known, ...others } = this.choices.of(preparedDevices).value
-    if (known !== undefined) this.choices.set(preparedDevices, others)
+    const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value
+    if (preparedAt !== undefined) this.choices.set(preparedDevices, others)
   }
 }

@@ -6,7 +6,7 @@ import { Ring } from '../../../widgets/touch/ring'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import styles from './step_list.module.css'
 
-/** `active`: the hands' turn. `waiting`: somebody else's. */
+/** `active`: the user has to do something. `waiting`: the user has to wait. */
 export type StepState = 'pending' | 'active' | 'waiting' | 'done'
 
 interface StepProps {
@@ -15,7 +15,7 @@ interface StepProps {
   readonly children?: ReactNode
 }
 
-/** The steps of a way, each with its mark. What belongs to the present one stands below its name. */
+/** A list of steps with their states. Only current steps show their content. */
 export function Steps({ children }: { readonly children: ReactNode }) {
   return <ol className={styles.steps}>{children}</ol>
 }

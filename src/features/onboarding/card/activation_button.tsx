@@ -23,7 +23,7 @@ const labels = {
   onboardResumeActivation: texts.onboardActionResume,
 } as const satisfies Readonly<Record<ResumeMode, string>>
 
-/** Its photos are moving to the device that takes its place. */
+/** Whether the device's photos are being moved to the one that replaces it. */
 const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
   get(LocalCamerasUseCase).cameras.records.value?.some(
     ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
@@ -32,18 +32,18 @@ const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
 export const canResume = (camera: AppCameraModel, get: Get): boolean =>
   resumeModeOf(camera) !== undefined && !isBeingReplaced(get, camera)
 
-interface Tools {
+interface ResumeDependencies {
   readonly router: Router
   readonly analytics: Pick<AnalyticsUseCase, 'track'>
   readonly gatekeeper: Pick<Gatekeeper, 'isOn'>
 }
 
-export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: Tools): void {
+export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: ResumeDependencies): void {
   const mode = resumeModeOf(camera)
   if (!mode) return
-  // While the carrier is still at it there is nothing to go on with yet.
-  const isByCarrier = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
-  analytics.track(isByCarrier ? 'Reactivate' : resumeNames[mode], {
+  // If the SIM card isn't active yet, the button activates it again.
+  const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
+  analytics.track(isReactivation ? 'Reactivate' : resumeNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
     'IMEI Number': camera.imei,
@@ -56,7 +56,7 @@ interface CardButtonProps {
   readonly camera: AppCameraModel
 }
 
-/** Goes on with a device where it was left. */
+/** Resumes the setup of a device. */
 export function ActivationButton({ camera }: CardButtonProps) {
   const mode = resumeModeOf(camera)
   const router = useRouter()
@@ -77,7 +77,7 @@ export function ActivationButton({ camera }: CardButtonProps) {
   )
 }
 
-/** Works and has a plan, but nobody knows where it is. */
+/** Whether the device works and has a plan, but no location. */
 export const lacksPlace = (camera: AppCameraModel): boolean =>
   isAtWork(camera) &&
   !camera.isForeign &&
@@ -86,7 +86,7 @@ export const lacksPlace = (camera: AppCameraModel): boolean =>
   !camera.isLimitReached &&
   camera.subscription?.subscriptionStatus !== 'activeNotPaid' &&
   !hasValidLocation(camera) &&
-  // The place of the device that it replaces is on its way.
+  // The location of the replaced device is still being copied.
   (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
 
 export function PlaceButton({ camera }: CardButtonProps) {
@@ -103,7 +103,7 @@ export function PlaceButton({ camera }: CardButtonProps) {
   )
 }
 
-/** Works, but the plan of the device that it replaces hasn't come over. */
+/** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
 export const lacksOldPlan = (camera: AppCameraModel): boolean =>
   isAtWork(camera) &&
   !camera.isForeign &&

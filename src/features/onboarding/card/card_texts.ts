@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-// Apart from all else about new devices: these come with the list of cameras.
+// Separate from `onboardingTexts`, because these are loaded with the list of cameras.
 export const onboardingCardTexts = defineTexts({
   onboardActionContinue: 'Continue',
   onboardActionAdd: 'Finish setup',

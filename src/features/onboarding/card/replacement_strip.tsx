@@ -10,7 +10,7 @@ import { onboardingCardTexts as texts } from './card_texts'
 import styles from './replacement_strip.module.css'
 import { ReplacementWatch } from './replacement_watch'
 
-/** Over a device that takes another one's place, as long as something is on its way or has gone wrong. */
+/** Shown above the card of a device that replaces another, while data is being moved or if that has failed. */
 export default function ReplacementStrip({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const watch = useInstance(ReplacementWatch)

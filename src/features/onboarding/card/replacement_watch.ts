@@ -13,28 +13,30 @@ const Dismissal = z.object({
   id: z.number(),
   newDevice: z.string(),
   oldDevice: z.string(),
-  /** The cloud knows it too: nothing is to be copied any more. */
+  /** Whether the server has been told, so that no phone copies anything any more. */
   isTold: z.boolean(),
 })
 
-/** Takeovers that their user doesn't want to hear of any more, the oldest first. */
+/** Replacements whose notice the user has dismissed, oldest first. */
 export const dismissedReplacements = userChoice('dismissed_replacements', z.array(Dismissal), [])
-const mostDismissed = 50
+const maxDismissed = 50
 
-/** Knows how the takeovers of old devices get on, for the cards. What moves them on loads when there is one. */
+/**
+ * Provides the progress of device replacements to the device cards. Loads the code that performs them only if there is one.
+ */
 export class ReplacementWatch {
   static readonly provided = inHome(get => new ReplacementWatch(get))
 
   readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
-  readonly #opened = new Disposables()
-  #isMoving = false
+  readonly #disposables = new Disposables()
+  #isLoaded = false
 
   constructor(private readonly get: Get) {
     const { records } = get(LocalCamerasUseCase).cameras
-    this.#opened.add(records.subscribe(cameras => this.#look(cameras ?? [])))
+    this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }
 
-  /** By their numbers. */
+  /** The server's records by replacement ID. */
   get records(): Value<ReadonlyMap<number, DeviceReplacementRecord>> {
     return this.#records
   }
@@ -52,11 +54,11 @@ export class ReplacementWatch {
     this.#records.next(new Map([...this.#records.value, [id, record]]))
   }
 
-  noticeOf({ activeDeviceReplacement: known }: AppCameraModel): 'failed' | 'transferring' | undefined {
-    const id = known?.deviceReplacementId
+  noticeOf({ activeDeviceReplacement: replacement }: AppCameraModel): 'failed' | 'transferring' | undefined {
+    const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return undefined
     const record = this.#records.value.get(id)
-    return replacementNotice(record ?? known ?? {}, record !== undefined)
+    return replacementNotice(record ?? replacement ?? {}, record !== undefined)
   }
 
   isDismissed(id: number): boolean {
@@ -65,28 +67,28 @@ export class ReplacementWatch {
       .value.some(each => each.id === id)
   }
 
-  /** For good, also when the phone is offline now. */
-  dismiss({ id: newDevice, activeDeviceReplacement: known }: AppCameraModel): void {
-    const id = known?.deviceReplacementId
+  /** Hides the notice permanently. Also works offline. */
+  dismiss({ id: newDevice, activeDeviceReplacement: replacement }: AppCameraModel): void {
+    const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return
-    const dismissal = { id, newDevice, oldDevice: known?.oldDevicePhysicalId ?? '', isTold: false }
-    this.get(Choices).change(dismissedReplacements, all => [...all, dismissal].slice(-mostDismissed))
+    const dismissal = { id, newDevice, oldDevice: replacement?.oldDevicePhysicalId ?? '', isTold: false }
+    this.get(Choices).change(dismissedReplacements, all => [...all, dismissal].slice(-maxDismissed))
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  #look(cameras: readonly AppCameraModel[]): void {
-    const isUntold = this.get(Choices)
+  #loadTransfersIfNeeded(cameras: readonly AppCameraModel[]): void {
+    const hasUnsent = this.get(Choices)
       .of(dismissedReplacements)
       .value.some(({ isTold }) => !isTold)
-    if (this.#isMoving || !(isUntold || cameras.some(camera => camera.activeDeviceReplacement))) return
-    this.#isMoving = true
+    if (this.#isLoaded || !(hasUnsent || cameras.some(camera => camera.activeDeviceReplacement))) return
+    this.#isLoaded = true
     import('../replacement/replacement_transfers').then(
-      ({ ReplacementTransfers }) => this.#opened.isClosed || this.get(ReplacementTransfers).begin(),
+      ({ ReplacementTransfers }) => this.#disposables.isClosed || this.get(ReplacementTransfers).begin(),
       error => {
-        this.#isMoving = false
+        this.#isLoaded = false
         reportFault('replacements', error)
       },
     )

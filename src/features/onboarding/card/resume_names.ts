@@ -1,6 +1,6 @@
 import type { ActivationMode, ResumeMode } from '../../../models/camera/activation_model'
 
-/** What reports call a device's button for who goes on from its card. */
+/** The names of the buttons on device cards that resume a setup, as used in analytics events. */
 export const resumeNames: Readonly<Record<ResumeMode, string>> = {
   onboardResumeContinueActivation: 'Continue Activation',
   onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',

@@ -36,16 +36,16 @@ const stateText = (isDone: boolean | undefined): string =>
 const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevice: string) =>
   [...records.values()].findLast(record => record.newPhysicalDeviceIdentifier === newDevice)
 
-/** How the old device's settings, place and photos get on to the new one. */
+/** Shows how settings, location and photos are moved from the old device to the new one. */
 export default function ImportDataPage({ argument: { cameraId } }: PageProps<SetupPageArgs>) {
   const { records } = useInstance(ReplacementWatch)
-  // When all is there, the device may no longer tell of it.
-  const isKnown = useValue(records, all => recordOf(all, cameraId) !== undefined)
+  // When the replacement is complete, the device's record may no longer mention it.
+  const hasRecord = useValue(records, all => recordOf(all, cameraId) !== undefined)
   return (
     <AwaitedDevice
       title={texts.title}
       cameraId={cameraId}
-      isComplete={camera => isKnown || camera.activeDeviceReplacement !== undefined}
+      isComplete={camera => hasRecord || camera.activeDeviceReplacement !== undefined}
     >
       {camera => <Transfer camera={camera} />}
     </AwaitedDevice>
@@ -59,15 +59,15 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
-  const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
+  const setupBloc = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const plans = useInstance(DevicePlans)
-  // Finishing depends on whether there is a plan.
+  // `finish` needs to know whether the device has a plan.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
-  const known = camera.activeDeviceReplacement
+  const replacement = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementWatch).records)
-  const told = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
-  const record = told ?? known
-  const count = told?.imageCount
+  const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
+  const record = serverRecord ?? replacement
+  const count = serverRecord?.imageCount
   const [retrying, setRetrying] = useState<CopiedPart>()
 
   const { isSettingsTransferred, isLocationTransferred } = record ?? {}
@@ -98,24 +98,24 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     setRetrying(undefined)
   }
   const finish = async () => {
-    if (!(await places.mayFinish(['plan']))) return
+    if (!(await setupBloc.mayFinish(['plan']))) return
     analytics.track('Import All_Success_Go to Home')
     router.finish(onboardingFlow)
   }
-  const placeByHand = async () => {
+  const setLocationManually = async () => {
     const hasFailed = isLocationTransferred === false
     analytics.track(`Import All_Update Location and Direction${hasFailed ? '_Error_Edit Manually' : ''}`)
-    if (!(await places.take('place')) || !known) return
-    const pair = { newDevice: camera.id, oldDevice: known.oldDevicePhysicalId }
+    if (!(await setupBloc.take('place')) || !replacement) return
+    const pair = { newDevice: camera.id, oldDevice: replacement.oldDevicePhysicalId }
     await transfers
       .setFlag('location', pair, true)
       .catch(error => AppLogger.w(`Failed to persist locationTransferred flag after manual edit: ${error}`))
   }
-  const parts = replacementParts(record ?? {}, told !== undefined)
-  const ends = Object.values(parts)
-  const course = ends.includes(undefined) ? 'onTheWay' : ends.includes(false) ? 'failed' : 'done'
-  const badge = ends.includes(false) ? 'error' : course === 'done' ? 'success' : undefined
-  const part = (name: CopiedPart, icon: typeof MapPin, more?: ReactNode) => (
+  const parts = replacementParts(record ?? {}, serverRecord !== undefined)
+  const results = Object.values(parts)
+  const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
+  const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
+  const renderPart = (name: CopiedPart, icon: typeof MapPin, more?: ReactNode) => (
     <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} words={stateText(parts[name])}>
       {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
@@ -125,7 +125,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       {more}
     </SetupCard>
   )
-  const old = cameras.find(known?.oldDevicePhysicalId ?? told?.oldPhysicalDeviceIdentifier ?? '')
+  const old = cameras.find(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
       title={texts.title}
@@ -139,18 +139,18 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
         <CameraSeriesIconWidget model={camera.model} {...(badge && { badge })} />
         <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
         <p className={`${styles.tip} ${text.bodyMedium}`} role="status">
-          {texts.course[course]}
+          {texts.course[progress]}
         </p>
-        {part(
+        {renderPart(
           'settings',
           SlidersHorizontal,
           parts.settings && old && <ImportedSettingsButton camera={camera} old={old} />,
         )}
-        {part(
+        {renderPart(
           'location',
           MapPin,
           parts.location !== undefined && (
-            <Button look="outlined" onClick={() => void placeByHand()}>
+            <Button look="outlined" onClick={() => void setLocationManually()}>
               {parts.location ? onboardingTexts.setup.placeChange : texts.placeByHand}
             </Button>
           ),

@@ -36,21 +36,21 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
-/** Whether the user wants a plan that is paused, or is about to be, to run on the new device. */
+/** Asks whether a plan that is paused, or will be, should be resumed on the new device. */
 const resumeQuestion = (plan: CameraPlanModel) => {
   const { kind, day } = courseOf(plan)
   if (kind !== 'pauses') return texts.paused
   return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDay(day)) }
 }
 
-/** How a plan that ends or rests goes on, when its user wants it to. */
-const wakingActions: Readonly<Record<string, PlanWish['action']>> = {
+/** How to resume a plan that is paused or ending, by its status. */
+const resumeActions: Readonly<Record<string, PlanWish['action']>> = {
   reactivation: 'reactivateSuspended',
   suspendingActive: 'renew',
   expiringActive: 'renew',
 }
 
-/** The old device's plan moves to the new one, and then the rest follows. */
+/** Moves the plan of the old device to the new one, then continues with its other data. */
 export default function ImportPlanPage({ argument: { activation } }: PageProps<ActivationArgs>) {
   const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
   const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
@@ -60,7 +60,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const cameras = useInstance(CamerasBloc)
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)
-  const known = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const oldPlan = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
@@ -69,19 +69,19 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     analytics.track('Import Plan')
   })
   const [hasMoveFailed, setHasMoveFailed] = useState(false)
-  const failure = known.status === 'failed' ? 'Error' : hasMoveFailed ? 'Transfer Error' : undefined
+  const failure = oldPlan.status === 'failed' ? 'Error' : hasMoveFailed ? 'Transfer Error' : undefined
   useFailureReports(failure !== undefined, {
     failed: () => failure && analytics.track(`Import Plan_${failure}`),
     left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
   })
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
-  /** Says whether it has moved: also when that was done before. */
-  const move = async () => {
+  /** Moves the plan. Resolves to whether it's on the new device, also if it was moved before. */
+  const movePlan = async () => {
     setHasMoveFailed(false)
     const transfer = async () => {
       await cloud.send(transferCameraPlan(newDevice, oldDevice))
-      // What is done with the plan next begins with what the phone knows of it.
+      // The next steps use the cached plan, so update it first.
       await Promise.all([cameras.refresh('after'), plans.load(newDevice, 'after')])
     }
     try {
@@ -95,9 +95,9 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       return false
     }
   }
-  const goOn = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
-  /** The new device may show live what the old one couldn't. */
-  const tellOfLiveView = async () => {
+  const continueTransfer = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
+  /** Offers live view if the new device supports it and the plan doesn't include it. */
+  const offerLiveViewIfNew = async () => {
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
@@ -109,27 +109,28 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (camera) await changePlan(router, { camera, action })
   }
   const importPlan = async () => {
-    const old = known.data?.plan
-    const wake = wakingActions[old?.cameraPlan?.status ?? '']
+    const old = oldPlan.data?.plan
+    const resumeAction = resumeActions[old?.cameraPlan?.status ?? '']
     if (hasMoveFailed) analytics.track('Import Plan_Transfer Error_Try Again')
     analytics.track('Import Plan_Confirm')
-    if (!(await move())) return
-    const wakes = old && wake && (await feedback.dialog(QuestionDialog, resumeQuestion(old)))
-    if (wake && wakes) {
-      analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
-      await open(wake)
-      // Who begins anew chooses among all plans, and is asked there.
-      if (wake === 'renew') await tellOfLiveView()
+    if (!(await movePlan())) return
+    const shouldResume = old && resumeAction && (await feedback.dialog(QuestionDialog, resumeQuestion(old)))
+    if (resumeAction && shouldResume) {
+      analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
+      await open(resumeAction)
+      // With the other action, the user chooses among all plans and is offered live view there.
+      if (resumeAction === 'renew') await offerLiveViewIfNew()
     } else {
-      analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
-      if (wake) analytics.track(`Import Plan with ${wake === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
-      if (!wake) await tellOfLiveView()
+      analytics.track(resumeAction ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      if (resumeAction)
+        analytics.track(`Import Plan with ${resumeAction === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
+      if (!resumeAction) await offerLiveViewIfNew()
       feedback.showMessage(texts.moved, { type: 'successful' })
     }
-    goOn()
+    continueTransfer()
   }
-  /** Nothing moves for who only looks. What is bought belongs to the new device, so it comes after the move. */
-  const chooseAnother = async (plan: CameraPlanModel | undefined) => {
+  /** Lets the user choose another plan. The old plan is moved only right before a purchase, which is for the new device. */
+  const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')
     const camera = local.cameras.find(newDevice)
     if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
@@ -138,34 +139,35 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       if (hasMoved) return true
       const { title, message } = texts.moveFirst[plan ? 'plan' : 'photos']
       const question = { title, message: message(oldName, deviceName), action: texts.moveAction }
-      hasMoved = (await feedback.dialog(QuestionDialog, question)) === true && (await move())
+      hasMoved = (await feedback.dialog(QuestionDialog, question)) === true && (await movePlan())
       return hasMoved
     }
-    // A paused plan isn't changed but begun again, with any there is.
-    const present = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan
-    const choice = { camera, action: plan ? 'update' : 'subscribe', activeCameraPlan: present, prepare } as const
+    // A paused plan isn't changed but started again, with any available plan.
+    const currentPlan = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan
+    const choice = { camera, action: plan ? 'update' : 'subscribe', activeCameraPlan: currentPlan, prepare } as const
     const card =
-      present?.basicPlan && buildPlanCardModel(present.basicPlan, camera.modelName ?? '', present.cameraPlan?.duration)
-    // Who leaves an unlimited plan is reminded of what it gives.
+      currentPlan?.basicPlan &&
+      buildPlanCardModel(currentPlan.basicPlan, camera.modelName ?? '', currentPlan.cameraPlan?.duration)
+    // Remind users of the benefits of an unlimited plan before they leave it.
     if (card && isUnlimited(card)) await leaveUnlimitedPlan(router, { card, plans: choice })
     else await choosePlan(router, choice)
-    if (hasMoved) goOn()
+    if (hasMoved) continueTransfer()
   }
-  const plan = known.data?.plan
+  const plan = oldPlan.data?.plan
   return (
     <PageFrame
       title={texts.title}
       bottom={
-        known.data && (
+        oldPlan.data && (
           <>
             {plan && (
               <Button look="filled" onClick={() => void importPlan()}>
                 {texts.action}
               </Button>
             )}
-            {/* One that isn't paid can't be changed. */}
+            {/* An unpaid plan can't be changed. */}
             {plan?.cameraPlan?.status !== 'activeNotPaid' && (
-              <Button look={plan ? 'text' : 'filled'} onClick={() => void chooseAnother(plan)}>
+              <Button look={plan ? 'text' : 'filled'} onClick={() => void chooseOtherPlan(plan)}>
                 {plan ? texts.other : texts.choose}
               </Button>
             )}
@@ -174,7 +176,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       }
     >
       <LoadableView
-        value={known}
+        value={oldPlan}
         failed={texts.failed}
         failedIcon={Receipt}
         onRetry={() => {
@@ -206,13 +208,13 @@ interface OldPlanProps {
   readonly category: string
 }
 
-/** What it costs, how it goes on, and who pays: all of that moves along. */
+/** Price, status and payment card of the old plan. They don't change when it's moved. */
 function OldPlan({ plan, category }: OldPlanProps) {
   const price = periodPrice(plan, category)
   const cost = price !== undefined && planPriceText(plan, price)
   const { kind, day } = courseOf(plan)
-  const words = texts.course[kind]
-  const course = typeof words === 'string' ? words : day && words(formatBillingDay(day))
+  const courseText = texts.course[kind]
+  const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDay(day))
   const card = plan.cameraPlan?.cardInfo
   return (
     <>

@@ -16,7 +16,7 @@ interface ImportedSettingsProps {
   readonly old: AppCameraModel
 }
 
-/** Shows what the new device has in common with the old one, as it is set now. */
+/** Shows the current settings of the new device that can be copied from the old one. */
 export function ImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
   const feedback = useInstance(Feedback)
   const settings = useInstance(SettingsUseCase)
@@ -24,10 +24,15 @@ export function ImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
   const show = async () => {
     analytics.track('Import All_View Imported Settings')
     try {
-      const [fresh, former] = await feedback.whileLoading(Promise.all([settings.load(camera), settings.load(old)]))
+      const [newSettings, oldSettings] = await feedback.whileLoading(
+        Promise.all([settings.load(camera), settings.load(old)]),
+      )
       await feedback.dialog(ImportableSettingsDialog, {
         title: texts.settingsOf(camera.name),
-        settings: importableSettings({ camera, settings: fresh.settings }, { camera: old, settings: former.settings }),
+        settings: importableSettings(
+          { camera, settings: newSettings.settings },
+          { camera: old, settings: oldSettings.settings },
+        ),
         isDone: true,
       })
       analytics.track('Import All_View Imported Settings_Cancel')

@@ -31,8 +31,8 @@ export interface InitialSetup {
 }
 
 /**
- * Remembers how a device that replaces another was set before its user changed anything. Most models have factory
- * settings that the app doesn't know, so it reads them as soon as the device is set up.
+ * Remembers the settings that a replacement device had before the user changed anything. The app doesn't know the factory
+ * settings of most models, so it reads them as soon as the device is set up.
  */
 export class InitialSettings {
   static readonly provided = inHome(get => new InitialSettings(get(SettingsUseCase), get(Choices)))
@@ -44,7 +44,10 @@ export class InitialSettings {
     private readonly choices: Pick<Choices, 'of' | 'change'>,
   ) {}
 
-  /** Call this while the replacement waits for its plan. Keeps nothing if the settings were changed since the setup. */
+  /**
+   * Call this while the old device's plan hasn't been moved yet. Stores nothing if the settings were changed since the
+   * setup.
+   */
   async capture(replacementId: number, { updatedAt }: DeviceReplacementRecord, device: AppCameraModel): Promise<void> {
     if (this.#checked.has(replacementId) || this.#find(replacementId)) return
     this.#checked.add(replacementId)
@@ -60,7 +63,7 @@ export class InitialSettings {
     }
   }
 
-  /** Falls back to the usual settings of new devices where nothing was captured. */
+  /** Returns the captured settings. Falls back to the default settings of the model. */
   of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSetup {
     const factory = settingFactoryOf(model)
     const { settings = {}, timezone = phoneTimeZone() } = this.#find(replacementId) ?? {}

@@ -21,17 +21,17 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.replace
 
-/** Which device a new one takes over from. */
+/** Lets the user choose the old device that the new one replaces. */
 export default function ReplaceDevicePage({
   argument: { activation, replaceableDevices },
   close,
 }: PageProps<ReplaceableArgs, ReplacedDevice>) {
   const feedback = useInstance(Feedback)
-  const way = useInstance(OnboardingWay)
+  const onboardingRouter = useInstance(OnboardingWay)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
-  const [wanted, setWanted] = useState('')
-  const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(wanted.trim()))
+  const [idFilter, setIdFilter] = useState('')
+  const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(idFilter.trim()))
   useOpening(() => {
     analytics.begin(activation)
     analytics.track('Replace Device')
@@ -56,7 +56,7 @@ export default function ReplaceDevicePage({
   const reload = async () => {
     analytics.track('Replace Device_Error_Try Again')
     try {
-      setDevices(await feedback.whileLoading(way.getReplaceableDevices()))
+      setDevices(await feedback.whileLoading(onboardingRouter.getReplaceableDevices()))
       setHasFailed(false)
     } catch (error) {
       setHasFailed(true)
@@ -73,7 +73,7 @@ export default function ReplaceDevicePage({
           <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>
           <DebugModeWidget>
             <div className={styles.intro}>
-              <TextField label={texts.filterById} value={wanted} inputMode="numeric" onValue={setWanted} />
+              <TextField label={texts.filterById} value={idFilter} inputMode="numeric" onValue={setIdFilter} />
             </div>
           </DebugModeWidget>
           {shown.map(device => (

@@ -36,8 +36,8 @@ type Copying =
 export type ReplacementEvent =
   `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
 
-/** What becomes of the plan. All that is bought for it is called after that. */
-const ways = {
+/** The start of the names of purchase events. It depends on what the user does with the old plan. */
+const purchaseNameStarts = {
   'Import Plan': {
     plain: 'Import Plan without Live View',
     without: 'Import Plan without Live View',
@@ -60,32 +60,34 @@ const ways = {
   },
 } as const
 
-type PlanWay = keyof typeof ways
+type PlanDecision = keyof typeof purchaseNameStarts
 
-const isWay = (event: string): event is PlanWay => event in ways
+const isPlanDecision = (event: string): event is PlanDecision => event in purchaseNameStarts
 
-/** Names that don't tell that live view was left out. */
+/** Events whose names don't mention that live view was declined. */
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
-/** Undefined where a replacement has no words of its own. */
-export function replacementPurchase(way: PlanWay, step: PlanStep, choice: PlanChoice): string | undefined {
+/** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
+export function replacementPurchase(decision: PlanDecision, step: PlanStep, choice: PlanChoice): string | undefined {
   const liveView = liveViewIn(choice)
   if (step === 'Offer')
-    return way === 'Import Plan' && choice.hasLiveView ? 'Import Plan_Live View' : ways[way][liveView]
+    return decision === 'Import Plan' && choice.hasLiveView
+      ? 'Import Plan_Live View'
+      : purchaseNameStarts[decision][liveView]
   const isOfReceipt = /^(Cancel|Confirm|Success|Failed|Failed_Try Again|Completed)$/.test(step)
-  const isOfPrice = step.startsWith('Load Receipt Error') && way !== 'Import Plan'
-  const isOfCode = step.startsWith('Promocode') && (way === 'Purchase Plan' || way === 'Import Plan_Activate')
+  const isOfPrice = step.startsWith('Load Receipt Error') && decision !== 'Import Plan'
+  const isOfCode = step.startsWith('Promocode') && (decision === 'Purchase Plan' || decision === 'Import Plan_Activate')
   if (!isOfReceipt && !isOfPrice && !isOfCode) return undefined
-  const isRetry = way === 'Import Plan_Reactivate' && step === 'Failed_Try Again'
-  const isShort = isRetry || (liveView === 'without' && shortNames.test(`${way} ${step}`))
-  return `${ways[way][isShort ? 'plain' : liveView]}_${step}`
+  const isRetry = decision === 'Import Plan_Reactivate' && step === 'Failed_Try Again'
+  const isShort = isRetry || (liveView === 'without' && shortNames.test(`${decision} ${step}`))
+  return `${purchaseNameStarts[decision][isShort ? 'plain' : liveView]}_${step}`
 }
 
 /** "activeNotPaid" is reported as "Active Not Paid". */
 const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
-/** Reports how one device takes another's place. */
+/** Tracks the replacement of a device. */
 export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   static readonly provided = inFlow(
     onboardingFlow,
@@ -99,7 +101,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   )
 
   #device: ActivationModel | undefined
-  #way: PlanWay = 'Import Plan'
+  #decision: PlanDecision = 'Import Plan'
 
   constructor(
     private readonly analytics: BasicAnalyticsUseCase,
@@ -108,19 +110,19 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
     private readonly setUp: PurchaseReporter,
   ) {}
 
-  /** With the old device, once it is chosen. */
+  /** Sets the new device. Call this again with `replaced` when the old device is chosen. */
   begin(device: ActivationModel): void {
     this.#device = device
     this.analytics.setDevice(device)
   }
 
   track(event: ReplacementEvent): void {
-    if (isWay(event)) this.#way = event
+    if (isPlanDecision(event)) this.#decision = event
     this.#send(event)
   }
 
   reportStep(step: PlanStep, choice: PlanChoice): boolean {
-    const event = replacementPurchase(this.#way, step, choice)
+    const event = replacementPurchase(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)
     return true

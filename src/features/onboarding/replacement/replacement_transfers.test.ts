@@ -29,11 +29,11 @@ const device = (id: string, more: object = {}) =>
 
 const setUpAt = '2026-12-02T10:00:00Z'
 
-/** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
+/** Two cameras, one of which replaces the other, and a server with the record of the replacement. */
 function start({ status = 'Completed', fresh = {} } = {}) {
   const cloudState = { status }
   const flags: TransferFlags[] = []
-  const faults: AppFailure[] = []
+  const failures: AppFailure[] = []
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
   cameras.restore([
     device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
@@ -41,11 +41,11 @@ function start({ status = 'Completed', fresh = {} } = {}) {
   ])
   const preferences = new MemoryPreferences()
   const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
-  const told = () => Object.assign({}, ...flags)
+  const sentFlags = () => Object.assign({}, ...flags)
   const cloud = {
     send: async ({ method, body }: Operation<unknown>) => {
-      const fault = faults.shift()
-      if (fault) throw fault
+      const failure = failures.shift()
+      if (failure) throw failure
       if (method === 'PUT') return void flags.push(body as TransferFlags)
       const devices = { oldPhysicalDeviceIdentifier: 'old', newPhysicalDeviceIdentifier: 'new' }
       return DeviceReplacementRecord.parse({
@@ -53,12 +53,12 @@ function start({ status = 'Completed', fresh = {} } = {}) {
         ...cloudState,
         updatedAt: setUpAt,
         ...devices,
-        ...told(),
+        ...sentFlags(),
       })
     },
   }
   const isUp = new BehaviorSubject(true)
-  // Its factory settings aren't those that the app takes for usual.
+  // The new camera's factory settings differ from the defaults that the app assumes.
   const set: Record<string, SettingsModel> = {
     new: { photoBurst: 2, videoLength: 10, timeFormat: 'clock12h' },
     old: { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
@@ -69,7 +69,7 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     status: 'applied',
     timestampMs: setAtMs[id],
   })
-  /** As the user does it on the settings page. */
+  /** Simulates a change on the settings page. */
   const choose = (change: SettingsModel) => {
     set.new = { ...set.new, ...change }
     setAtMs.new += 5 * 60_000
@@ -94,13 +94,13 @@ function start({ status = 'Completed', fresh = {} } = {}) {
   home.get(ReplacementTransfers).begin()
   const dismissed = () => choices.of(dismissedReplacements).value
   const camera = () => cameras.find('new') as AppCameraModel
-  return { home, cloudState, flags, faults, isUp, choose, copied, save, dismissed, camera }
+  return { home, cloudState, flags, failures, isUp, choose, copied, save, dismissed, camera }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come over once each', async status => {
+test.each(['Completed', 'SubscriptionTransferred'])('%s: copies settings and location once each', async status => {
   const { home, cloudState, flags, copied, save } = start({ status: 'OnboardingCompleted' })
   await vi.advanceTimersByTimeAsync(5000)
   cloudState.status = status
@@ -116,7 +116,7 @@ test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come
   home.dispose()
 })
 
-test('what the user has changed on the new camera stays, and the rest comes over', async () => {
+test('keeps what the user has changed on the new camera, and copies the rest', async () => {
   const { home, cloudState, flags, choose, copied, save } = start({
     status: 'OnboardingCompleted',
     fresh: { lat: 46, lon: -91 },
@@ -134,14 +134,14 @@ test('what the user has changed on the new camera stays, and the rest comes over
   home.dispose()
 })
 
-test('a camera that was first seen later is compared with the usual settings', async () => {
+test('compares with the default settings if the initial ones weren’t captured in time', async () => {
   const { home, copied } = start()
   await vi.advanceTimersByTimeAsync(5000)
   expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ videoLength: 15, timeFormat: 'clock24h' }])
   home.dispose()
 })
 
-test('copying goes on after the connection was lost, and a refusal can be tried again', async () => {
+test('continues copying after a lost connection, and can retry after a refusal', async () => {
   const { home, flags, copied, camera } = start()
   copied.mockRejectedValueOnce(new AppFailure('unclear', 'lost'))
   copied.mockRejectedValueOnce(new AppFailure('refused', 'no'))
@@ -156,10 +156,10 @@ test('copying goes on after the connection was lost, and a refusal can be tried 
   home.dispose()
 })
 
-test('a dismissal reaches the cloud when it can, and nothing is copied after it', async () => {
-  const { home, flags, faults, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
+test('sends a dismissal when the server can be reached, and copies nothing afterwards', async () => {
+  const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
-  faults.push(new AppFailure('outage', 'down', { status: 503 }))
+  failures.push(new AppFailure('outage', 'down', { status: 503 }))
   home.get(ReplacementWatch).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
   expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])

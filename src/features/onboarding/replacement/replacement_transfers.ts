@@ -30,93 +30,96 @@ import { dismissedReplacements, ReplacementWatch } from '../card/replacement_wat
 import { SettingsImport } from '../setup/settings_import'
 import { InitialSettings } from './initial_settings'
 
-/** What the cloud leaves to the app. */
+/** The data that the app copies itself. The server moves the rest. */
 export type CopiedPart = 'settings' | 'location'
 
-const everyMs = 3000
-const flagOf = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
+const pollIntervalMs = 3000
+const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
 
-/** The cloud has said no, and would again. */
+/** Whether the server has refused the request and would do so again. */
 function isRefusedForGood(error: unknown): boolean {
   const { kind, status = 0 } = AppFailure.from(error)
   return kind === 'refused' && status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 }
 
 /**
- * Follows the takeovers of old devices, whichever page is open, and brings over what the cloud doesn't: settings and
- * place, once each, and never over what the user has chosen for the new device. Its log texts begin with names that
+ * Tracks the progress of device replacements, whichever page is open, and copies what the server doesn't: settings and
+ * location, once each. Never overwrites what the user has changed on the new device. Its log texts begin with names that
  * support searches for: leave them as they are.
  */
 export class ReplacementTransfers {
   static readonly provided = inHome(get => new ReplacementTransfers(get))
 
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   readonly #pollers = new Map<number, Poller>()
   readonly #copying = new Set<string>()
-  readonly #telling = new Set<number>()
+  readonly #sendingDismissals = new Set<number>()
 
   constructor(private readonly get: Get) {}
 
   begin(): void {
     const { records } = this.get(LocalCamerasUseCase).cameras
-    this.#opened.add(records.subscribe(cameras => this.#follow(cameras ?? [])))
-    this.#opened.add(
+    this.#disposables.add(records.subscribe(cameras => this.#pollReplacements(cameras ?? [])))
+    this.#disposables.add(
       this.get(Choices)
         .of(dismissedReplacements)
-        .subscribe(() => this.#tellDismissed()),
+        .subscribe(() => this.#sendDismissals()),
     )
-    this.#opened.add(
+    this.#disposables.add(
       this.get(LifeCycle).state.subscribe(state => {
-        if (state === 'resumed') this.#tellDismissed()
+        if (state === 'resumed') this.#sendDismissals()
       }),
     )
-    this.#opened.add(
+    this.#disposables.add(
       this.get(Network).isUp.subscribe(isUp => {
-        if (isUp) this.#tellDismissed()
+        if (isUp) this.#sendDismissals()
       }),
     )
   }
 
-  /** The user wants it again after it has failed. Fails when it does again. */
-  async retry(part: CopiedPart, { id, activeDeviceReplacement: known }: AppCameraModel): Promise<void> {
-    if (!known) return
-    const pair = { newDevice: id, oldDevice: known.oldDevicePhysicalId }
-    if (part === 'settings') await this.#copySettings(pair, known.deviceReplacementId)
+  /** Copies a part again at the user's request. Rejects if that fails. */
+  async retry(part: CopiedPart, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
+    if (!replacement) return
+    const pair = { newDevice: id, oldDevice: replacement.oldDevicePhysicalId }
+    if (part === 'settings') await this.#copySettings(pair, replacement.deviceReplacementId)
     else await this.#copyLocation(pair)
     await this.setFlag(part, pair, true)
     await this.get(CamerasBloc).refreshItem(id)
   }
 
-  /** Also for what the user has done by hand. */
+  /** Stores the result of a part on the server. Also call this if the user has done it manually. */
   async setFlag(part: CopiedPart, pair: ReplacementPair, isDone: boolean): Promise<void> {
-    await this.get(CloudProvider).send(setReplacementTransferFlags(pair, { [flagOf[part]]: isDone } as TransferFlags))
-    // Nobody may look at a takeover any more that was settled before.
+    await this.get(CloudProvider).send(
+      setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as TransferFlags),
+    )
+    // Update the cached record as well: a settled replacement isn't polled any more.
     const watch = this.get(ReplacementWatch)
     for (const [id, record] of watch.records.value) {
-      if (record.newPhysicalDeviceIdentifier === pair.newDevice) watch.note(id, { ...record, [flagOf[part]]: isDone })
+      if (record.newPhysicalDeviceIdentifier === pair.newDevice)
+        watch.note(id, { ...record, [flagNames[part]]: isDone })
     }
   }
 
   dispose(): void {
     for (const poller of this.#pollers.values()) poller.dispose()
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  #follow(cameras: readonly AppCameraModel[]): void {
-    for (const { activeDeviceReplacement: known, isForeign } of cameras) {
-      const id = known?.deviceReplacementId
+  #pollReplacements(cameras: readonly AppCameraModel[]): void {
+    for (const { activeDeviceReplacement: replacement, isForeign } of cameras) {
+      const id = replacement?.deviceReplacementId
       if (id === undefined || isForeign || this.get(ReplacementWatch).isDismissed(id)) continue
       const record = this.get(ReplacementWatch).records.value.get(id)
-      // The list may know of something newer than a record that seemed to be the last word.
-      const isSettled = record && isReplacementSettled(record) && record.status === known?.status
+      // If the list of cameras has another status, the record is outdated.
+      const isSettled = record && isReplacementSettled(record) && record.status === replacement?.status
       if (isSettled) continue
-      const poller = this.#pollers.get(id) ?? new Poller(everyMs, signal => this.#look(id, signal))
+      const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
       this.#pollers.set(id, poller)
       if (!poller.isRunning) poller.start('now')
     }
   }
 
-  async #look(id: number, signal: AbortSignal): Promise<'again' | 'done'> {
+  async #poll(id: number, signal: AbortSignal): Promise<'again' | 'done'> {
     if (this.get(LifeCycle).state.value !== 'resumed') return 'again'
     try {
       const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
@@ -137,18 +140,18 @@ export class ReplacementTransfers {
     const { newPhysicalDeviceIdentifier: newDevice, oldPhysicalDeviceIdentifier: oldDevice } = record
     if (!newDevice || !oldDevice) return
     const pair = { newDevice, oldDevice }
-    const missing = (['settings', 'location'] as const).filter(part => record[flagOf[part]] === undefined)
+    const missing = (['settings', 'location'] as const).filter(part => record[flagNames[part]] === undefined)
     for (const part of missing) {
       await this.#copyOnce(part, id, pair, () =>
         part === 'settings' ? this.#copySettings(pair, id) : this.#copyLocation(pair),
       )
     }
     if (missing.length === 0) return
-    // The old one's new photos are the other's now.
+    // Reload both devices: the old one's latest photos now belong to the new one.
     await Promise.all([newDevice, oldDevice].map(each => this.get(CamerasBloc).refreshItem(each)))
   }
 
-  /** Its end is written down where all of the user's phones see it. */
+  /** Copies a part and stores the result on the server, where the user's other phones see it. */
   async #copyOnce(part: CopiedPart, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
     const key = `${part} ${id}`
     if (this.#copying.has(key)) return
@@ -157,7 +160,7 @@ export class ReplacementTransfers {
       const isDone = await copy().then(
         () => true,
         error => {
-          // It is tried again with the next look.
+          // The next poll tries again.
           if (AppFailure.from(error).isLineLost) throw error
           AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
@@ -170,22 +173,22 @@ export class ReplacementTransfers {
   }
 
   async #copyLocation({ newDevice, oldDevice }: ReplacementPair): Promise<void> {
-    const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
-    if (hasValidLocation(fresh)) return
-    if (!hasValidLocation(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
-    const coordinates = { lat: old.lat ?? 0, lon: old.lon ?? 0 }
-    await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
+    const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
+    if (hasValidLocation(newCamera)) return
+    if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'Nobody has placed the old device')
+    const coordinates = { lat: oldCamera.lat ?? 0, lon: oldCamera.lon ?? 0 }
+    await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
   }
 
-  /** Leaves every setting that the user has changed on the new device, also one that is still waiting to be sent. */
+  /** Doesn't overwrite settings that the user has changed on the new device, even if these changes are still unsent. */
   async #copySettings({ newDevice, oldDevice }: ReplacementPair, id: number | undefined): Promise<void> {
-    const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
+    const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
-    const [from, to] = [await settings.load(old), await settings.load(fresh)]
+    const [oldSettings, newSettings] = [await settings.load(oldCamera), await settings.load(newCamera)]
     await this.get(SettingsImport).bringOver(
-      { camera: old, settings: from.settings },
-      { camera: fresh, settings: this.get(SettingsChanges).layOn(fresh, to.settings).settings },
-      this.get(InitialSettings).of(id, fresh),
+      { camera: oldCamera, settings: oldSettings.settings },
+      { camera: newCamera, settings: this.get(SettingsChanges).layOn(newCamera, newSettings.settings).settings },
+      this.get(InitialSettings).of(id, newCamera),
     )
   }
 
@@ -197,31 +200,31 @@ export class ReplacementTransfers {
     return device
   }
 
-  /** So that no other phone copies anything either. */
-  #tellDismissed(): void {
+  /** Tells the server about dismissed replacements, so that the user's other phones don't copy anything either. */
+  #sendDismissals(): void {
     const choices = this.get(Choices)
     for (const { id, newDevice, oldDevice, isTold } of choices.of(dismissedReplacements).value) {
-      if (isTold || this.#telling.has(id)) continue
-      this.#telling.add(id)
+      if (isTold || this.#sendingDismissals.has(id)) continue
+      this.#sendingDismissals.add(id)
       const flags = { isSettingsTransferred: true, isLocationTransferred: true }
       this.get(CloudProvider)
         .send(setReplacementTransferFlags({ newDevice, oldDevice }, flags))
         .catch(error => {
-          const about = 'ReplacementDismissUseCase: dismiss flag sync'
+          const logPrefix = 'ReplacementDismissUseCase: dismiss flag sync'
           if (!isRefusedForGood(error)) {
-            AppLogger.w(`${about} failed for ${id} (will retry on reconnect): ${error}`)
+            AppLogger.w(`${logPrefix} failed for ${id} (will retry on reconnect): ${error}`)
             throw error
           }
-          AppLogger.w(`${about} rejected for ${id} (HTTP ${AppFailure.from(error).status}), dropping: ${error}`)
+          AppLogger.w(`${logPrefix} rejected for ${id} (HTTP ${AppFailure.from(error).status}), dropping: ${error}`)
         })
         .then(() =>
           choices.change(dismissedReplacements, all =>
             all.map(each => (each.id === id ? { ...each, isTold: true } : each)),
           ),
         )
-        // It goes out when the app is next looked at.
+        // Sent again when the app returns to the foreground or the network is back.
         .catch(() => {})
-        .finally(() => this.#telling.delete(id))
+        .finally(() => this.#sendingDismissals.delete(id))
     }
   }
 }

@@ -14,6 +14,6 @@ test.each<[FailureKind, string | undefined, string, number?]>([
   ['cancelled', undefined, 'noAnswer'],
   ['outage', undefined, 'cloudFailed'],
   ['unreadable', undefined, 'cloudFailed'],
-])('%s, %s: %s', (kind, code, problem, status = 400) => {
+])('maps the failure %s with code %s to the problem %s', (kind, code, problem, status = 400) => {
   expect(codeProblemOf(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
 })

@@ -14,7 +14,7 @@ import { modelFromCode } from '../../../models/camera/camera_type'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import type { onboardingTexts } from '../onboarding_texts'
 
-/** Why a number leads nowhere. The last two may be otherwise in a moment. */
+/** Why a device can't be added by its code or IMEI. */
 export type CodeProblem = keyof typeof onboardingTexts.codeProblems
 
 const problems: Readonly<Record<string, CodeProblem>> = {
@@ -26,7 +26,7 @@ const problems: Readonly<Record<string, CodeProblem>> = {
 export function codeProblemOf(error: unknown): CodeProblem {
   const { kind, status, code } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
-  // Who has stopped waiting hasn't heard anything of the number either.
+  // If the user has canceled the check, there was no response either.
   if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
   if (kind !== 'refused' || code === undefined) return 'cloudFailed'
   // These refuse the user's session or the request rate, not the number.
@@ -34,13 +34,13 @@ export function codeProblemOf(error: unknown): CodeProblem {
   return problems[code] ?? (isAboutRequest ? 'cloudFailed' : 'invalidImei')
 }
 
-const typed = 'Manual Device Onboarding - Next'
+const typedEvent = 'Manual Device Onboarding - Next'
 
-/** Where the cloud has said no, checking the number again may not be enough. */
+/** Whether to offer support. Not for temporary problems, where trying again is enough. */
 export const isForSupport = (problem: CodeProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
-/** Asks the cloud what device a number belongs to. */
+/** Asks the server which device an IMEI belongs to. */
 export class CheckImeiUseCase {
   static readonly provided = inHome(
     get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase), get(AnalyticsUseCase)),
@@ -54,32 +54,32 @@ export class CheckImeiUseCase {
   ) {}
 
   async check(imei: string, isManualEntry: boolean): Promise<ActivationModel> {
-    const question = this.gatekeeper.isOn('newOnboardingFlow') ? getSimInformation : getSimSupport
+    const getDeviceInfo = this.gatekeeper.isOn('newOnboardingFlow') ? getSimInformation : getSimSupport
     this.#reportTimed('camera_onboarding_initiated', { region: AppConfig.userRegion, IMEI: imei })
     const [{ type, isDualSim, simCards }, ownerEmail = ''] = await Promise.all([
-      this.cloud.send(question(imei)).catch(error => {
+      this.cloud.send(getDeviceInfo(imei)).catch(error => {
         const { code = 'error' } = AppFailure.from(error)
-        if (isManualEntry) this.#report(typed, { Action: 'Failed' })
+        if (isManualEntry) this.#report(typedEvent, { Action: 'Failed' })
         else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
-        // The cloud of the other region has been asked as well.
-        const other = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
-        const about = { region_called: other, error_type: code, IMEI: imei }
-        if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', about)
+        // This code means that the server of the other region was asked as well.
+        const otherRegion = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
+        const details = { region_called: otherRegion, error_type: code, IMEI: imei }
+        if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', details)
         throw error
       }),
       this.session.read('email'),
     ])
     const model = modelFromCode(type.model)
-    const about = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
-    this.#report(isManualEntry ? typed : 'Device Onboarding_Scan QR_Success', about)
+    const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
+    this.#report(isManualEntry ? typedEvent : 'Device Onboarding_Scan QR_Success', details)
     return {
-      // A kind without a code is written so.
+      // For a model without a number, the server uses "null" in the identifier.
       physicalDeviceIdentifier: `${type.model ?? 'null'}_${imei}`,
       imei,
       model,
       category: type.category,
       ownerEmail,
-      deviceName: firstName(type.deviceTypeName, settingFactoryOf(model).maxNameLength),
+      deviceName: initialName(type.deviceTypeName, settingFactoryOf(model).maxNameLength),
       activationType: isDualSim ? 'dual' : type.isAllInOneSim ? 'aio' : 'single',
       activationMode: 'onboard',
       simCards,
@@ -96,8 +96,8 @@ export class CheckImeiUseCase {
   }
 }
 
-/** "Ranger 4K [608]" is called "Ranger 4K" until its owner thinks of something better. */
-const firstName = (typeName: string, maxLength: number): string =>
+/** The initial name of a device: "Ranger 4K" for the type "Ranger 4K [608]". */
+const initialName = (typeName: string, maxLength: number): string =>
   typeName
     .replace(/\s*\[\d+\]$/, '')
     .slice(0, maxLength)

@@ -13,6 +13,6 @@ test.each([
   [`https://${settings.deviceCodeHost.replace('.', 'x')}/onboarding?model=301&id=12`, undefined],
   ['https://menu.example/table/12', undefined],
   ['', undefined],
-])('%s is the code of %s', (text, imei) => {
+])('finds the IMEI in the code %s: %s', (text, imei) => {
   expect(imeiInCode(text)).toBe(imei)
 })

@@ -16,10 +16,10 @@ import { CheckImeiUseCase, type CodeProblem, codeProblemOf, isForSupport } from 
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
 
-const usual = 15
-const longest = 20
+const imeiLength = 15
+const maxLength = 20
 
-/** For a code that is torn, wet or behind the strap of a tree. */
+/** Lets the user type the IMEI if the code can't be scanned. */
 export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
   const codes = useInstance(CheckImeiUseCase)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
@@ -38,13 +38,13 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     try {
       close(await codes.check(digits, true))
     } catch (error) {
-      const refusal = codeProblemOf(error)
-      if (refusal === 'invalidImei') analytics.track('codeRefused')
-      setProblem(refusal)
+      const newProblem = codeProblemOf(error)
+      if (newProblem === 'invalidImei') analytics.track('codeRefused')
+      setProblem(newProblem)
     }
     setIsChecking(false)
   }
-  const isMistyped = problem === 'invalidImei' && digits.length !== usual
+  const hasWrongLength = problem === 'invalidImei' && digits.length !== imeiLength
   return (
     <PageFrame
       title={texts.addDevice}
@@ -53,7 +53,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
             {texts.next}
           </Button>
-          {isForSupport(problem) && !isMistyped && (
+          {isForSupport(problem) && !hasWrongLength && (
             <Button onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}>
               {texts.contactSupport}
             </Button>
@@ -70,9 +70,9 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           onValue={value => {
             note()
             setProblem(undefined)
-            setDigits(value.replace(/\D/g, '').slice(0, longest))
+            setDigits(value.replace(/\D/g, '').slice(0, maxLength))
           }}
-          error={isMistyped ? texts.digits(digits.length) : problem && texts.codeProblems[problem]}
+          error={hasWrongLength ? texts.digits(digits.length) : problem && texts.codeProblems[problem]}
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="go"
@@ -84,7 +84,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   )
 }
 
-/** The blanks come and go while somebody mends a digit in the middle: the caret stays behind that digit. */
+/** Keeps the caret behind the edited digit when the spaces between the groups move. */
 function useCaretByDigit() {
   const field = useRef<HTMLInputElement>(null)
   const digitsBefore = useRef<number>(undefined)

@@ -28,7 +28,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('reads as soon as its program comes through, also after it didn’t', async () => {
+it('loads the worker again after a failure, then reads codes', async () => {
   const video = { videoWidth: 1280 } as HTMLVideoElement
   const reader = new QrReader()
   const unanswered = reader.read(video)

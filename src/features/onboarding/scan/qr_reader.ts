@@ -4,50 +4,50 @@ import type { Value } from '../../../kernel/state'
 import type { QrAnswer, QrQuestion } from './qr_reader.worker'
 
 const widthPx = 600
-const againAfterMs = 3000
+const retryAfterMs = 3000
 
-/** Finds codes in what a camera sees, beside the page, which stays free. Its program comes with the first one. */
+/** Finds QR codes in a video. Runs in a worker, so that the page stays responsive. */
 export class QrReader {
   readonly #state = new BehaviorSubject<'loading' | 'ready' | 'failed'>('loading')
-  #worker = this.#open()
-  #again: ReturnType<typeof setTimeout> | undefined
-  #answer: ((text: string | undefined) => void) | undefined
+  #worker = this.#startWorker()
+  #retryTimer: ReturnType<typeof setTimeout> | undefined
+  #resolveRead: ((text: string | undefined) => void) | undefined
 
   get state(): Value<'loading' | 'ready' | 'failed'> {
     return this.#state
   }
 
-  /** One look at a time. Undefined when there is no code in sight. */
+  /** Reads the current frame. Resolves to undefined if it contains no code. Wait for the result before the next call. */
   read(video: HTMLVideoElement): Promise<string | undefined> {
     const frame = this.#state.value === 'failed' ? undefined : frameOf(video)
     if (!frame) return Promise.resolve(undefined)
     return new Promise(resolve => {
-      this.#answer = resolve
+      this.#resolveRead = resolve
       this.#worker.postMessage(frame, { transfer: [frame instanceof ImageData ? frame.data.buffer : frame] })
     })
   }
 
   dispose(): void {
-    clearTimeout(this.#again)
+    clearTimeout(this.#retryTimer)
     this.#worker.terminate()
-    this.#answer?.(undefined)
+    this.#resolveRead?.(undefined)
   }
 
-  /** On a thin line its program may take a few attempts. */
-  #open(): Worker {
+  /** With a bad connection, it may take a few attempts to load the worker. */
+  #startWorker(): Worker {
     const worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }: MessageEvent<QrAnswer>) => {
       if ('isReady' in data) this.#state.next('ready')
-      else this.#answer?.(data.text)
+      else this.#resolveRead?.(data.text)
     })
     worker.addEventListener('error', event => {
       if (this.#state.value !== 'failed') reportFault('QR reader', event.message)
       this.#state.next('failed')
-      this.#answer?.(undefined)
+      this.#resolveRead?.(undefined)
       worker.terminate()
-      this.#again = setTimeout(() => {
-        this.#worker = this.#open()
-      }, againAfterMs)
+      this.#retryTimer = setTimeout(() => {
+        this.#worker = this.#startWorker()
+      }, retryAfterMs)
     })
     return worker
   }
@@ -56,7 +56,7 @@ export class QrReader {
 function frameOf(video: HTMLVideoElement): QrQuestion | undefined {
   if (video.videoWidth === 0) return undefined
   if ('VideoFrame' in window) return new VideoFrame(video)
-  // Older phones draw it on the page, which takes a while.
+  // Older browsers have to draw the frame on a canvas, which is slower.
   const canvas = document.createElement('canvas')
   canvas.width = widthPx
   canvas.height = Math.round((widthPx * video.videoHeight) / video.videoWidth)

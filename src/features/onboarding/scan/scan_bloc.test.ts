@@ -11,15 +11,15 @@ const label = 'https://app.brackenly.example/onboarding?model=608&imei=860000000
 
 beforeEach(() => {
   vi.useFakeTimers()
-  const picture = { getTracks: () => [], getVideoTracks: () => [] }
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => picture } })
+  const stream = { getTracks: () => [], getVideoTracks: () => [] }
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => stream } })
 })
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
-it('follows no code while its user reads something else, and goes on afterwards', async () => {
+it('ignores codes while it’s paused, and continues afterwards', async () => {
   const found = vi.fn(async () => {})
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
@@ -36,7 +36,7 @@ it('follows no code while its user reads something else, and goes on afterwards'
   bloc.dispose()
 })
 
-it('says the same as long as a code is held there and no answer comes', async () => {
+it('keeps showing the same problem while a code is checked repeatedly without a response', async () => {
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const check = vi.fn(() => new Promise<never>((_, reject) => setTimeout(reject, 500, new AppFailure('timedOut', ''))))
@@ -58,7 +58,7 @@ it('says the same as long as a code is held there and no answer comes', async ()
   bloc.dispose()
 })
 
-it('takes nobody away who has left while their code was checked', async () => {
+it('doesn’t open the next page if the user has left while the code was checked', async () => {
   const found = vi.fn(async () => {})
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
@@ -73,7 +73,7 @@ it('takes nobody away who has left while their code was checked', async () => {
   bloc.dispose()
 })
 
-it('doesn’t blame the code when what follows it isn’t to be had', async () => {
+it('doesn’t report an invalid code if only the next step fails', async () => {
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const check = async () => ({}) as ActivationModel
@@ -82,28 +82,28 @@ it('doesn’t blame the code when what follows it isn’t to be had', async () =
   const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(bloc.state.value.problem).toBe('cloudFailed')
-  // Who goes on holding it there needs nothing else.
+  // The code is checked again as long as it's visible.
   await vi.advanceTimersByTimeAsync(3000)
   expect(found.mock.calls.length).toBeGreaterThan(1)
   end()
   bloc.dispose()
 })
 
-it('starts the camera once it is allowed, and only once', async () => {
+it('starts the camera once when permission is granted', async () => {
   const permission = Object.assign(new EventTarget(), { state: 'prompt' })
   const allow = () => {
     permission.state = 'granted'
     permission.dispatchEvent(new Event('change'))
   }
-  const picture = { getTracks: () => [], getVideoTracks: () => [] }
+  const stream = { getTracks: () => [], getVideoTracks: () => [] }
   const getUserMedia = vi
     .fn()
     .mockImplementationOnce(async () => {
-      // The user reads the phone's question.
+      // The user reads the permission prompt.
       await pause(2000)
       throw new DOMException('', 'NotAllowedError')
     })
-    .mockResolvedValue(picture)
+    .mockResolvedValue(stream)
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions: { query: async () => permission } })
   const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle

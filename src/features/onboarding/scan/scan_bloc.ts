@@ -23,16 +23,16 @@ export interface ScanState {
   readonly hasLight: boolean
   readonly isLightOn: boolean
   readonly isChecking: boolean
-  /** Of the last code. The camera goes on. */
+  /** The problem with the last code. Scanning continues. */
   readonly problem: CodeProblem | undefined
 }
 
-/** A code that the cloud couldn’t be asked about is followed anew after this time: the line may be back. */
-const againAfterMs = 3000
-/** Between two looks. */
-const breathMs = 60
+/** If the server couldn't be reached, the same code is checked again after this time. */
+const retryAfterMs = 3000
+/** The pause between two frames. */
+const framePauseMs = 60
 
-/** Holds the phone's camera on a code until it is a device's. */
+/** Scans with the phone's camera until it finds the code of a device. */
 export class ScanBloc {
   readonly #state = new BehaviorSubject<ScanState>({
     camera: 'starting',
@@ -41,16 +41,16 @@ export class ScanBloc {
     isChecking: false,
     problem: undefined,
   })
-  #picture: MediaStream | undefined
-  #isResting = false
-  #refused: { readonly text: string; readonly at: number; readonly isForGood: boolean } | undefined
+  #stream: MediaStream | undefined
+  #isPaused = false
+  #rejectedCode: { readonly text: string; readonly at: number; readonly isForGood: boolean } | undefined
 
   constructor(
     private readonly reader: QrReader,
     private readonly codes: Pick<CheckImeiUseCase, 'check'>,
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly onFound: (device: ActivationModel) => Promise<void>,
-    /** Whether the user allows the camera. */
+    /** Called when the user has answered the permission prompt for the camera. */
     private readonly onAnswered: (isAllowed: boolean) => void,
   ) {}
 
@@ -58,7 +58,7 @@ export class ScanBloc {
     return this.#state
   }
 
-  /** While somebody looks at the page. Ends with the function that it gives. */
+  /** Starts scanning. Returns a function that stops it. */
   look(video: HTMLVideoElement): () => void {
     const opened = new Disposables()
     const start = () => void this.#start(video, opened)
@@ -68,26 +68,29 @@ export class ScanBloc {
         else this.#stop()
       }),
     )
-    // Who answers the phone's question has the camera already on its way.
+    // If the user has just answered the permission prompt, the camera is starting already.
     opened.add(whenCameraIsAllowed(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
 
-  /** Nobody is taken away by a code while they read something else. Ends with the function that it gives. */
+  /**
+   * Pauses the search for codes while the user reads something: a code would open another page. Returns a function that
+   * resumes it.
+   */
   rest(): () => void {
-    this.#isResting = true
+    this.#isPaused = true
     return () => {
-      this.#isResting = false
+      this.#isPaused = false
     }
   }
 
   async toggleLight(): Promise<void> {
     const isLightOn = !this.#state.value.isLightOn
-    if (!this.#picture) return
+    if (!this.#stream) return
     try {
-      await switchLight(this.#picture, isLightOn)
-      this.#change({ isLightOn })
+      await switchLight(this.#stream, isLightOn)
+      this.#update({ isLightOn })
     } catch (error) {
       AppLogger.d(`The phone's light didn't switch: ${error}`)
     }
@@ -99,73 +102,74 @@ export class ScanBloc {
   }
 
   async #start(video: HTMLVideoElement, opened: Disposables): Promise<void> {
-    if (this.#picture) return
+    if (this.#stream) return
     const isAsked = await willAskForCamera()
-    let picture: MediaStream | undefined
+    let stream: MediaStream | undefined
     try {
-      picture = await openPhoneCamera()
+      stream = await openPhoneCamera()
       if (isAsked) this.onAnswered(true)
-      if (opened.isClosed || this.#picture || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(picture)
-      this.#picture = picture
-      video.srcObject = picture
+      if (opened.isClosed || this.#stream || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(stream)
+      this.#stream = stream
+      video.srcObject = stream
       await video.play()
-      this.#change({ camera: 'running', hasLight: hasLight(picture), isLightOn: false })
-      while (this.#picture === picture) {
-        const text = this.#isResting ? undefined : await this.reader.read(video)
-        if (text !== undefined && this.#picture === picture && !this.#isResting) await this.#follow(text)
-        await pause(breathMs)
+      this.#update({ camera: 'running', hasLight: hasLight(stream), isLightOn: false })
+      while (this.#stream === stream) {
+        const text = this.#isPaused ? undefined : await this.reader.read(video)
+        if (text !== undefined && this.#stream === stream && !this.#isPaused) await this.#checkCode(text)
+        await pause(framePauseMs)
       }
     } catch (error) {
-      if (this.#picture === picture) this.#stop()
-      // A picture that is taken away while it begins isn't a refusal.
+      if (this.#stream === stream) this.#stop()
+      // Other errors, such as a video that is interrupted while it starts, don't mean that the camera is unavailable.
       if (error !== 'denied' && error !== 'missing') return AppLogger.d(`Scanner init failed: ${error}`)
       if (isAsked && error === 'denied') this.onAnswered(false)
-      this.#change({ camera: error })
+      this.#update({ camera: error })
     }
   }
 
   #stop(): void {
-    if (this.#picture) closePhoneCamera(this.#picture)
-    this.#picture = undefined
+    if (this.#stream) closePhoneCamera(this.#stream)
+    this.#stream = undefined
   }
 
-  async #follow(text: string): Promise<void> {
-    const refused = this.#refused
-    const isStillHeld = refused?.text === text && (refused.isForGood || performance.now() - refused.at < againAfterMs)
-    if (isStillHeld) return
+  async #checkCode(text: string): Promise<void> {
+    const rejectedCode = this.#rejectedCode
+    const wasJustRejected =
+      rejectedCode?.text === text && (rejectedCode.isForGood || performance.now() - rejectedCode.at < retryAfterMs)
+    if (wasJustRejected) return
     const imei = imeiInCode(text)
-    if (!imei) return this.#refuse(text, 'notADevice')
-    // Who holds on to a code on a bad line reads one sentence, not two in turns.
-    const isAgain = refused?.text === text
-    this.#change({ isChecking: true, ...(!isAgain && { problem: undefined }) })
-    const picture = this.#picture
+    if (!imei) return this.#rejectCode(text, 'notADevice')
+    // When the same code is checked again, keep the message. Otherwise it would flicker with a bad connection.
+    const isSameCode = rejectedCode?.text === text
+    this.#update({ isChecking: true, ...(!isSameCode && { problem: undefined }) })
+    const stream = this.#stream
     let device: ActivationModel | undefined
     try {
       device = await this.codes.check(imei, false)
-      // Who has left, or reads something else by now, isn't taken away from there.
-      if (this.#picture !== picture || this.#isResting) return
+      // Don't open another page if the user has left or is reading something.
+      if (this.#stream !== stream || this.#isPaused) return
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {
       const problem = codeProblemOf(error)
-      // A device was found: what else was asked for says nothing against its code.
-      this.#refuse(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
+      // If the device was found, its code is fine and only the next step has failed.
+      this.#rejectCode(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
     } finally {
-      this.#change({ isChecking: false })
+      this.#update({ isChecking: false })
     }
   }
 
-  #refuse(text: string, problem: CodeProblem): void {
+  #rejectCode(text: string, problem: CodeProblem): void {
     const isForGood = problem !== 'noAnswer' && problem !== 'cloudFailed'
-    this.#refused = { text, at: performance.now(), isForGood }
-    this.#change({ problem })
+    this.#rejectedCode = { text, at: performance.now(), isForGood }
+    this.#update({ problem })
   }
 
-  #change(change: Partial<ScanState>): void {
+  #update(change: Partial<ScanState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
 }
 
-/** Whether the reader has to say something, as long as no code has. */
+/** Returns the problem to show if the QR reader hasn't loaded. */
 export const readerProblem = (reader: 'loading' | 'ready' | 'failed', isLate: boolean): CodeProblem | undefined =>
   reader === 'failed' ? 'readerFailed' : reader === 'loading' && isLate ? 'readerLate' : undefined

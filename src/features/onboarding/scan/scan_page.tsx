@@ -27,13 +27,13 @@ import styles from './scan_page.module.css'
 
 const lateMs = 4000
 
-/** The camera runs at once; who can't or won't use it types the number. */
+/** Scans the QR code of a device. Users can also type the IMEI instead. */
 export default function ScanPage(_: PageProps) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const reports = useInstance(AnalyticsUseCase)
-  const way = useInstance(OnboardingWay)
+  const generalAnalytics = useInstance(AnalyticsUseCase)
+  const onboardingRouter = useInstance(OnboardingWay)
   const askSupport = useSupport()
   const reader = useOwn(() => new QrReader())
   const bloc = useOwn(
@@ -44,10 +44,10 @@ export default function ScanPage(_: PageProps) {
         get(LifeCycle),
         async device => {
           analytics.begin(device)
-          await way.goOn(device)
+          await onboardingRouter.goOn(device)
         },
         isAllowed => {
-          reports.track('Access Camera', { Status: isAllowed ? 'Allow' : "Don't Allow" })
+          generalAnalytics.track('Access Camera', { Status: isAllowed ? 'Allow' : "Don't Allow" })
           analytics.track(isAllowed ? 'cameraAllowed' : 'cameraDenied')
         },
       ),
@@ -56,7 +56,7 @@ export default function ScanPage(_: PageProps) {
   const readerState = useValue(reader.state)
   const [isLate, setIsLate] = useState(false)
   const video = useRef<HTMLVideoElement>(null)
-  const light = useRef<HTMLButtonElement>(null)
+  const lightButton = useRef<HTMLButtonElement>(null)
   const tour = useInstance(OnboardingCoachmarkTour)
   useEffect(() => (video.current ? bloc.look(video.current) : undefined), [bloc])
   useEffect(() => {
@@ -71,22 +71,22 @@ export default function ScanPage(_: PageProps) {
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
-  // The scanner asks again by itself.
-  const problemWords = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
-  const words = problemWords ?? (isChecking ? texts.checking : texts.scanHint)
+  // The scanner tries again by itself, so the user only has to wait.
+  const problemText = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
+  const statusText = problemText ?? (isChecking ? texts.checking : texts.scanHint)
   const switchLight = () => {
-    // Who has found it needs no word about it.
+    // The user has found the light, so the tour needn't explain it.
     tour.finish('qr')
     analytics.track('light', { State: isLightOn ? 'Off' : 'On' })
     void bloc.toggleLight()
   }
-  const type = async () => {
+  const typeImei = async () => {
     analytics.setTyped(true)
     analytics.track('typing')
     const device = await router.push(manualImeiRoute)
     if (!device) return analytics.setTyped(false)
     analytics.begin(device)
-    await way.goOn(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
+    await onboardingRouter.goOn(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
   }
   return (
     <PageFrame
@@ -96,7 +96,7 @@ export default function ScanPage(_: PageProps) {
         <>
           {hasCamera && hasLight && (
             <Button
-              ref={light}
+              ref={lightButton}
               look="outlined"
               icon={isLightOn ? FlashlightOff : Flashlight}
               aria-pressed={isLightOn}
@@ -108,7 +108,7 @@ export default function ScanPage(_: PageProps) {
           <Button
             look={hasCamera ? 'outlined' : 'filled'}
             icon={Keyboard}
-            onClick={() => void type()}
+            onClick={() => void typeImei()}
             {...marked('onboarding_type_number')}
           >
             {texts.typeNumber}
@@ -129,13 +129,13 @@ export default function ScanPage(_: PageProps) {
       </div>
       {hasCamera && (
         <p className={`${styles.words} ${text.bodyMedium}`} role="status" data-problem={problem !== undefined}>
-          {words}
+          {statusText}
         </p>
       )}
       {hasCamera && hasLight && (
         <TourMarks
           segment="qr"
-          marks={[{ control: light, ...texts.coachmarkQrFlashlight }]}
+          marks={[{ control: lightButton, ...texts.coachmarkQrFlashlight }]}
           whileShown={() => bloc.rest()}
         />
       )}

@@ -22,7 +22,7 @@ import { ImportableSettingsDialog } from './importable_settings_dialog'
 import { SettingsImport } from './settings_import'
 import styles from './setup_page.module.css'
 
-/** Which camera the new one is set like. */
+/** Lets the user choose the camera whose settings are copied to the new one. */
 export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
   return (
     <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
@@ -54,7 +54,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
     onboarding.track('importRetried')
     void load()
   }
-  const bringOver = async (source: CameraSettingsModel, target: CameraSettingsModel) => {
+  const copySettings = async (source: CameraSettingsModel, target: CameraSettingsModel) => {
     track('Select Device')
     const isSure = await feedback.dialog(ImportableSettingsDialog, {
       title: texts.question(source.camera.name),
@@ -63,11 +63,11 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
     track(`Select Device${isSure ? '_Import' : '_Cancel'}`)
     if (!isSure) return
     onboarding.track('importing')
-    const lateWord = { done: texts.done(source.camera.name), failed: texts.notImported }
+    const resultMessages = { done: texts.done(source.camera.name), failed: texts.notImported }
     try {
-      await feedback.whileLoading(settingsImport.bringOver(source, target), texts.importing, lateWord)
+      await feedback.whileLoading(settingsImport.bringOver(source, target), texts.importing, resultMessages)
       onboarding.track('imported')
-      feedback.showMessage(lateWord.done, { type: 'successful' })
+      feedback.showMessage(resultMessages.done, { type: 'successful' })
       onDone()
     } catch (error) {
       AppLogger.e('Failed to import settings', error)
@@ -89,7 +89,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
                   icon={Camera}
                   name={source.camera.name}
                   hint={source.camera.typeName}
-                  onOpen={() => void bringOver(source, target)}
+                  onOpen={() => void copySettings(source, target)}
                 />
               ))}
             </>

@@ -25,12 +25,12 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   member,
   textOf,
 ]
-/** Their values have names. */
+/** For settings whose values have names. */
 const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(member: M): Row =>
   row(member, member, value => settingValues[member][value as never])
 const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']
 
-/** The time zone stands on the device's record, and is shown among its settings. */
+/** The time zone is part of the device's record, but shown among the settings. */
 const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),
@@ -60,7 +60,7 @@ const rows: readonly (Row | 'timezone')[] = [
   row('zoneDetection', 'detectionZones', value => value.map(cells => `${cells.length}/16`).join(', ')),
 ]
 
-/** What one camera can take over from another, as people read it. */
+/** Returns the settings that can be copied from one camera to another, as texts. */
 export function importableSettings(
   source: CameraSettingsModel,
   target: CameraSettingsModel,

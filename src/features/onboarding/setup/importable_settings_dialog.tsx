@@ -9,11 +9,11 @@ import styles from './importable_settings_dialog.module.css'
 interface Importable {
   readonly title: string
   readonly settings: readonly ImportableSetting[]
-  /** They have been brought over already: there is nothing to agree to. */
+  /** Whether the settings have been copied already, so that there is nothing to confirm. */
   readonly isDone?: boolean
 }
 
-/** What comes over, before it does or after. Gives true to go ahead. */
+/** Lists the settings that will be or were copied. The result is true if the user confirms. */
 export function ImportableSettingsDialog({ argument, close }: DialogProps<Importable, boolean>) {
   const { title, settings, isDone = false } = argument
   return (

@@ -26,7 +26,7 @@ import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
 
-/** What a new device has yet to get. Each part tells whether it's done by the device's own record. */
+/** The setup of a new device: its plan, location and settings. The device's record determines which parts are done. */
 export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
   const { cameraId } = argument
   const router = useRouter()
@@ -55,13 +55,13 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void bloc.begin(), [bloc])
   const plans = useInstance(DevicePlans)
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
-  // Who didn't want to wait for their bank has chosen all the same.
+  // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
   const purchases = useInstance(Purchases)
-  const isOrdered = useValue(purchases.open, () => purchases.isPlanOrdered(camera.id))
+  const isPlanOrdered = useValue(purchases.open, () => purchases.isPlanOrdered(camera.id))
   const plan = useValue(plans.known, all => all.get(camera.id)?.data?.plan)
-  const planWords = camera.hasSubscription
+  const planText = camera.hasSubscription
     ? (plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '')
-    : isOrdered
+    : isPlanOrdered
       ? texts.planOrdered
       : plan
         ? texts.planPaused
@@ -85,8 +85,8 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} badge="success" />
         <p className={text.headlineSmall}>{camera.name}</p>
-        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} words={planWords}>
-          {!camera.hasSubscription && !isOrdered && (
+        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} words={planText}>
+          {!camera.hasSubscription && !isPlanOrdered && (
             <Button look="outlined" onClick={() => void bloc.take('plan')}>
               {texts.choosePlan}
             </Button>

@@ -10,7 +10,7 @@ import { importTexts as texts } from './import_texts'
 import { SettingsImport } from './settings_import'
 import { SetupCard } from './setup_card'
 
-/** Offers the settings of another camera, where there is one that has some. */
+/** Offers to copy the settings of another camera, if there is one. */
 export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const feedback = useInstance(Feedback)

@@ -7,7 +7,7 @@ import { SettingsImport } from './settings_import'
 const camera = (id: string, timezone: string) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', timezone })
 
-test('what was copied is taken back where the maker has told no defaults', async () => {
+test('restores the previous settings if the model’s defaults are unknown', async () => {
   const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
   const saveRecord = vi.fn<DeviceRecordUseCase['save']>()
   const settingsImport = new SettingsImport({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
@@ -15,8 +15,11 @@ test('what was copied is taken back where the maker has told no defaults', async
   expect(settingsImport.hasDefaults(target)).toBe(false)
   await expect(settingsImport.reset(target)).rejects.toThrow()
 
-  const own = { photoBurst: 1, videoLength: 10 }
-  await settingsImport.bringOver({ camera: source, settings: { photoBurst: 3 } }, { camera: target, settings: own })
+  const targetSettings = { photoBurst: 1, videoLength: 10 }
+  await settingsImport.bringOver(
+    { camera: source, settings: { photoBurst: 3 } },
+    { camera: target, settings: targetSettings },
+  )
   expect(save.mock.lastCall?.[1]).toEqual({ photoBurst: 3 })
   expect(saveRecord).toHaveBeenLastCalledWith('new', { timezone: 'US/Eastern' })
   await settingsImport.reset({ ...target, timezone: 'US/Eastern' })

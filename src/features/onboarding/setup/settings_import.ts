@@ -13,19 +13,19 @@ import type { InitialSetup } from '../replacement/initial_settings'
 
 export interface ImportChoice {
   readonly target: CameraSettingsModel
-  /** The user's cameras that could lend their settings, in the order of the list. */
+  /** The user's cameras whose settings can be copied, in the order of the list. */
   readonly sources: readonly CameraSettingsModel[]
 }
 
-/** Sets a camera as another one is set, as far as both can be set alike. */
+/** Copies the settings of one camera to another, as far as both support them. */
 export class SettingsImport {
   static readonly provided = inHome(
     get =>
       new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )
 
-  /** How devices were set before they took something over, by their ids. */
-  readonly #former = new Map<string, CameraSettingsModel>()
+  /** Settings that were replaced by copied ones, by device ID. */
+  readonly #previousSettings = new Map<string, CameraSettingsModel>()
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
@@ -34,14 +34,14 @@ export class SettingsImport {
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'sourcesFor'>,
   ) {}
 
-  /** Whether another of the user's cameras could lend its settings. */
+  /** Whether the user has another camera whose settings can be copied. */
   isOfferedTo(camera: AppCameraModel): boolean {
     return deviceTypeOf(camera.model) === 'camera' && this.multicam.sourcesFor(camera).length > 0
   }
 
-  /** Since the app was opened. */
+  /** Whether settings were copied to the camera since the app was started. */
   hasBroughtOver({ id }: AppCameraModel): boolean {
-    return this.#former.has(id)
+    return this.#previousSettings.has(id)
   }
 
   async load(camera: AppCameraModel, signal?: AbortSignal): Promise<ImportChoice> {
@@ -53,39 +53,41 @@ export class SettingsImport {
   }
 
   /**
-   * Fails when the camera doesn't take them, or the cloud can't be reached now. With `initial`, leaves what the user has
-   * changed on the target since.
+   * Copies the settings. Rejects if the camera refuses them or the server can't be reached. If `initial` is given, doesn't
+   * overwrite what the user has changed on the target since then.
    */
   async bringOver(source: CameraSettingsModel, target: CameraSettingsModel, initial?: InitialSetup): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => settingDevice(camera, settings))
     if (!from || !to) return
     const change = copyCompatibleSettings(from, to, initial?.settings)
-    const former = Object.entries(target.settings).filter(([member, value]) => member in change && value !== undefined)
-    this.#former.set(target.camera.id, { camera: target.camera, settings: Object.fromEntries(former) })
+    const previous = Object.entries(target.settings).filter(
+      ([member, value]) => member in change && value !== undefined,
+    )
+    this.#previousSettings.set(target.camera.id, { camera: target.camera, settings: Object.fromEntries(previous) })
     await this.#save(target.camera, change)
     const isTimeZoneChanged = initial !== undefined && target.camera.timezone !== initial.timezone
     if (!isTimeZoneChanged && canImportSetting('timezone', from, to))
       await this.#changeTimeZone(target.camera, source.camera.timezone)
   }
 
-  /** Whether the maker has told how a new device of the kind is set. */
+  /** Whether the app knows the default settings of the model. */
   hasDefaults({ model }: AppCameraModel): boolean {
     return !settingFactoryOf(model).isGeneral
   }
 
-  /** To how the maker sets it, or else to how it was before it took something over. */
+  /** Restores the default settings of the model or, if they are unknown, the settings from before the copy. */
   async reset(camera: AppCameraModel): Promise<void> {
     if (!this.hasDefaults(camera)) return this.#undo(camera)
-    // What a device does once isn't a setting to go back to.
+    // These two are one-time requests, not settings.
     const { sdFormatRequired, firmwareUploadRequired, ...settings } = defaultSettingsOf(settingFactoryOf(camera.model))
     await this.#save(camera, settings)
   }
 
   async #undo(camera: AppCameraModel): Promise<void> {
-    const former = this.#former.get(camera.id)
-    if (!former) throw new AppFailure('refused', 'Nobody knows how the device was set before')
-    await this.#save(camera, former.settings)
-    await this.#changeTimeZone(camera, former.camera.timezone)
+    const previous = this.#previousSettings.get(camera.id)
+    if (!previous) throw new AppFailure('refused', 'Nobody knows how the device was set before')
+    await this.#save(camera, previous.settings)
+    await this.#changeTimeZone(camera, previous.camera.timezone)
   }
 
   async #changeTimeZone(camera: AppCameraModel, timezone: string | undefined): Promise<void> {

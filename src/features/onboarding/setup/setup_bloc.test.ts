@@ -15,20 +15,20 @@ import { SetupBloc } from './setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
-interface Moment {
+interface Circumstances {
   readonly leads?: boolean
   readonly isOrdered?: boolean
   readonly isPaused?: boolean
 }
 
-/** A device that is being set up, and what happens around it. */
-function open(more: object, { leads = false, isOrdered = false, isPaused = false }: Moment = {}) {
+/** Creates a `SetupBloc` for a new device, with fake dependencies. */
+function open(more: object, { leads = false, isOrdered = false, isPaused = false }: Circumstances = {}) {
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
   cameras.restore([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
   const push = async ({ path }: { path: string }) => {
     opened.push(path)
-    // The user takes each step.
+    // Simulates a user who completes each step.
     cameras.change('new', () => ({ lat: 45, lon: -90 }))
     return 'done'
   }
@@ -55,9 +55,9 @@ function open(more: object, { leads = false, isOrdered = false, isPaused = false
 
 test.each([
   ['a new device', {}, ['/edit_location', '/onboard/subscription']],
-  ['one that was placed before', { lat: 45, lon: -90 }, ['/onboard/subscription']],
-  ['one that has it all', { lat: 45, lon: -90, hasSubscription: true }, []],
-] as const)('%s is led to what it lacks', async (_, more, expected) => {
+  ['a device with a location', { lat: 45, lon: -90 }, ['/onboard/subscription']],
+  ['a complete device', { lat: 45, lon: -90, hasSubscription: true }, []],
+] as const)('opens the missing steps for %s', async (_, more, expected) => {
   const { bloc, opened, end } = open(more, { leads: true })
   await Promise.all([bloc.begin(), bloc.begin()])
   expect(opened).toEqual(expected)
@@ -65,20 +65,23 @@ test.each([
 })
 
 test.each([
-  ['a plan, without which it sends nothing', { isPlanKnown: true }, 'Finish without a plan?'],
-  ['a plan, also where it needn’t be placed', { isPlanKnown: true, model: 608 }, 'Finish without a plan?'],
-  ['a location', { isPlanKnown: true, hasSubscription: true }, 'Finish without a location?'],
-  ['nothing', { isPlanKnown: true, hasSubscription: true, lat: 45, lon: -90 }, undefined],
-  ['only the bank’s word', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isOrdered: true }],
-  ['nothing but a plan that runs', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isPaused: true }],
-])('who finishes a device that lacks %s hears of it', async (_, more, title, moment: Moment = {}) => {
-  const { bloc, dialog, end } = open(more, moment)
-  expect(await bloc.mayFinish(['plan', 'place'])).toBe(title === undefined)
-  expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
-  end()
-})
+  ['no plan and no location', { isPlanKnown: true }, 'Finish without a plan?'],
+  ['no plan, and a model that needs no location', { isPlanKnown: true, model: 608 }, 'Finish without a plan?'],
+  ['no location', { isPlanKnown: true, hasSubscription: true }, 'Finish without a location?'],
+  ['plan and location', { isPlanKnown: true, hasSubscription: true, lat: 45, lon: -90 }, undefined],
+  ['an unconfirmed payment', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isOrdered: true }],
+  ['a paused plan', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isPaused: true }],
+])(
+  'before the setup of a device with %s is finished, asks only if something is missing',
+  async (_, more, title, circumstances: Circumstances = {}) => {
+    const { bloc, dialog, end } = open(more, circumstances)
+    expect(await bloc.mayFinish(['plan', 'place'])).toBe(title === undefined)
+    expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
+    end()
+  },
+)
 
-test('a device that is placed without a line keeps its place on the phone', async () => {
+test('keeps a location on the phone if there is no connection', async () => {
   const { bloc, saveRecord, showMessage, end } = open({})
   await bloc.placeHere()
   expect(saveRecord).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {

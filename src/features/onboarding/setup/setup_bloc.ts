@@ -24,13 +24,13 @@ const texts = onboardingTexts.setup
 
 type SetupStep = 'plan' | 'place'
 
-/** Their owners aren't asked twice for a place. */
-const placedLater = new Set<Model>([
+/** For these models, users can finish the setup without a location and aren't asked about it. */
+const modelsWithoutReminder = new Set<Model>([
   ...([306, 402, 408, 409, 414, 423, 500, 502, 503, 508, 509, 510, 535, 560] as const),
   ...([561, 600, 603, 608, 609, 610, 616, 660, 661, 700, 703, 705, 708] as const),
 ])
 
-/** Leads to what a device lacks, one after the other, until the user would rather look around. */
+/** Opens the missing steps of the setup one after the other, until the user cancels one. */
 export class SetupBloc {
   readonly #isPlacing = new BehaviorSubject(false)
   #isLeading = false
@@ -41,12 +41,12 @@ export class SetupBloc {
     private readonly args: SetupPageArgs,
   ) {}
 
-  /** The phone is finding out where it is. */
+  /** Whether the phone is determining its location. */
   get isPlacing(): Value<boolean> {
     return this.#isPlacing
   }
 
-  /** Once, also when the page wakes up again. */
+  /** Opens the missing steps, but only the first time that it's called. */
   async begin(): Promise<void> {
     if (this.#isLeading || !this.args.leads) return
     this.#isLeading = true
@@ -75,31 +75,31 @@ export class SetupBloc {
       imei: camera.imei,
       onStep: (step, more) => analytics.track(step, more),
     })
-    // Who leaves halfway through has placed it all the same.
+    // The location may have been saved even if the user has canceled a later step.
     return this.#camera !== undefined && hasValidLocation(this.#camera)
   }
 
-  /** Tells who is about to finish what the device still lacks. Says whether they want to all the same. */
+  /** If something is missing, asks whether to finish anyway. Resolves to whether the setup may be finished. */
   async mayFinish(needed: readonly SetupStep[]): Promise<boolean> {
     const camera = this.#camera
     if (!camera) return true
-    // The list of devices has no paused plans.
+    // `hasSubscription` doesn't include paused plans.
     const hasPlan = camera.hasSubscription || this.get(DevicePlans).of(camera.id).data?.plan !== undefined
     const isOrdered = this.get(Purchases).isPlanOrdered(camera.id)
     const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
-    const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !placedLater.has(camera.model)
+    const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !modelsWithoutReminder.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
-    const ask = (title: string, message: string, decline: string) =>
+    const confirmFinish = (title: string, message: string, decline: string) =>
       this.get(Feedback).dialog(QuestionDialog, { title, message, action: texts.finishAnyway, decline })
     if (lacksPlan) {
       const { alone, andPlace } = texts.withoutPlanMessage
-      const isSure = await ask(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
+      const isSure = await confirmFinish(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
       if (isSure === false) void this.take('plan')
       return isSure === true
     }
     analytics.track('placeAsked')
-    const isSure = await ask(
+    const isSure = await confirmFinish(
       texts.withoutPlace,
       texts.withoutPlaceMessage[deviceTypeOf(camera.model)],
       texts.placeOnMap,
@@ -109,7 +109,7 @@ export class SetupBloc {
     return isSure === true
   }
 
-  /** Where the map doesn't open, or takes too long for somebody with cold hands. */
+  /** Uses the phone's location for the device. Quicker than the map, and works if that can't be loaded. */
   async placeHere(): Promise<void> {
     const feedback = this.get(Feedback)
     const location = this.get(LocationUseCase)
@@ -124,9 +124,9 @@ export class SetupBloc {
       }
       const camera = this.#camera
       if (!camera) return
-      // Where devices are hung there is often no signal: then it waits on the phone.
-      const place = { coordinates: besideDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
-      const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, place)
+      // Near the device there is often no connection. Then the change waits on the phone.
+      const change = { coordinates: besideDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {

@@ -12,7 +12,7 @@ interface SetupCardProps {
   readonly children?: ReactNode
 }
 
-/** One thing that a new device can get, and whether it has it. */
+/** One part of the setup, and whether it's done. */
 export function SetupCard({ icon, title, words, isDone, children }: SetupCardProps) {
   return (
     <section className={styles.card} aria-label={title}>

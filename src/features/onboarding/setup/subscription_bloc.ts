@@ -14,18 +14,18 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
 
 export interface PlanProposal {
-  /** Undefined where nothing is sold for the device. */
+  /** Undefined if there is no plan for the device. */
   readonly card: PlanCardModel | undefined
-  /** `present`: the device is on it. `paused`: it has one that waits to be taken up again. */
+  /** `present`: the device has this plan now. `paused`: the device has a paused plan. */
   readonly is: 'new' | 'present' | 'paused'
-  /** A promotion brought the device: it counts for this plan alone. */
+  /** Whether other plans aren't offered: the device has this one already, or came with a promotion for it. */
   readonly isOnlyOne: boolean
 }
 
-/** From here on models take part in no promotion of plans. */
-const firstWithoutEvents = 300
+/** There are no promotions for models from this number on. */
+const firstModelWithoutPromotions = 300
 
-/** Finds the plan that a new device would usually get, or the one that it has. */
+/** Finds the plan to propose for a new device, or the one that it has. */
 export class SubscriptionBloc {
   readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
 
@@ -54,32 +54,32 @@ export class SubscriptionBloc {
 
   async #find(): Promise<PlanProposal> {
     const { id, modelName: category = '' } = this.camera
-    const [present, catalogue] = await Promise.all([
+    const [currentPlan, catalogue] = await Promise.all([
       this.get(DevicePlans).present(id),
       this.get(SubscriptionsUseCase).getBasicCameraPlans(),
     ])
-    const subscription = present?.cameraPlan
+    const subscription = currentPlan?.cameraPlan
     const isPaused = subscription?.status === 'reactivation'
     const cards = plansFor({ catalogue, category, all: [] })
-    if (present && !isPaused) {
-      const own = cards.find(
+    if (currentPlan && !isPaused) {
+      const currentCard = cards.find(
         card => card.id === subscription?.basicSubscriptionId && monthsOf[card.duration] === subscription.duration,
       )
-      return { card: own, is: 'present', isOnlyOne: true }
+      return { card: currentCard, is: 'present', isOnlyOne: true }
     }
     const card = cards.find(({ isDefault }) => isDefault) ?? cards[0]
-    return { card, is: isPaused ? 'paused' : 'new', isOnlyOne: card !== undefined && (await this.#hasEvent(card)) }
+    return { card, is: isPaused ? 'paused' : 'new', isOnlyOne: card !== undefined && (await this.#hasPromotion(card)) }
   }
 
-  /** Only the first camera of a user brings one along. */
-  async #hasEvent(card: PlanCardModel): Promise<boolean> {
+  /** Whether there is a promotion for this plan. Promotions only apply to a user's first camera. */
+  async #hasPromotion(card: PlanCardModel): Promise<boolean> {
     const { model, id } = this.camera
     const others = this.get(LocalCamerasUseCase).cameras.records.value?.filter(other => other.id !== id) ?? []
-    if (others.length > 0 || (model !== 'other' && model >= firstWithoutEvents)) return false
+    if (others.length > 0 || (model !== 'other' && model >= firstModelWithoutPromotions)) return false
     try {
       const participations = await this.get(CloudProvider).send(getEventParticipation(id))
-      const question = { planId: card.id, months: monthsOf[card.duration], featureId: card.liveView?.featureId }
-      return codesForPlan(participations, question).plan !== undefined
+      const plan = { planId: card.id, months: monthsOf[card.duration], featureId: card.liveView?.featureId }
+      return codesForPlan(participations, plan).plan !== undefined
     } catch (error) {
       if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error
       return false

@@ -29,7 +29,9 @@ import { SubscriptionBloc } from './subscription_bloc'
 
 const texts = onboardingTexts.subscription
 
-/** One plan that suits most people, and the way to the others. What it costs is told and paid behind the plans' door. */
+/**
+ * Proposes one plan that suits most users, with a button for the others. The purchase itself belongs to the plans feature.
+ */
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
   return (
     <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
@@ -41,7 +43,7 @@ export default function SubscriptionPage({ argument, close }: PageProps<SetupPag
 interface ProposalProps {
   readonly camera: AppCameraModel
   readonly onDone: () => void
-  /** While the bank has yet to answer. */
+  /** Called if the user leaves while the bank hasn't confirmed the payment yet. */
   readonly onLeft: () => void
 }
 
@@ -68,13 +70,14 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
     if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
-    // Who is about to give up the unlimited plan is told first what it gives.
-    const isTold = !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
-    const isDone = isTold
+    // Remind users of the benefits of the unlimited plan before they choose another one.
+    const showsBenefits =
+      !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
+    const isDone = showsBenefits
       ? await leaveUnlimitedPlan(router, { card, plans: { camera, action } })
       : await changePlan(router, { camera, action, planCard })
     if (isDone) onDone()
-    // What may be paid by now isn't proposed again.
+    // The plan may have been paid by now, so don't propose it again.
     else if (purchases.isPlanOrdered(camera.id)) onLeft()
   }
   return (

@@ -17,14 +17,14 @@ import styles from './sim_information_page.module.css'
 
 const texts = onboardingTexts.information
 
-/** Whether the device is one more, or takes the place of another. */
+/** Shows details of the new device and lets the user add it or replace another device with it. */
 export default function SimInformationPage({ argument }: PageProps<ReplaceableArgs>) {
   const { activation, replaceableDevices } = argument
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const canReplace = useFlag('replaceDevice') && replaceableDevices.length > 0
   const tour = useInstance(OnboardingCoachmarkTour)
-  const replacing = useRef<HTMLDivElement>(null)
+  const replaceRow = useRef<HTMLDivElement>(null)
   const replace = async () => {
     tour.finish('deviceInfo')
     const replaced = await router.push(replaceDeviceRoute, argument)
@@ -52,11 +52,11 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
       </div>
       <LinkRow icon={Plus} name={texts.addNew} hint={texts.addNewHint} onOpen={add} />
       {canReplace && (
-        <div ref={replacing}>
+        <div ref={replaceRow}>
           <LinkRow icon={RefreshCw} name={texts.replace} hint={texts.replaceHint} onOpen={() => void replace()} />
           <TourMarks
             segment="deviceInfo"
-            marks={[{ control: replacing, ...onboardingTexts.coachmarkDeviceInfoReplace }]}
+            marks={[{ control: replaceRow, ...onboardingTexts.coachmarkDeviceInfoReplace }]}
           />
         </div>
       )}

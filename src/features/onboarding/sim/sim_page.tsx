@@ -20,17 +20,17 @@ import styles from './sim_page.module.css'
 const texts = onboardingTexts.sim
 const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 
-/** Which card, and then what the hands do with it. */
+/** Lets the user choose a SIM card, then explains how to insert it. */
 export default function SimPage({ argument: { activation, present } }: PageProps<SimPageArgs, ActivationPageResult>) {
   const router = useRouter()
-  const way = useInstance(OnboardingWay)
+  const onboardingRouter = useInstance(OnboardingWay)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const [carrier, setCarrier] = useState<Carrier>(present === 'verizon' ? 'att' : 'verizon')
   const [step, setStep] = useState<'which' | 'remove' | 'insert'>('which')
   const [isWorking, setIsWorking] = useState(false)
 
-  const goOn = async () => {
+  const next = async () => {
     if (step === 'which') {
       analytics.track('carrierChosen', { Carrier: carrierNames[carrier] })
       setStep(present && present !== carrier ? 'remove' : 'insert')
@@ -38,11 +38,11 @@ export default function SimPage({ argument: { activation, present } }: PageProps
     else {
       analytics.track('simInserted', { Carrier: carrierNames[carrier] })
       const chosen = { ...activation, carrier }
-      // Whether it takes another's place was settled with its first card.
+      // If the device had a SIM card before, the user has already decided whether it replaces another device.
       if (present) return router.replace(activationRoute, { activation: chosen })
       feedback.forgetMessage()
       setIsWorking(true)
-      await way.goOn(chosen).catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
+      await onboardingRouter.goOn(chosen).catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
       setIsWorking(false)
     }
   }
@@ -52,7 +52,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" isWorking={isWorking} onClick={() => void goOn()} {...marked('onboarding_sim_next')}>
+        <Button look="filled" isWorking={isWorking} onClick={() => void next()} {...marked('onboarding_sim_next')}>
           {label}
         </Button>
       }
