@@ -31,7 +31,7 @@ export class AppVersionUseCase {
       this.choices.set(lowestVersion, lowest ?? '')
       return this.#isTooOld(lowest)
     } catch (error) {
-      AppLogger.d(`The allowed app versions are unknown: ${error}`)
+      AppLogger.d(`Failed to load the supported app versions: ${error}`)
       return false
     }
   }

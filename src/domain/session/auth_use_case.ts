@@ -150,7 +150,7 @@ export class AuthUseCase {
     const restored = this.restoreSession().then(
       () => true,
       error => {
-        AppLogger.i(`No session restored: ${error}`)
+        AppLogger.i(`Failed to restore the session: ${error}`)
         return false
       },
     )
@@ -261,7 +261,7 @@ export class AuthUseCase {
       if (AppFailure.from(error).status !== 401) throw error
     }
     const refresh = (await tokens.read('refreshToken')) ?? tokens.readOfGuest('refreshToken')
-    if (!accessToken || !refresh) throw new AppFailure('unclear', 'Nobody knows whether the account has gone')
+    if (!accessToken || !refresh) throw new AppFailure('unclear', 'Unknown whether the account was deleted')
     try {
       await session.apply(await cloud.session.send(refreshToken(accessToken, refresh)))
       return false

@@ -80,7 +80,7 @@ export class BiometryUseCase {
   async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | LockRefusal> {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof created === 'string') {
-      AppLogger.i(`Unlocking is not switched on: ${created}`)
+      AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)
       if (created === 'missing') this.choices.set(browserWithoutKeys, browser())
       await this.refresh()
       return created

@@ -47,7 +47,7 @@ export class ProfileUseCase {
     try {
       this.#profile.next(ProfileModel.parse(JSON.parse(text)))
     } catch (error) {
-      AppLogger.e('The stored profile can not be read', error)
+      AppLogger.e('Failed to read the stored profile', error)
       await this.clear()
     }
     return this.#profile.value
@@ -63,7 +63,9 @@ export class ProfileUseCase {
     const profile = { name, lastName, mobilePhone, ...changed }
     await this.cloud.send(updateProfile(profile))
     await this.#save(ProfileModel.parse({ ...this.#profile.value, ...profile }))
-    this.getProfile({ canUseCache: false }).catch(error => AppLogger.d(`No profile after its change: ${error}`))
+    this.getProfile({ canUseCache: false }).catch(error =>
+      AppLogger.d(`Failed to reload the profile after a change: ${error}`),
+    )
   }
 
   async clear(): Promise<void> {

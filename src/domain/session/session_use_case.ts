@@ -63,7 +63,7 @@ export class SessionUseCase {
     } catch (error) {
       // Otherwise the app opens with cached data, and the next refused request renews the token.
       if (isRefusal(error)) throw new AuthError('error', error)
-      AppLogger.i(`The session is taken up without a renewal: ${error}`)
+      AppLogger.i(`Continuing without a token renewal: ${error}`)
     }
   }
 

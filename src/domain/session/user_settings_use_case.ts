@@ -59,7 +59,7 @@ export class UserSettingsUseCase {
   async #save(settings: UserSettingsModel): Promise<void> {
     this.#publish(settings)
     // If the storage is full, the settings are shown anyway.
-    await this.store.put(box, key, settings).catch(error => AppLogger.e('Can not keep user settings', error))
+    await this.store.put(box, key, settings).catch(error => AppLogger.e('Failed to store user settings', error))
   }
 
   async #restore(): Promise<void> {
@@ -68,7 +68,7 @@ export class UserSettingsUseCase {
       if (stored) this.#publish(UserSettingsModel.parse(stored))
       else AppLogger.d("UserSettingsUseCase: doesn't have local settings for restore")
     } catch (error) {
-      AppLogger.e('Can not restore user settings', error)
+      AppLogger.e('Failed to read the stored user settings', error)
     }
   }
 

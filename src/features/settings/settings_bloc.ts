@@ -236,7 +236,9 @@ export class SettingsBloc {
   /** Reloads the device's record. The device may have synced and have new firmware. */
   async #refreshCamera(): Promise<void> {
     const { id } = this.#camera.value
-    await this.cameras.loadOne(id, this.#closed.signal).catch(error => AppLogger.d(`No news of a device: ${error}`))
+    await this.cameras
+      .loadOne(id, this.#closed.signal)
+      .catch(error => AppLogger.d(`Failed to reload a device: ${error}`))
   }
 
   /** Shows the cached settings together with unsent changes. */

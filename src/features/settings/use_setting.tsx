@@ -38,7 +38,7 @@ export const SettingsContext = createContext<SettingsView | undefined>(undefined
 
 export function useSettingsView(): SettingsView {
   const view = useContext(SettingsContext)
-  if (!view) throw new Error('A setting stands outside the settings')
+  if (!view) throw new Error('useSettingsView must be used within SettingsContext')
   return view
 }
 

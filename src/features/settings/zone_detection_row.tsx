@@ -66,7 +66,7 @@ function useZonePictures() {
       const { imageUrls = [] } = await cloud.send(getLatestPanoramic(camera.cloudId, type, { shortUrls }))
       return imageUrls.map(url => toFullImageUrl(shortUrls, url))
     } catch (error) {
-      AppLogger.d(`No pictures of the zones: ${error}`)
+      AppLogger.d(`Failed to load photos of the detection zones: ${error}`)
       return []
     }
   }

@@ -49,7 +49,7 @@ export default function LaunchPage() {
       analytics.track('Demo')
       router.navigate(camerasRoute)
     } catch (error) {
-      AppLogger.e('The demo could not be loaded', error)
+      AppLogger.e('Failed to load the demo', error)
       feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
     }
   }

@@ -92,7 +92,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     try {
       await transfers.retry(part, camera)
     } catch (error) {
-      AppLogger.d(`The ${part} of the old device didn't come over: ${error}`)
+      AppLogger.d(`Failed to copy the ${part} of the old device: ${error}`)
       feedback.showFailure(error, texts.failedAgain)
     }
     setRetrying(undefined)

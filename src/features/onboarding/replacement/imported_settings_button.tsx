@@ -37,7 +37,7 @@ export function ImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
       })
       analytics.track('Import All_View Imported Settings_Cancel')
     } catch (error) {
-      AppLogger.d(`The settings that came over didn't load: ${error}`)
+      AppLogger.d(`Failed to load the copied settings: ${error}`)
       feedback.showFailure(error, texts.settingsFailed)
     }
   }

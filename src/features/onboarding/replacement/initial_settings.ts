@@ -58,7 +58,7 @@ export class InitialSettings {
       const snapshot = { replacementId, settings: settingsToJson(settings), timezone: device.timezone }
       this.choices.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
     } catch (error) {
-      AppLogger.d(`The initial settings of a device didn't load: ${error}`)
+      AppLogger.d(`Failed to load the initial settings of a device: ${error}`)
       if (AppFailure.from(error).isLineLost) this.#checked.delete(replacementId)
     }
   }

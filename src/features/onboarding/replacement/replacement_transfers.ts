@@ -175,7 +175,7 @@ export class ReplacementTransfers {
   async #copyLocation({ newDevice, oldDevice }: ReplacementPair): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     if (hasValidLocation(newCamera)) return
-    if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'Nobody has placed the old device')
+    if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'The old device has no location')
     const coordinates = { lat: oldCamera.lat ?? 0, lon: oldCamera.lon ?? 0 }
     await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
   }
@@ -196,7 +196,7 @@ export class ReplacementTransfers {
     const { cameras } = this.get(LocalCamerasUseCase)
     if (!cameras.find(id)) await this.get(CamerasUseCase).loadOne(id)
     const device = cameras.find(id)
-    if (!device) throw new AppFailure('refused', 'One of the two devices is gone')
+    if (!device) throw new AppFailure('refused', 'One of the two devices no longer exists')
     return device
   }
 

@@ -92,7 +92,7 @@ export class ScanBloc {
       await switchLight(this.#stream, isLightOn)
       this.#update({ isLightOn })
     } catch (error) {
-      AppLogger.d(`The phone's light didn't switch: ${error}`)
+      AppLogger.d(`Failed to switch the phone's light: ${error}`)
     }
   }
 

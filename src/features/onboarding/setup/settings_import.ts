@@ -85,7 +85,7 @@ export class SettingsImport {
 
   async #undo(camera: AppCameraModel): Promise<void> {
     const previous = this.#previousSettings.get(camera.id)
-    if (!previous) throw new AppFailure('refused', 'Nobody knows how the device was set before')
+    if (!previous) throw new AppFailure('refused', 'The previous settings of the device are unknown')
     await this.#save(camera, previous.settings)
     await this.#changeTimeZone(camera, previous.camera.timezone)
   }
@@ -98,6 +98,6 @@ export class SettingsImport {
   async #save(camera: AppCameraModel, change: SettingsModel): Promise<void> {
     if (Object.keys(change).length === 0) return
     const { refused } = await this.changes.save(camera, change, { canWait: false })
-    if (refused.length > 0) throw new AppFailure('refused', 'The camera doesn’t take the settings')
+    if (refused.length > 0) throw new AppFailure('refused', 'The camera refused the settings')
   }
 }

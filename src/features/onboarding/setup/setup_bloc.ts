@@ -130,7 +130,7 @@ export class SetupBloc {
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {
-      AppLogger.d(`The device wasn't placed: ${error}`)
+      AppLogger.d(`Failed to set the device's location: ${error}`)
       feedback.showFailure(error, texts.notPlaced)
     } finally {
       if (!this.#isClosed) this.#isPlacing.next(false)

@@ -45,7 +45,7 @@ export class SubscriptionBloc {
     try {
       this.#state.next(ready(await this.#find()))
     } catch (error) {
-      AppLogger.d(`No plan to propose: ${error}`)
+      AppLogger.d(`Failed to find a plan to propose: ${error}`)
       this.#state.next(failed(AppFailure.from(error), this.#state.value))
     }
   }
