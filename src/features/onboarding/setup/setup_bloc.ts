@@ -90,16 +90,16 @@ export class SetupBloc {
     const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !modelsWithoutReminder.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
-    const confirmFinish = (title: string, message: string, decline: string) =>
+    const confirm = (title: string, message: string, decline: string) =>
       this.get(Feedback).dialog(QuestionDialog, { title, message, action: texts.finishAnyway, decline })
     if (lacksPlan) {
       const { alone, andPlace } = texts.withoutPlanMessage
-      const isSure = await confirmFinish(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
+      const isSure = await confirm(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
       if (isSure === false) void this.take('plan')
       return isSure === true
     }
     analytics.track('placeAsked')
-    const isSure = await confirmFinish(
+    const isSure = await confirm(
       texts.withoutPlace,
       texts.withoutPlaceMessage[deviceTypeOf(camera.model)],
       texts.placeOnMap,
