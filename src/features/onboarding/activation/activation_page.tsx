@@ -137,7 +137,7 @@ export default function ActivationPage({
       title={isSimChange ? texts.simChange : texts.title}
       name={deviceName}
       model={model}
-      state={{ ...state, isLineLost: state.isLineLost || !isOnline }}
+      state={{ ...state, isConnectionLost: state.isConnectionLost || !isOnline }}
       isSimOnly={isSimChange}
       onPrepared={() => bloc.prepare()}
       onBattery={type => {

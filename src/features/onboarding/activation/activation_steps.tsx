@@ -44,7 +44,7 @@ const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Vo
  */
 export function ActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props
-  const { event, isLineLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
+  const { event, isConnectionLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const [battery, setBattery] = useState<(typeof feederBatteries)[number]>()
@@ -104,7 +104,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
       <div className={styles.head}>
         <CameraSeriesIconWidget model={model} />
         <p className={text.headlineSmall}>{name}</p>
-        {isLineLost && (
+        {isConnectionLost && (
           <p className={`${styles.lost} ${text.bodyMedium}`} role="status">
             {texts.lineLost}
           </p>

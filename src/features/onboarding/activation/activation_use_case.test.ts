@@ -139,10 +139,10 @@ test('continues after a lost connection', async () => {
   const activation = begin()
   activation.prepare()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(activation.state.value).toMatchObject({ event: 'currentStateCheck', isLineLost: true })
+  expect(activation.state.value).toMatchObject({ event: 'currentStateCheck', isConnectionLost: true })
   failures.clear()
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(activation.state.value).toMatchObject({ event: 'complete', isLineLost: false })
+  expect(activation.state.value).toMatchObject({ event: 'complete', isConnectionLost: false })
   activation.dispose()
 })
 

@@ -37,7 +37,7 @@ export type ActivationEvent =
 export interface ActivationState {
   readonly event: ActivationEvent
   /** Whether the connection is lost. The activation continues when it's back. */
-  readonly isLineLost: boolean
+  readonly isConnectionLost: boolean
   /** Whether starting the device erases its storage. */
   readonly erasesStorage: boolean
   /** Whether the user has prepared the device and agreed to erasing its storage. */
@@ -67,7 +67,7 @@ const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBe
 export class ActivationUseCase {
   readonly #state = new BehaviorSubject<ActivationState>({
     event: 'currentStateCheck',
-    isLineLost: false,
+    isConnectionLost: false,
     erasesStorage: false,
     isPrepared: false,
     hasBattery: false,
@@ -167,7 +167,7 @@ export class ActivationUseCase {
       const result = await this.#perform(step, device)
       // Don't reset this earlier: the server may return the device, but fail each time it has to change something.
       this.#outages = 0
-      this.#update({ isLineLost: false })
+      this.#update({ isConnectionLost: false })
       return result
     } catch (error) {
       return signal.aborted ? 'done' : this.#fail(AppFailure.from(error))
@@ -280,7 +280,7 @@ export class ActivationUseCase {
     const { kind, code } = failure
     if (kind === 'cancelled') return 'done'
     if (failure.isLineLost) {
-      this.#update({ isLineLost: true })
+      this.#update({ isConnectionLost: true })
       return 'again'
     }
     if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
