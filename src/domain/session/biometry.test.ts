@@ -71,7 +71,7 @@ it('also protects the session of a guest', async () => {
   expect(await Promise.all([next.tokens.read('refreshToken'), next.tokens.read('password')])).toEqual(secrets.slice(1))
 })
 
-it('keeps the session if the screen lock provides no keys, and doesn’t offer unlocking again in this browser version', async () => {
+it('keeps the session if the screen lock provides no keys, and stops offering to unlock', async () => {
   const { tokens, biometry } = startApp()
   await tokens.write(session)
   refusal = 'missing'

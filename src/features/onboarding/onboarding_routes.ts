@@ -69,21 +69,25 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
 )
 
 /**
- * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined. `known` is
- * the device in the user's list: its SIM card is chosen again only if there was a problem with it.
+ * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined.
+ * `listedDevice` is the device in the user's list: its SIM card is chosen again only if there was a problem with it.
  */
-export function simChoiceOf(activation: ActivationModel, known: AppCameraModel | undefined): SimPageArgs | undefined {
-  if (activation.activationType !== 'dual' || activation.carrier || (known && !hasSimTrouble(known))) return undefined
-  return { activation, present: known && (known.carrier ?? 'unknown') }
+export function simChoiceOf(
+  activation: ActivationModel,
+  listedDevice: AppCameraModel | undefined,
+): SimPageArgs | undefined {
+  if (activation.activationType !== 'dual' || activation.carrier || (listedDevice && !hasSimTrouble(listedDevice)))
+    return undefined
+  return { activation, present: listedDevice && (listedDevice.carrier ?? 'unknown') }
 }
 
 /** Opens the first page of the activation. */
 export function openActivation(
   router: Pick<Router, 'push'>,
   activation: ActivationModel,
-  known: AppCameraModel | undefined,
+  listedDevice: AppCameraModel | undefined,
 ): void {
-  const choice = simChoiceOf(activation, known)
+  const choice = simChoiceOf(activation, listedDevice)
   void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
 }
 

@@ -39,8 +39,8 @@ export class OnboardingWay {
 
   /** Replaces the current page with the next one. Rejects if the replaceable devices can't be loaded. */
   async goOn(activation: ActivationModel): Promise<void> {
-    const known = this.local.cameras.find(activation.physicalDeviceIdentifier)
-    const choice = simChoiceOf(activation, known)
+    const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
+    const choice = simChoiceOf(activation, listedDevice)
     if (choice) this.router.replace(simRoute, choice)
     else if (activation.activationMode === 'onboard' && this.isNew(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)

@@ -183,6 +183,6 @@ it.each([
   ['Import Plan', 'Success', plain, 'Import Plan without Live View_Success'],
   ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
   ['Import Plan', 'Promocode', plain, undefined],
-] as const)('finds the event name for a replacement’s %s, %s %o', (way, step, choice, name) => {
-  expect(replacementPurchase(way, step, choice)).toBe(name)
+] as const)('finds the event name for a replacement’s %s, %s %o', (decision, step, choice, name) => {
+  expect(replacementPurchase(decision, step, choice)).toBe(name)
 })

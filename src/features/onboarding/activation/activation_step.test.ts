@@ -28,27 +28,27 @@ test.each([
   ['a timeout in this attempt', camera('Activated', 'TimeoutOnboarding'), started, 'deviceActivationTimedOut'],
   ['a device that works', camera('Activated', 'Active'), fresh, 'active'],
 ] as const)('finds the next step for %s', (_, device, done, step) => {
-  expect(nextStep({ wanted: { model: 301 }, device, ...done })).toBe(step)
+  expect(nextStep({ activation: { model: 301 }, device, ...done })).toBe(step)
 })
 
 test('activates a newly chosen carrier once, even if the device works already', () => {
-  const wanted = { model: 308, carrier: 'verizon' } as const
+  const activation = { model: 308, carrier: 'verizon' } as const
   const device = camera('Activated', 'Active', 'Att')
-  expect(nextStep({ wanted, device, ...fresh })).toBe('activateCarrier')
-  expect(nextStep({ wanted, device, ...activated })).toBe('active')
+  expect(nextStep({ activation, device, ...fresh })).toBe('activateCarrier')
+  expect(nextStep({ activation, device, ...activated })).toBe('active')
 })
 
 test('waits for an activation that was started elsewhere, which may be for the other SIM card', () => {
-  const wanted = { model: 308, carrier: 'verizon' } as const
-  expect(nextStep({ wanted, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe('awaitCarrier')
-  expect(isOtherCarrier(wanted, camera('Activation', 'Active', 'Att'))).toBe(true)
+  const activation = { model: 308, carrier: 'verizon' } as const
+  expect(nextStep({ activation, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe('awaitCarrier')
+  expect(isOtherCarrier(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
   expect(isOtherCarrier({}, camera('Activation', 'Active', 'Att'))).toBe(false)
 })
 
 test('starts a feeder only when its battery type is known', () => {
   const device = camera('Activated', 'Idle')
-  expect(nextStep({ wanted: { model: 527 }, device, ...fresh })).toBe('chooseBattery')
-  expect(nextStep({ wanted: { model: 527 }, device, ...fresh, battery: 'known' })).toBe('startOnboarding')
+  expect(nextStep({ activation: { model: 527 }, device, ...fresh })).toBe('chooseBattery')
+  expect(nextStep({ activation: { model: 527 }, device, ...fresh, battery: 'known' })).toBe('startOnboarding')
 })
 
 test('recognizes error codes regardless of case', () => {

@@ -26,7 +26,7 @@ export type ActivationStep =
   | ActivationProblem
 
 interface Situation {
-  readonly wanted: Pick<ActivationModel, 'carrier' | 'model'>
+  readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
   /** The server's current record. Undefined while the device doesn't belong to this user. */
   readonly device: CameraModel | undefined
   /** Whether the server has accepted these requests in this attempt. */
@@ -47,16 +47,23 @@ export const isOtherCarrier = (
  * Decides by the current state of the device, not by earlier steps. So it doesn't matter if the app was closed, a response
  * was lost or another phone has taken a step.
  */
-export function nextStep({ wanted, device, hasActivated, hasStarted, battery, mayStart }: Situation): ActivationStep {
+export function nextStep({
+  activation,
+  device,
+  hasActivated,
+  hasStarted,
+  battery,
+  mayStart,
+}: Situation): ActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
-  if (!hasActivated && (isOtherCarrier(wanted, device) || sim !== 'activated')) return 'activateCarrier'
+  if (!hasActivated && (isOtherCarrier(activation, device) || sim !== 'activated')) return 'activateCarrier'
   if (sim !== 'activated') return sim === 'unknown' ? 'innerError' : 'simActivationFailed'
 
   const state = device.lifecycleState
   if (state === 'active') return 'active'
-  const effectiveBattery = deviceTypeOf(wanted.model) === 'feeder' ? battery : 'known'
+  const effectiveBattery = deviceTypeOf(activation.model) === 'feeder' ? battery : 'known'
   if (!hasStarted && effectiveBattery === 'missing') return 'chooseBattery'
   if (state === 'onboarding' && (hasStarted || effectiveBattery === 'known')) return 'awaitDevice'
   if (!hasStarted) return mayStart ? 'startOnboarding' : 'prepareDevice'

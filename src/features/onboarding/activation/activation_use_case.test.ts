@@ -40,8 +40,15 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceValu
   const prepared = new PreparedDevices(choicesInMemory())
   const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
-    const wanted = { ...device, ...more }
-    const activation = new ActivationUseCase({ send: send as never }, cameras, settings, lifeCycle, prepared, wanted)
+    const activationModel = { ...device, ...more }
+    const activation = new ActivationUseCase(
+      { send: send as never },
+      cameras,
+      settings,
+      lifeCycle,
+      prepared,
+      activationModel,
+    )
     activation.begin()
     return activation
   }

@@ -157,7 +157,7 @@ export class ActivationUseCase {
       if (isFirstPoll) this.#restoreProgress(device?.lifecycleState)
       await this.#addBattery()
       const step = nextStep({
-        wanted: this.device,
+        activation: this.device,
         device,
         hasActivated: this.#hasActivated,
         hasStarted: this.#hasStarted,

@@ -26,13 +26,13 @@ it('ignores codes while it’s paused, and continues afterwards', async () => {
   const check = async () => ({}) as ActivationModel
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
   const goOn = bloc.rest()
-  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect([bloc.state.value.camera, found.mock.calls.length]).toEqual(['running', 0])
   goOn()
   await vi.advanceTimersByTimeAsync(100)
   expect(found).toHaveBeenCalled()
-  end()
+  stop()
   bloc.dispose()
 })
 
@@ -47,14 +47,14 @@ it('keeps showing the same problem while a code is checked repeatedly without a 
     async () => {},
     () => {},
   )
-  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   const problems = new Set<unknown>()
   const watching = bloc.state.subscribe(({ problem }) => problems.add(problem))
   await vi.advanceTimersByTimeAsync(10_000)
   expect([[...problems], check.mock.calls.length > 2]).toEqual([['noAnswer'], true])
   watching.unsubscribe()
-  end()
+  stop()
   bloc.dispose()
 })
 
@@ -64,10 +64,10 @@ it('doesn’t open the next page if the user has left while the code was checked
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const check = vi.fn(() => new Promise<ActivationModel>(resolve => setTimeout(resolve, 5000, {})))
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(check).toHaveBeenCalled()
-  end()
+  stop()
   await vi.advanceTimersByTimeAsync(5000)
   expect(found).not.toHaveBeenCalled()
   bloc.dispose()
@@ -79,13 +79,13 @@ it('doesn’t report an invalid code if only the next step fails', async () => {
   const check = async () => ({}) as ActivationModel
   const found = vi.fn().mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 403 }))
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(bloc.state.value.problem).toBe('cloudFailed')
   // The code is checked again as long as it's visible.
   await vi.advanceTimersByTimeAsync(3000)
   expect(found.mock.calls.length).toBeGreaterThan(1)
-  end()
+  stop()
   bloc.dispose()
 })
 
@@ -108,7 +108,7 @@ it('starts the camera once when permission is granted', async () => {
   const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const bloc = new ScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
-  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   allow()
   await vi.advanceTimersByTimeAsync(500)
@@ -118,6 +118,6 @@ it('starts the camera once when permission is granted', async () => {
   allow()
   await vi.advanceTimersByTimeAsync(100)
   expect(bloc.state.value.camera).toBe('running')
-  end()
+  stop()
   bloc.dispose()
 })
