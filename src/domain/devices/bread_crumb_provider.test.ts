@@ -12,11 +12,11 @@ type Active = Readonly<Record<string, readonly string[]>>
 const catalogue = [
   { event: 'newFW', eventType: 'persistent' },
   { event: 'newPhotos', eventType: 'oneTime' },
-  // The cloud has been seen to call it so; it still tells how the feeder is.
+  // The server returns this type, although a low feed level is a lasting condition.
   { event: 'lowFeedLevel', eventType: 'oneTime' },
 ]
 let active: Active | Error
-let listed: Subject<readonly string[] | undefined>
+let deviceIds: Subject<readonly string[] | undefined>
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let clearCache: ClearCacheUseCase
 let choices: Choices
@@ -38,7 +38,7 @@ function open(): BreadCrumbProvider {
   const provider = new BreadCrumbProvider(
     { send } as never,
     choices,
-    listed,
+    deviceIds,
     { state: lifeCycle } as never,
     channel as never,
   )
@@ -51,7 +51,7 @@ beforeEach(() => {
   const store = new MemoryPreferences()
   clearCache = new ClearCacheUseCase(store)
   choices = new Choices(store, clearCache)
-  listed = new Subject()
+  deviceIds = new Subject()
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   opened = []
   send.mockClear()
@@ -60,7 +60,7 @@ afterEach(() => {
   for (const each of opened) each.dispose()
 })
 
-it('shows how a device is as long as the cloud says so, and what is new until the user has seen it', async () => {
+it('keeps persistent events while the server reports them, and one-time events until the user has seen them', async () => {
   const provider = open()
   active = { a: ['newFW', 'newPhotos', 'unheardOf'], b: ['lowFeedLevel', 'newPhotos'] }
   await Promise.all([provider.refresh(), provider.refresh()])
@@ -76,7 +76,7 @@ it('shows how a device is as long as the cloud says so, and what is new until th
   expect(marks(provider)).toEqual({})
 })
 
-it('keeps the marks when the cloud fails, and forgets hidden ones and lost devices', async () => {
+it('keeps the events if a request fails, and drops hidden events and those of removed devices', async () => {
   const provider = open()
   active = { a: ['emptyFeedLevel'], b: ['emptyFeedLevel'] }
   await provider.refresh()
@@ -89,11 +89,11 @@ it('keeps the marks when the cloud fails, and forgets hidden ones and lost devic
   await provider.refresh()
   expect(marks(provider)).toEqual({ b: ['emptyFeedLevel'] })
   active = {}
-  listed.next(['a'])
+  deviceIds.next(['a'])
   expect(marks(provider)).toEqual({})
 })
 
-it('tells the next user nothing of the last one, also when an answer comes late', async () => {
+it('shows no events of the previous user, even if a response arrives late', async () => {
   const provider = open()
   active = { a: ['newPhotos'] }
   await provider.refresh()
@@ -104,7 +104,7 @@ it('tells the next user nothing of the last one, also when an answer comes late'
   expect(marks(open())).toEqual({})
 })
 
-it('waits until the user looks at the app before it follows the host’s call', async () => {
+it('handles the native app’s call only once the app is in the foreground', async () => {
   open()
   lifeCycle.next('paused')
   for (let call = 0; call < 3; call++) callFromHost()

@@ -14,18 +14,18 @@ import { Choices, userChoice } from '../../storage/choices'
 import { sameValue } from '../../utils/same_value'
 import { CamerasBloc } from './cameras_bloc'
 
-/** How long each event of each device stays. */
-const crumbs = userChoice(
+/** The current events and their types, by device ID. */
+const storedEvents = userChoice(
   'bread_crumb_cache',
   z.record(z.string(), z.record(z.string(), z.enum(['persistent', 'oneTime']))),
   {},
 )
-type Crumbs = Readonly<z.infer<typeof crumbs.kind>>
+type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
 
-/** What the user never wants to see again, by device. */
-const hiddenCrumbs = userChoice('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
+/** Events that the user has hidden for good, by device ID. */
+const hiddenEvents = userChoice('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
 
-/** These tell how a device is, whatever the cloud calls them. */
+/** Lasting conditions, whatever type the server returns for them. */
 const alwaysPersistent: readonly ChangedEvent[] = [
   'lowFeedLevel',
   'emptyFeedLevel',
@@ -37,15 +37,15 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
-  // A season of photos is lost where these are forgotten once they were told.
+  // If a storage problem were shown only once, a whole season of photos could be lost.
   ...storageTroubles,
 ]
 
 export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>
 
 /**
- * What has changed on the devices and isn't settled or seen yet; the marks all over the app show it. Most events go with
- * the cloud's next answer without them, some stay until the user has looked.
+ * Events of the devices, shown as badges all over the app. Persistent events stay as long as the server reports them,
+ * one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
   static readonly provided = inHome(get => {
@@ -62,17 +62,17 @@ export class BreadCrumbProvider {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly choices: Choices,
-    /** The user's devices after each answer of the cloud; undefined while one is awaited. */
+    /** The IDs of the user's devices after each successful load, otherwise undefined. */
     listed: Observable<readonly string[] | undefined>,
     lifeCycle: LifeCycle,
     channel: ChannelProvider,
   ) {
-    const stored = choices.of(crumbs)
+    const stored = choices.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
     this.#opened.add(this.#load)
     this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
     this.#opened.add(
-      listed.pipe(distinctUntilChanged((former, ids) => sameValue(former, ids))).subscribe(ids => {
+      listed.pipe(distinctUntilChanged((previous, ids) => sameValue(previous, ids))).subscribe(ids => {
         if (!ids) return
         this.#retainDevices(ids)
         void this.refresh()
@@ -96,30 +96,30 @@ export class BreadCrumbProvider {
     )
   }
 
-  /** By the devices' ids. */
+  /** By device ID. */
   get eventsByDevice(): Value<EventsByDevice> {
     return this.#events
   }
 
-  /** Never fails: without an answer the marks stay as they were. */
+  /** Never rejects: if a request fails, the events stay as they are. */
   refresh(): Promise<void> {
     return this.#load.run()
   }
 
-  /** The user has seen these events, of some devices or of all. What tells how a device is stays. */
+  /** Removes one-time events that the user has seen, of these devices or, without `ids`, of all. Persistent events stay. */
   applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
-    this.#change(known =>
-      mapValues(known, (kept, id) =>
+    this.#change(current =>
+      mapValues(current, (types, id) =>
         ids && !ids.includes(id)
-          ? kept
-          : pick(kept, (stays, event) => stays !== 'oneTime' || !events.includes(event as ChangedEvent)),
+          ? types
+          : pick(types, (type, event) => type !== 'oneTime' || !events.includes(event as ChangedEvent)),
       ),
     )
   }
 
-  /** From the next answer on the user isn't bothered with these any more. */
+  /** Hides persistent events of a device for good, starting with the next refresh. */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
-    this.choices.change(hiddenCrumbs, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))
+    this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))
   }
 
   dispose(): void {
@@ -127,7 +127,7 @@ export class BreadCrumbProvider {
   }
 
   #retainDevices(ids: readonly string[]): void {
-    this.#change(known => pick(known, (_, id) => ids.includes(id)))
+    this.#change(current => pick(current, (_, id) => ids.includes(id)))
   }
 
   async #refresh(signal: AbortSignal): Promise<'ready' | 'failed'> {
@@ -136,21 +136,21 @@ export class BreadCrumbProvider {
         this.cloud.send(getChangedEvents(), { signal }),
         this.cloud.send(getActiveChangedEvents(), { signal }),
       ])
-      // The user may have left: the next one must not find these.
+      // The user may have signed out: the next one must not see these events.
       if (signal.aborted) return 'failed'
-      const stays = new Map<ChangedEvent | undefined, ChangedType | undefined>([
+      const types = new Map<ChangedEvent | undefined, ChangedType | undefined>([
         ...kinds.map(({ event, eventType }) => [event, eventType] as const),
         ...alwaysPersistent.map(event => [event, 'persistent'] as const),
       ])
-      const told = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
-      const hidden = this.choices.of(hiddenCrumbs).value
-      this.#change(known => {
-        const ids = new Set([...Object.keys(known), ...told.keys()])
+      const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
+      const hidden = this.choices.of(hiddenEvents).value
+      this.#change(current => {
+        const ids = new Set([...Object.keys(current), ...reported.keys()])
         return Object.fromEntries(
           [...ids].map(id => {
-            const unseen = pick(known[id] ?? {}, each => each === 'oneTime')
-            const fresh = (told.get(id) ?? []).flatMap(event => {
-              const type = stays.get(event)
+            const unseen = pick(current[id] ?? {}, each => each === 'oneTime')
+            const fresh = (reported.get(id) ?? []).flatMap(event => {
+              const type = types.get(event)
               const isShown = (type === 'persistent' || type === 'oneTime') && !hidden[id]?.includes(event)
               return isShown ? [[event, type] as const] : []
             })
@@ -165,18 +165,19 @@ export class BreadCrumbProvider {
     }
   }
 
-  /** Nobody has to draw anything again when nothing has changed. */
-  #change(change: (known: Crumbs) => Crumbs): void {
-    const known = this.choices.of(crumbs).value
-    const changed = pick(change(known), events => Object.keys(events).length > 0)
-    if (!sameValue(known, changed)) this.choices.set(crumbs, changed)
+  /** Stores nothing if nothing has changed, which saves renders. */
+  #change(change: (current: StoredEvents) => StoredEvents): void {
+    const current = this.choices.of(storedEvents).value
+    const changed = pick(change(current), events => Object.keys(events).length > 0)
+    if (!sameValue(current, changed)) this.choices.set(storedEvents, changed)
   }
 }
 
-const isKnown = (event: string): event is ChangedEvent => (ChangedEvent.members as readonly string[]).includes(event)
+const isChangedEvent = (event: string): event is ChangedEvent =>
+  (ChangedEvent.members as readonly string[]).includes(event)
 
-const toEvents = (stored: Crumbs): EventsByDevice =>
-  new Map(Object.entries(stored).map(([id, events]) => [id, Object.keys(events).filter(isKnown)]))
+const toEvents = (stored: StoredEvents): EventsByDevice =>
+  new Map(Object.entries(stored).map(([id, events]) => [id, Object.keys(events).filter(isChangedEvent)]))
 
 const pick = <T>(record: Readonly<Record<string, T>>, isWanted: (value: T, key: string) => boolean) =>
   Object.fromEntries(Object.entries(record).filter(([key, value]) => isWanted(value, key)))

@@ -7,7 +7,7 @@ import { CameraActivationBloc } from './camera_activation_bloc'
 
 afterEach(() => vi.useRealTimers())
 
-it('asks for a device that is being activated until that has ended, while somebody looks', async () => {
+it('polls a device during its activation while a page shows it', async () => {
   vi.useFakeTimers()
   const local = localCamerasIn()
   const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }

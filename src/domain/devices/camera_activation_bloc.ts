@@ -9,12 +9,12 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { CamerasBloc } from './cameras_bloc'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-const everyMs = 5000
+const pollIntervalMs = 5000
 
 const isActivating = ({ simState, activationState }: Pick<AppCameraModel, 'simState' | 'activationState'>) =>
   simState === 'activation' || activationState === 'onboarding'
 
-/** Lets a device that is just being activated show how that ended, as soon as it has, while somebody looks. */
+/** Polls devices that are being activated while a page shows them, and refreshes each one when its activation has ended. */
 export class CameraActivationBloc {
   static readonly provided = inHome(
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),
@@ -30,14 +30,14 @@ export class CameraActivationBloc {
   ) {
     this.#poller = new WatchedPoller(lifeCycle, {
       causes: [local.cameras.records],
-      everyMs: isWatched => (isWatched && this.#waiting.length > 0 ? everyMs : undefined),
+      everyMs: isWatched => (isWatched && this.#activating.length > 0 ? pollIntervalMs : undefined),
       ask: async signal => {
-        await Promise.all(this.#waiting.map(({ id }) => this.#ask(id, signal)))
+        await Promise.all(this.#activating.map(({ id }) => this.#check(id, signal)))
       },
     })
   }
 
-  /** For a page that shows the devices. Ends with the function that it gives. */
+  /** Call this while a page shows the devices. Returns a function that ends it. */
   watch(): () => void {
     return this.#poller.watch()
   }
@@ -46,11 +46,11 @@ export class CameraActivationBloc {
     this.#poller.dispose()
   }
 
-  get #waiting(): readonly AppCameraModel[] {
+  get #activating(): readonly AppCameraModel[] {
     return this.local.cameras.records.value?.filter(isActivating) ?? []
   }
 
-  async #ask(id: string, signal: AbortSignal): Promise<void> {
+  async #check(id: string, signal: AbortSignal): Promise<void> {
     try {
       const device = await this.cloud.send(getCameraById(id), { signal })
       if (!device) return

@@ -13,7 +13,7 @@ import { sharingStates } from './sharing_states'
 const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })
 
-let answer: (path: string) => Promise<unknown>
+let respond: (path: string) => Promise<unknown>
 const refreshItem = vi.fn()
 const opened: { dispose(): void }[] = []
 
@@ -24,7 +24,7 @@ async function open() {
   await local.restored
   const sharedWith = ['dale@example.com']
   local.cameras.restore([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
-  const cloud = { send: ({ path }: { path: string }) => answer(path) }
+  const cloud = { send: ({ path }: { path: string }) => respond(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
   const choices = choicesInMemory()
@@ -39,15 +39,15 @@ afterEach(() => {
   for (const each of opened.splice(0)) each.dispose()
 })
 
-it('knows with whom a device is shared as soon as the cloud has taken it', async () => {
-  answer = async () => []
+it('updates whom a device is shared with as soon as the server has accepted the change', async () => {
+  respond = async () => []
   const { local, sharing, choices } = await open()
   await sharing.setAccessRights(new Map([['a', 'viewOnly']]), ['dale@example.com', 'guide@example.com'])
   expect(local.cameras.find('a')).toMatchObject({
     sharedWith: ['dale@example.com', 'guide@example.com'],
     sharedWithCount: 2,
   })
-  answer = async () => Promise.reject(down)
+  respond = async () => Promise.reject(down)
   await expect(sharing.unshareDevices(['dale@example.com'], ['a'])).rejects.toBe(down)
   expect(local.cameras.find('a')?.sharedWithCount).toBe(2)
 
@@ -57,35 +57,35 @@ it('knows with whom a device is shared as soon as the cloud has taken it', async
     accessRights: 'viewOnly' as const,
   }))
   choices.set(sharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
-  answer = async () => undefined
+  respond = async () => undefined
   await sharing.unshareDevices(['dale@example.com'], ['a'])
   expect(choices.of(sharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
 })
 
-it('takes away the one offer that was answered, and keeps it when the answer didn’t arrive', async () => {
-  answer = async () => [invite('x'), invite('y')]
+it('removes a share offer that was accepted, and keeps it if the request fails', async () => {
+  respond = async () => [invite('x'), invite('y')]
   const { invites } = await open()
   await vi.waitFor(() => expect(invites.invites.value).toHaveLength(2))
-  answer = async () => Promise.reject(down)
+  respond = async () => Promise.reject(down)
   await expect(invites.acceptShareInvite('x')).rejects.toBe(down)
   expect(invites.invites.value).toHaveLength(2)
-  answer = async () => undefined
+  respond = async () => undefined
   await invites.acceptShareInvite('x')
   expect(invites.invites.value).toEqual([invite('y')])
   expect(refreshItem).toHaveBeenCalledWith('x')
 })
 
-it('asks for offers anew when the cloud tells of another device that was shared', async () => {
-  answer = async () => [invite('x')]
+it('reloads the share offers when an event reports another shared device', async () => {
+  respond = async () => [invite('x')]
   const { invites, eventsByDevice } = await open()
   await vi.waitFor(() => expect(invites.invites.value).toHaveLength(1))
-  const asked = vi.fn(async () => [invite('x'), invite('y')])
-  answer = asked
+  const getInvites = vi.fn(async () => [invite('x'), invite('y')])
+  respond = getInvites
   eventsByDevice.next(new Map([['x', ['lowBattery']]]))
-  expect(asked).not.toHaveBeenCalled()
+  expect(getInvites).not.toHaveBeenCalled()
   for (const others of [0, 1]) {
     eventsByDevice.next(new Map([['y', ['sharedDevice', ...Array(others).fill('newPhotos')]]]))
     await vi.waitFor(() => expect(invites.invites.value).toHaveLength(2))
   }
-  expect(asked).toHaveBeenCalledOnce()
+  expect(getInvites).toHaveBeenCalledOnce()
 })

@@ -22,8 +22,8 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { isStateOf, sharingStates } from './sharing_states'
 
 /**
- * Sharing devices with others, and what others share with the user. What the cloud has taken shows everywhere at once;
- * what it refuses fails, and changes nothing.
+ * Shares the user's devices with others, and accepts or refuses devices that others share. Local data changes only when the
+ * server has accepted a change. Rejects if it's refused.
  */
 export class CameraSharingUseCase {
   static readonly provided = inHome(
@@ -45,25 +45,25 @@ export class CameraSharingUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** Devices that wait for the user's answer. */
+  /** Devices that others have offered to share with the user. */
   getShareInvites(): Promise<readonly CameraModel[]> {
     return this.#send('share camera', getShareInvites())
   }
 
-  /** With whom the user shares which devices. */
+  /** The people who have access to each of the user's shared devices. */
   getSharingStates(): Promise<readonly SharingStateModel[]> {
     return this.#send('get sharing states', getSharingStates())
   }
 
-  /** Shares devices with all these people, or changes what they may do. */
+  /** Shares devices with all these people, or changes their rights. */
   async setAccessRights(rights: ReadonlyMap<string, AccessRightsType>, emails: readonly string[]): Promise<void> {
     await this.#send('set access rights', setAccessRights(emails, rights))
-    this.#changeSharedWith([...rights.keys()], known => [...new Set([...known, ...emails])])
+    this.#changeSharedWith([...rights.keys()], current => [...new Set([...current, ...emails])])
   }
 
   async unshareDevices(emails: readonly string[], ids: readonly string[]): Promise<void> {
     await this.#send('remove shared camera', unshareMultiple(ids, emails))
-    this.#changeSharedWith(ids, known => known.filter(email => !emails.includes(email)))
+    this.#changeSharedWith(ids, current => current.filter(email => !emails.includes(email)))
     const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
     this.choices.change(sharingStates, states =>
       states?.map(state =>
@@ -74,43 +74,43 @@ export class CameraSharingUseCase {
     )
   }
 
-  /** From then on the device is in the user's list, which has yet to be told of it. */
+  /** Accepts a share offer. The device is only added to the local list by a refresh. */
   async acceptShare(id: string): Promise<void> {
     await this.#send('accept sharing camera', acceptShare(id))
     void this.analytics.updateUserProperties()
   }
 
-  /** Turns an offer down, or gives up a device that was accepted. */
+  /** Refuses a share offer, or removes a shared device that was accepted before. */
   async refuseShare(id: string): Promise<void> {
     await this.#send('refuse sharing camera', refuseShare(id))
-    this.#forget([id])
+    this.#removeFromList([id])
   }
 
   async refuseAllShares(ids: readonly string[]): Promise<void> {
     const email = (await this.tokens.read('email')) ?? ''
     await this.#send('refuse sharing cameras', refuseMultipleShares([email], ids))
-    this.#forget(ids)
+    this.#removeFromList(ids)
   }
 
-  #forget(ids: readonly string[]): void {
+  #removeFromList(ids: readonly string[]): void {
     for (const id of ids) if (this.local.cameras.find(id)) this.local.cameras.remove(id)
     void this.analytics.updateUserProperties()
   }
 
   #changeSharedWith(ids: readonly string[], change: (emails: readonly string[]) => readonly string[]): void {
     for (const id of ids) {
-      this.local.cameras.change(id, ({ sharedWith: known }) => {
-        const sharedWith = change(known)
+      this.local.cameras.change(id, ({ sharedWith: current }) => {
+        const sharedWith = change(current)
         return { sharedWith, sharedWithCount: sharedWith.length }
       })
     }
   }
 
-  async #send<T>(what: string, operation: Operation<T>): Promise<T> {
+  async #send<T>(action: string, operation: Operation<T>): Promise<T> {
     try {
       return await this.cloud.send(operation)
     } catch (error) {
-      AppLogger.d(`Failed to ${what} ${AppFailure.from(error).code ?? 'error'} ${error}`)
+      AppLogger.d(`Failed to ${action} ${AppFailure.from(error).code ?? 'error'} ${error}`)
       throw error
     }
   }

@@ -3,7 +3,7 @@ import { CameraStatusModel } from '../../models/camera/device_status'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-/** The last status that each camera reported, for when it can't be asked. */
+/** The last known status of each camera. */
 export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
   static readonly provided = inHome(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
 
@@ -11,7 +11,7 @@ export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
     super(store, 'CameraStatusModelDb', CameraStatusModel)
   }
 
-  /** All in one step. A status that doesn't tell its camera is of no use later. */
+  /** Writes all statuses in one transaction. Skips those without a device ID, which nobody could find again. */
   putAll(statuses: readonly CameraStatusModel[]): Promise<boolean> {
     const records = statuses.flatMap(status => {
       const id = status.physicalDeviceIdentifier

@@ -17,14 +17,14 @@ const down = new AppFailure('unreachable', 'on purpose')
 const boxes = new KeyValueStore()
 let local: LocalCamerasUseCase
 let opened: CamerasBloc[]
-/** The ids that the cloud lists, or why it doesn't. */
+/** The device IDs in the server's response, or the error of the request. */
 let listed: readonly string[] | AppFailure | Promise<readonly string[]>
 let groups: readonly CameraGroupModel[] | AppFailure
 const load = vi.fn(async (signal?: AbortSignal) => {
-  const answer = local.cameras.ask()
+  const response = local.cameras.ask()
   const ids = await listed
   if (ids instanceof AppFailure) throw ids
-  if (!signal?.aborted) answer.putAll(ids, id => camera(id))
+  if (!signal?.aborted) response.putAll(ids, id => camera(id))
 })
 const loadOne = vi.fn()
 const loadRecords = vi.fn()
@@ -69,13 +69,13 @@ afterEach(() => {
   for (const each of [...opened, local]) each.dispose()
 })
 
-it('shows what the phone has kept until the cloud answers, keeps it when that fails, and says so', async () => {
+it('shows the cached devices until the response arrives, and keeps them if the request fails', async () => {
   listed = down
   const bloc = open()
   await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
   expect(showMessage).toHaveBeenCalledOnce()
-  // What the user's last tap led to stays on the screen.
+  // A message about the user's last action isn't replaced.
   message.value = 'Live view didn’t start'
   await bloc.refresh()
   message.value = undefined
@@ -85,7 +85,7 @@ it('shows what the phone has kept until the cloud answers, keeps it when that fa
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
 })
 
-it('says once that the line is lost to who goes from page to page, and again to who asks', async () => {
+it('reports a lost connection once while the user moves between pages, and again when they refresh', async () => {
   const now = vi.spyOn(Date, 'now')
   const start = Date.now()
   listed = down
@@ -101,7 +101,7 @@ it('says once that the line is lost to who goes from page to page, and again to 
   now.mockRestore()
 })
 
-it('with nothing to show says why instead', async () => {
+it('shows the error in place of the list if nothing is cached', async () => {
   local.dispose()
   await boxes.clear()
   local = localCamerasIn(boxes)
@@ -112,7 +112,7 @@ it('with nothing to show says why instead', async () => {
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('shows the devices without the groups, and leaves it to whoever shows groups to complain', async () => {
+it('shows the devices without groups if the groups can’t be loaded', async () => {
   groups = down
   const bloc = open()
   await bloc.refresh()
@@ -130,41 +130,41 @@ it('shows the devices without the groups, and leaves it to whoever shows groups 
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('asks once for all who want to know, not again right after, and anew after a change', async () => {
+it('shares a request between callers, reuses a recent result, and starts a new request after a change', async () => {
   const bloc = open()
   await Promise.all([bloc.refreshIfOld(), bloc.refresh()])
   await bloc.refreshIfOld()
   expect(load).toHaveBeenCalledOnce()
-  let answer = (_: readonly string[]) => {}
-  listed = new Promise(resolve => (answer = resolve))
+  let respond = (_: readonly string[]) => {}
+  listed = new Promise(resolve => (respond = resolve))
   const early = bloc.refresh()
   listed = ['changed']
   await bloc.refresh('after')
-  answer(['old'])
+  respond(['old'])
   await early
   expect(idsOf(bloc)).toEqual(['changed'])
 })
 
-it('has no use for an answer that comes after it was closed', async () => {
-  let answer = (_: readonly string[]) => {}
-  listed = new Promise(resolve => (answer = resolve))
+it('ignores a response that arrives after it was disposed', async () => {
+  let respond = (_: readonly string[]) => {}
+  listed = new Promise(resolve => (respond = resolve))
   const bloc = open()
   const refresh = bloc.refresh()
   await settled()
   bloc.dispose()
-  answer(['late'])
+  respond(['late'])
   await refresh
   expect(idsOf(bloc)).toEqual(['a', 'b'])
 })
 
-it('asks for the whole list when the one device that the host names is gone', async () => {
+it('reloads the whole list if the device that the native app names is gone', async () => {
   const bloc = open()
   await settled()
   loadOne.mockResolvedValueOnce('found').mockResolvedValueOnce('gone')
   callFromHost('c')
   await settled()
   expect(load).not.toHaveBeenCalled()
-  // It is new: the cloud tells its place.
+  // The device is new, and only the whole list contains its position.
   expect(loadRecords).toHaveBeenCalledOnce()
   callFromHost('c')
   await settled()

@@ -16,10 +16,10 @@ import { type GroupContainer, toContainer, withToggledGroup } from './group_cont
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
-/** Outdoors a connection dies without a word; who asks again after this time gets a new one. */
-const patienceMs = 15_000
+/** A refresh doesn't join a request that has taken longer: outdoors, connections often die without an error. */
+const joinLimitMs = 15_000
 
-/** The user's devices and groups for the whole signed-in app. */
+/** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
   static readonly provided = inHome(
     get =>
@@ -39,8 +39,8 @@ export class CamerasBloc {
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
   #isOutdated = false
-  #isWished = false
-  readonly #load = new FreshLoad(signal => this.#loadAll(signal), patienceMs)
+  #isExplicitRefresh = false
+  readonly #load = new FreshLoad(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -61,49 +61,49 @@ export class CamerasBloc {
     )
   }
 
-  /** As the cards show it. A failed load keeps what was there. */
+  /** The devices and groups for display. If loading fails, the previous data stays. */
   get container(): Value<Loadable<GroupContainer>> {
     return this.#container
   }
 
-  /** Neither the cloud nor the phone could tell which groups there are. */
+  /** Whether loading the groups has failed and none are cached. */
   get areGroupsMissing(): Value<boolean> {
     return this.#areGroupsMissing
   }
 
-  /** For whoever comes to look: asks the cloud unless it has answered within the last minute. */
+  /** Refreshes unless the last request is less than a minute old. Call this when a page opens. */
   async refreshIfOld(): Promise<void> {
     if (this.#isOutdated) await this.refresh('after')
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
-  /** For when the phone is back online: what failed just now is worth asking again at once. */
+  /** Call this when the phone is back online. Repeats a request that has just failed. */
   async refreshWhenBack(): Promise<void> {
     if (this.#status.value instanceof AppFailure) await this.refresh()
     else await this.refreshIfOld()
   }
 
-  /** The photos on the cards may have changed in the cloud: who comes to look next gets them anew. */
+  /** Makes the next `refreshIfOld` reload everything. Call this when the photos on the cards may have changed. */
   outdate(): void {
     this.#isOutdated = true
   }
 
   /**
-   * Never fails; the outcome shows in the container. Joins a refresh that is under way: who has just changed something
-   * in the cloud wants one that begins `after` that.
+   * Never rejects: `container` has the outcome. Joins a request in flight. After a change on the server, pass `after` to
+   * start a new one.
    */
   refresh(when: 'joining' | 'after' = 'joining'): Promise<void> {
-    this.#isWished = true
+    this.#isExplicitRefresh = true
     if (when === 'after') this.#isOutdated = false
     return this.#load.run(when)
   }
 
-  /** Asks for one device alone. When that doesn't work out, the whole list tells what has become of it. */
+  /** Refreshes one device. If that fails, or the device is gone, reloads the whole list. */
   async refreshItem(id: string): Promise<void> {
     const isNew = this.local.cameras.find(id) === undefined
     try {
       if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') {
-        if (isNew) void this.#findPlaces()
+        if (isNew) void this.#loadPositions()
         return
       }
     } catch (error) {
@@ -112,7 +112,7 @@ export class CamerasBloc {
     if (!this.#opened.isClosed) await this.refresh('after')
   }
 
-  /** Picks a group to look at, or gives it up. Without one all are shown. */
+  /** Selects or deselects a group. Without a group, all devices are shown. */
   selectGroup(group?: CameraGroupModel): void {
     const { data } = this.#container.value
     if (data) this.#selected.next(withToggledGroup(data, group).selectedGroups.map(({ id }) => id))
@@ -122,8 +122,8 @@ export class CamerasBloc {
     this.#opened.dispose()
   }
 
-  /** Only the whole list tells where a new device stands among the others. */
-  async #findPlaces(): Promise<void> {
+  /** Loads the order of all devices, since the response for a single new device doesn't contain its position. */
+  async #loadPositions(): Promise<void> {
     try {
       await this.cameras.loadRecords(this.#closed.signal)
     } catch (error) {
@@ -132,7 +132,7 @@ export class CamerasBloc {
   }
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    const former = this.#status.value
+    const previous = this.#status.value
     this.#status.next('loading')
     void this.#loadGroups(signal)
     try {
@@ -140,26 +140,26 @@ export class CamerasBloc {
       if (!signal.aborted) this.#status.next('ready')
       return 'ready'
     } catch (error) {
-      // Without a network a request fails sooner than the phone has read what it kept.
+      // Without a connection, the request fails before the cached devices have been read.
       await this.local.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       const failure = AppFailure.from(error)
       this.#status.next(failure)
-      // Who goes from page to page without a line hears of it once.
-      const isNews = this.#isWished || !(isOffline(former) && isOffline(failure))
-      // How the user's last tap ended matters more to them.
-      const isQuiet = this.feedback.message.value === undefined
-      if (this.#container.value.data && isNews && isQuiet) {
+      // Reports a lost connection only once while the user moves between pages.
+      const isNewError = this.#isExplicitRefresh || !(isOffline(previous) && isOffline(failure))
+      // A message about the user's last action is more important.
+      const isNoMessageShown = this.feedback.message.value === undefined
+      if (this.#container.value.data && isNewError && isNoMessageShown) {
         this.feedback.showMessage(texts.refreshError, { type: 'error' })
       }
       return 'failed'
     } finally {
-      if (!signal.aborted) this.#isWished = false
+      if (!signal.aborted) this.#isExplicitRefresh = false
     }
   }
 
-  /** The devices are worth showing without them. */
+  /** Never rejects: the devices are useful without groups, too. */
   async #loadGroups(signal: AbortSignal): Promise<void> {
     this.#areGroupsMissing.next(false)
     try {
@@ -182,7 +182,7 @@ export class CamerasBloc {
   }
 }
 
-/** The user has left: nobody wants to know any more. */
+/** Whether the request was aborted, for example by signing out. */
 const isCancelled = (error: unknown): boolean => AppFailure.from(error).kind === 'cancelled'
 
 const isOffline = (status: unknown): boolean => status instanceof AppFailure && status.isLineLost

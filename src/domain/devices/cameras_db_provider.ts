@@ -4,7 +4,7 @@ import { OrderedDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasBox } from './device_boxes'
 
-/** The user's devices as they were last seen, in the order of the list. */
+/** The user's cached devices, in the order of the list. */
 export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {
   static readonly provided = inHome(get => new CamerasDbProvider(get(KeyValueStore)))
 

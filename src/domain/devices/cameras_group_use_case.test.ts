@@ -9,11 +9,11 @@ import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
-const noLine = new AppFailure('unreachable', 'on purpose')
+const noConnection = new AppFailure('unreachable', 'on purpose')
 
-/** The groups that the cloud has. It takes each change, but the line breaks before the first answer. */
+/** The groups on the server. It applies each change, but the connection breaks before the first response. */
 let names: string[]
-let isLineCut: boolean
+let isOffline: boolean
 let changes: number
 const cloud = {
   async send({ method, path, body, answer }: Operation<unknown>) {
@@ -21,9 +21,9 @@ const cloud = {
     if (isDeletion && names.length === 0) throw new AppFailure('refused', 'on purpose', { status: 404 })
     if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
       names = isDeletion ? [] : [...names, (body as { groupName: string }).groupName]
-      isLineCut = ++changes === 1
+      isOffline = ++changes === 1
     }
-    if (isLineCut) throw noLine
+    if (isOffline) throw noConnection
     return answer?.parse(names.map((groupName, id) => ({ id, groupName, devicePhysicalIds: [] })))
   },
 }
@@ -32,24 +32,24 @@ let groups: CamerasGroupUseCase
 
 beforeEach(async () => {
   await boxes.clear()
-  ;[names, isLineCut, changes] = [[], false, 0]
+  ;[names, isOffline, changes] = [[], false, 0]
   local = untilTestEnds(localCamerasIn(boxes))
   groups = new CamerasGroupUseCase(cloud as never, local)
 })
 
-it('makes a group once, also when the word of it was lost on the first try', async () => {
-  await expect(groups.addToGroupNamed('Creek', 'a')).rejects.toBe(noLine)
-  isLineCut = false
+it('creates a group only once if the first response is lost', async () => {
+  await expect(groups.addToGroupNamed('Creek', 'a')).rejects.toBe(noConnection)
+  isOffline = false
   await groups.addToGroupNamed('Creek', 'a')
   expect(names).toEqual(['Creek'])
   expect(local.groups.records.value).toEqual([{ id: 0, name: 'Creek', devices: ['a'] }])
 })
 
-it('lets a group go that the cloud has deleted with an earlier try', async () => {
+it('removes a group that an earlier attempt has already deleted on the server', async () => {
   names = ['Creek']
   await groups.getGroups()
-  await expect(groups.deleteGroup(0)).rejects.toBe(noLine)
-  isLineCut = false
+  await expect(groups.deleteGroup(0)).rejects.toBe(noConnection)
+  isOffline = false
   await groups.deleteGroup(0)
   expect(local.groups.records.value).toEqual([])
 })

@@ -16,25 +16,25 @@ import { inHome } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Brings the groups into the app's list. Their order is the one in which they show everywhere. */
+/** Loads the groups into the local list. Their order is the same everywhere in the app. */
 export async function bringGroups(
   cloud: CloudProvider,
   local: LocalCamerasUseCase,
   signal?: AbortSignal,
 ): Promise<void> {
-  const answer = local.groups.ask()
+  const response = local.groups.ask()
   const groups = await cloud.send(getGroups(), { signal })
   if (signal?.aborted) return
   const byId = new Map(groups.map(group => [String(group.id), group]))
-  answer.putAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
+  response.putAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
 }
 
-/** Reads and changes the user's groups. What the cloud has taken shows everywhere at once. */
+/** Loads and changes the user's groups. Accepted changes show everywhere at once. */
 export class CamerasGroupUseCase {
   static readonly provided = inHome(get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
 
-  /** Names of groups that were just made. */
-  readonly #made = new Set<string>()
+  /** Names of the groups created since the groups were last loaded. */
+  readonly #created = new Set<string>()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -43,18 +43,18 @@ export class CamerasGroupUseCase {
 
   async getGroups(): Promise<void> {
     await bringGroups(this.cloud, this.local)
-    await this.#removeTwins()
+    await this.#removeDuplicates()
   }
 
   /**
-   * Makes it unless there is one of that name: an earlier try may have, and the answer been lost. Only the cloud knows its
-   * number: ask for the groups afterwards.
+   * Creates a group unless there is one with this name, perhaps from an earlier attempt whose response was lost. The
+   * response doesn't contain the new ID: call `getGroups` afterwards.
    */
   async createGroup(name: string): Promise<void> {
     await this.getGroups()
-    if (this.#named(name)) return
+    if (this.#findByName(name)) return
     await this.#send('add group', createGroup(name))
-    this.#made.add(name)
+    this.#created.add(name)
   }
 
   async renameGroup(id: number, name: string): Promise<void> {
@@ -68,7 +68,7 @@ export class CamerasGroupUseCase {
       this.local.groups.remove(String(id))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
-      // It may have gone with an earlier try whose answer was lost.
+      // An earlier attempt whose response was lost may have deleted it.
       await this.getGroups()
       if (this.local.groups.find(String(id))) throw error
     }
@@ -79,13 +79,13 @@ export class CamerasGroupUseCase {
     this.#change(id, ({ devices }) => ({ devices: [...new Set([...devices, ...added])] }))
   }
 
-  /** Puts a device into the group of that name, which is made when there is none. */
+  /** Adds a device to the group with this name, and creates the group if there is none. */
   async addToGroupNamed(name: string, device: string): Promise<void> {
-    if (!this.#named(name)) {
+    if (!this.#findByName(name)) {
       await this.createGroup(name)
       await this.getGroups()
     }
-    const group = this.#named(name)
+    const group = this.#findByName(name)
     if (!group) throw new AppFailure('unreadable', 'The new group is missing')
     await this.addDevicesToGroup(group.id, [device])
   }
@@ -95,16 +95,18 @@ export class CamerasGroupUseCase {
     this.#change(id, ({ devices }) => ({ devices: devices.filter(device => !removed.includes(device)) }))
   }
 
-  /** Puts in and takes out until the group holds the `chosen` ones. Devices that weren't `offered` stay as they are. */
+  /**
+   * Adds and removes devices until the group contains the `chosen` ones. Devices that weren't `offered` stay as they are.
+   */
   async updateCameras(id: number, chosen: readonly string[], offered: readonly string[]): Promise<void> {
-    const held = this.local.groups.find(String(id))?.devices ?? []
-    const added = chosen.filter(device => !held.includes(device))
-    const removed = held.filter(device => offered.includes(device) && !chosen.includes(device))
+    const current = this.local.groups.find(String(id))?.devices ?? []
+    const added = chosen.filter(device => !current.includes(device))
+    const removed = current.filter(device => offered.includes(device) && !chosen.includes(device))
     const outcomes = await Promise.allSettled([
       ...(added.length > 0 ? [this.addDevicesToGroup(id, added)] : []),
       ...(removed.length > 0 ? [this.removeDevicesFromGroup(id, removed)] : []),
     ])
-    // The cloud decides where new ones stand.
+    // The server decides where added devices are placed.
     await this.getGroups().catch(error => AppLogger.d(`No groups after a change: ${error}`))
     for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
   }
@@ -117,20 +119,25 @@ export class CamerasGroupUseCase {
     return this.#send('set order groups', setGroupsOrder(ids))
   }
 
-  /** Browsers send again by themselves what breaks off before its answer: then a new group is there twice. */
-  async #removeTwins(): Promise<void> {
+  /**
+   * Deletes empty duplicates of new groups. Browsers repeat a request by themselves if the connection breaks before the
+   * response, which can create a group twice.
+   */
+  async #removeDuplicates(): Promise<void> {
     const groups = this.local.groups.records.value ?? []
-    const twins = [...this.#made].flatMap(made => groups.filter(({ name }) => name === made).slice(1))
-    this.#made.clear()
-    const empty = twins.filter(({ devices }) => devices.length === 0)
-    // Before anybody sees them.
+    const duplicates = [...this.#created].flatMap(createdName =>
+      groups.filter(({ name }) => name === createdName).slice(1),
+    )
+    this.#created.clear()
+    const empty = duplicates.filter(({ devices }) => devices.length === 0)
+    // Removed locally first, so that nobody sees them.
     for (const { id } of empty) this.local.groups.remove(String(id))
     for (const { id } of empty) {
       await this.deleteGroup(id).catch(error => AppLogger.d(`A twin stays: ${error}`))
     }
   }
 
-  #named(name: string): CameraGroupModel | undefined {
+  #findByName(name: string): CameraGroupModel | undefined {
     return this.local.groups.records.value?.find(group => group.name === name)
   }
 
@@ -138,11 +145,11 @@ export class CamerasGroupUseCase {
     this.local.groups.change(String(id), change)
   }
 
-  async #send(what: string, operation: Operation<void>): Promise<void> {
+  async #send(action: string, operation: Operation<void>): Promise<void> {
     try {
       await this.cloud.send(operation)
     } catch (error) {
-      AppLogger.d(`Failed to ${what}, errorCode: ${AppFailure.from(error).code ?? 'error'}`)
+      AppLogger.d(`Failed to ${action}, errorCode: ${AppFailure.from(error).code ?? 'error'}`)
       throw error
     }
   }

@@ -12,16 +12,16 @@ import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** What each path answers: JSON as the cloud writes it, a failure, or either of them later. */
+/** The response for each path: JSON from the server, an error, or a promise of either. */
 let answers: Record<string, unknown>
-let asked: { path: string; query: unknown }[]
+let requests: { path: string; query: unknown }[]
 let local: LocalCamerasUseCase
 let cameras: CamerasUseCase
 const boxes = new KeyValueStore()
 
 const cloud = {
   async send(operation: Operation<unknown>) {
-    asked.push({ path: operation.path, query: operation.query })
+    requests.push({ path: operation.path, query: operation.query })
     const answer = await answers[operation.path]
     if (answer instanceof AppFailure) throw answer
     return operation.answer?.parse(answer)
@@ -38,12 +38,12 @@ const device = (deviceId: number, more = {}) => ({
   ...more,
 })
 const refused = new AppFailure('refused', 'on purpose', { status: 500 })
-const askedFor = (path: string) => asked.filter(each => each.path.includes(path))
+const requestsTo = (path: string) => requests.filter(each => each.path.includes(path))
 const shown = () => local.cameras.records.value
 
-/** As the phone has kept it. */
-function start(...kept: [number, object][]): void {
-  const records = kept.map(([cloudId, more]) =>
+/** Starts the app with these cached devices. */
+function start(...cached: [number, object][]): void {
+  const records = cached.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
   local = localCamerasIn(boxes)
@@ -67,7 +67,7 @@ afterEach(async () => {
 
 beforeEach(async () => {
   await boxes.clear()
-  asked = []
+  requests = []
   answers = {
     [paths.devices]: [device(7), device(8, { lifecycleState: 'Detached' }), device(9, { deviceModel: '527' })],
     [paths.status]: { cameraStatuses: [{ physicalDeviceIdentifier: 'id7', signalStrength: 'Good' }] },
@@ -79,10 +79,10 @@ beforeEach(async () => {
   start()
 })
 
-it('shows the devices at once, and joins what the cloud tells of each as it comes', async () => {
-  let tellPlans = (_: unknown) => {}
+it('shows the devices at once, and adds the details as they arrive', async () => {
+  let resolvePlans = (_: unknown) => {}
   const plans = answers[paths.plans]
-  answers[paths.plans] = new Promise(resolve => (tellPlans = resolve))
+  answers[paths.plans] = new Promise(resolve => (resolvePlans = resolve))
   await cameras.load()
   expect(shown()?.map(({ name, statusIs }) => [name, statusIs])).toEqual([
     ['Camera 7', 'awaited'],
@@ -93,11 +93,11 @@ it('shows the devices at once, and joins what the cloud tells of each as it come
     { id: 'id7', signal: 'good', statusIs: 'known', isPlanKnown: false, imagePaths: ['http://media/a.jpg'] },
     { id: 'id9', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending', imagePaths: [] },
   ])
-  expect(askedFor('/status').map(each => each.query)).toEqual([
+  expect(requestsTo('/status').map(each => each.query)).toEqual([
     { 'physicalDeviceIdentifier[]': ['id7', 'id9'] },
     { 'deviceId[]': ['9'] },
   ])
-  tellPlans(plans)
+  resolvePlans(plans)
   await settled()
   expect(shown()?.map(({ isPlanKnown, hasSubscription }) => [isPlanKnown, hasSubscription])).toEqual([
     [true, true],
@@ -105,7 +105,7 @@ it('shows the devices at once, and joins what the cloud tells of each as it come
   ])
 })
 
-it('keeps the last word on whatever doesn’t come, and doesn’t pretend to know the rest', async () => {
+it('keeps previous details if a request fails, and marks those it never had as unknown', async () => {
   const failing = [paths.latest, paths.status, paths.plans, '/api/v1/feeder/status']
   for (const path of failing) answers[path] = refused
   const last = {
@@ -124,30 +124,30 @@ it('keeps the last word on whatever doesn’t come, and doesn’t pretend to kno
   expect(shown()?.[1]?.imagePaths).toBeUndefined()
 })
 
-it('tells since when the statuses don’t come, until they do', async () => {
+it('shows how old the statuses are while they can’t be loaded', async () => {
   const toldAt = () => shown()?.map(({ statusToldAt }) => statusToldAt)
   await cameras.load()
   await settled()
   expect(toldAt()).toEqual([undefined, undefined])
-  const told = answers[paths.status]
+  const response = answers[paths.status]
   answers[paths.status] = refused
   await cameras.load()
   await settled()
   expect(toldAt()).toEqual([expect.any(Number), undefined])
-  answers[paths.status] = told
+  answers[paths.status] = response
   await cameras.load()
   await settled()
   expect(toldAt()).toEqual([undefined, undefined])
 })
 
-it('leaves the list alone when the devices don’t come', async () => {
+it('keeps the list if the devices can’t be loaded', async () => {
   start([7, {}])
   answers[paths.devices] = refused
   await expect(cameras.load()).rejects.toBe(refused)
   expect(shown()?.map(({ name }) => name)).toEqual(['old name'])
 })
 
-it('has kept what the cloud told for the next start, also what was changed since', async () => {
+it('caches the devices for the next start, including later changes', async () => {
   await cameras.load()
   local.cameras.change('id7', () => ({ name: 'Creek' }))
   await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
@@ -157,20 +157,20 @@ it('has kept what the cloud told for the next start, also what was changed since
   next.dispose()
 })
 
-it('asks when a device was set up only for who wants to know, and once', async () => {
+it('loads the date of a device’s setup only on demand, and only once', async () => {
   answers[paths.devices] = [device(2)]
   answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
   await cameras.load()
   await settled()
-  expect(askedFor('onboard-date')).toHaveLength(0)
+  expect(requestsTo('onboard-date')).toHaveLength(0)
   for (let times = 0; times < 2; times++) {
     const [camera] = shown() ?? []
     expect(camera && (await cameras.loadOnboardingDate(camera))?.slice(0, 4)).toBe('2024')
   }
-  expect(askedFor('onboard-date')).toHaveLength(1)
+  expect(requestsTo('onboard-date')).toHaveLength(1)
 })
 
-it('asks for one device as for the list; one that is new comes last, one that is gone leaves', async () => {
+it('loads a single device with its details, appends a new one, and removes one that is gone', async () => {
   start([5, {}])
   answers[paths.devices] = [device(7)]
   expect(await cameras.loadOne('id7')).toBe('found')

@@ -27,14 +27,14 @@ import { peopleProperties } from './people_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
 
-const gone: readonly ActivationState[] = ['unknown', 'detached', 'suspended']
-const isListed = ({ lifecycleState }: CameraModel) => !gone.includes(lifecycleState)
+const unlistedStates: readonly ActivationState[] = ['unknown', 'detached', 'suspended']
+const isListed = ({ lifecycleState }: CameraModel) => !unlistedStates.includes(lifecycleState)
 const isFeeder = ({ deviceModel }: CameraModel) => deviceTypeOf(deviceModel) === 'feeder'
 const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
 
 /**
- * Brings the user's devices from the cloud into the app's list. They show as soon as they are there; how they are doing,
- * their plans and their latest pictures join them as they come, and what doesn't come stays as it was.
+ * Loads the user's devices into the local list. The devices show first. Statuses, plans and latest photos are added as they
+ * arrive, and keep their previous values if a request fails.
  */
 export class CamerasUseCase {
   static readonly provided = inHome(
@@ -56,18 +56,20 @@ export class CamerasUseCase {
     private readonly analytics?: Pick<AnalyticsUseCase, 'updateUserProperties'>,
   ) {}
 
-  /** Ends when the devices are there. Fails when they don't come; then the list stays as it is. */
+  /**
+   * Resolves when the devices have been loaded, without their details. Rejects if that fails; then the list stays as it is.
+   */
   async load(signal?: AbortSignal): Promise<void> {
-    const answer = this.local.cameras.ask()
+    const response = this.local.cameras.ask()
     const latest = this.#getLatest(signal)
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
-    // Else a device that the phone knows would begin without its status.
+    // Otherwise cached devices would lose their status.
     await this.local.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
-    answer.putAll([...byId.keys()], (id, former) => merge(byId.get(id) as CameraModel, former))
+    response.putAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
 
-    const join = (fields: Fields) => signal?.aborted || answer.join(fields)
+    const join = (fields: Fields) => signal?.aborted || response.join(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     void Promise.all(details).then(() => {
       if (signal?.aborted) return
@@ -75,42 +77,44 @@ export class CamerasUseCase {
     })
   }
 
-  /** Which devices there are and what the user may do with them, without how they are doing. */
+  /**
+   * Loads the devices and the user's rights, without statuses and other details. Resolves to `new` if a device was added.
+   */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
-    const answer = this.local.cameras.ask()
+    const response = this.local.cameras.ask()
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
     await this.local.restored
     signal?.throwIfAborted()
     const isNew = devices.some(device => !this.local.cameras.find(idOf(device)))
     const byId = new Map(devices.map(device => [idOf(device), device]))
-    answer.putAll([...byId.keys()], (id, former) => merge(byId.get(id) as CameraModel, former))
+    response.putAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
     return isNew ? 'new' : 'same'
   }
 
-  /** One device with all its details. One that the user doesn't have any more leaves the list. */
+  /** Loads one device with all its details, or removes it from the list if the user doesn't have it any more. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
-    const answer = this.local.cameras.ask()
+    const response = this.local.cameras.ask()
     const latest = this.#getLatest(signal)
     const device = await this.cloud.send(getCameraById(id), { signal })
     if (!device || !isListed(device)) {
-      answer.put(id, undefined)
+      response.put(id, undefined)
       return 'gone'
     }
     const details = await Promise.all(this.#detailsOf([device], latest, signal))
     signal?.throwIfAborted()
     const fields = Object.assign({}, ...details.map(detail => detail.get(id)))
-    answer.put(id, known => ({ ...merge(device, known), ...fields }))
+    response.put(id, cached => ({ ...merge(device, cached), ...fields }))
     return 'found'
   }
 
   /**
-   * Since when a device can have anything to tell, as ISO text by its own clock. Undefined when nobody knows. The list
-   * doesn't show it and each device has a request of its own, so it is asked for by whoever needs it, once.
+   * The date of the device's setup as ISO 8601 text; there is no data from before. Undefined if it can't be loaded. Takes a
+   * request per device, so it's loaded only on demand, and then cached.
    */
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
-    const known = this.local.cameras.find(id)?.onboardingDate
-    if (known) return known
-    const onboardingDate = await this.#orNothing(
+    const cached = this.local.cameras.find(id)?.onboardingDate
+    if (cached) return cached
+    const onboardingDate = await this.#orUndefined(
       `onboarding date for ${cloudId}`,
       this.cloud.send(getOnboardDate(cloudId)),
     )
@@ -118,7 +122,7 @@ export class CamerasUseCase {
     return onboardingDate
   }
 
-  /** Each ends when its answer is there, or empty when it doesn't come: none of them is worth waiting for another. */
+  /** One promise per request, so that no detail waits for another. They never reject. */
   #detailsOf(
     devices: readonly CameraModel[],
     latest: Promise<Fields | undefined>,
@@ -136,12 +140,12 @@ export class CamerasUseCase {
   }
 
   async #getStatuses(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
-    const reporting = devices.filter(device => !isFeeder(device))
-    if (reporting.length === 0) return new Map()
-    const asked = this.statuses.getStatuses(devices.map(idOf), signal)
-    const statuses = await this.#orNothing('statuses', asked)
-    if (!statuses) return this.#withoutStatuses(reporting, 'cameras')
-    return byDevice(reporting, device => {
+    const nonFeeders = devices.filter(device => !isFeeder(device))
+    if (nonFeeders.length === 0) return new Map()
+    const request = this.statuses.getStatuses(devices.map(idOf), signal)
+    const statuses = await this.#orUndefined('statuses', request)
+    if (!statuses) return this.#withoutStatuses(nonFeeders, 'cameras')
+    return byDevice(nonFeeders, device => {
       const status = statusOf(statuses, idOf(device))
       return status ? statusFields(status) : this.#withoutStatus(device)
     })
@@ -149,7 +153,7 @@ export class CamerasUseCase {
 
   async #getFeederStatuses(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
-    const statuses = await this.#orNothing('feeder statuses', this.statuses.getFeederStatuses(ids, signal))
+    const statuses = await this.#orUndefined('feeder statuses', this.statuses.getFeederStatuses(ids, signal))
     if (!statuses) return this.#withoutStatuses(feeders, 'feeders')
     return byDevice(feeders, feeder => {
       const status = statuses.find(({ deviceId }) => deviceId === feeder.deviceId)
@@ -162,28 +166,30 @@ export class CamerasUseCase {
     return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
   }
 
-  /** One that didn't come doesn't make the last one untrue: the card tells how old it is. */
+  /** Keeps a cached status together with the time when it was received, or marks the status as missing. */
   #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
-    const known = this.local.cameras.find(idOf(device))
-    return known?.statusIs === 'known' ? { statusToldAt: known.statusToldAt ?? statusToldAt } : { statusIs: 'missing' }
+    const cached = this.local.cameras.find(idOf(device))
+    return cached?.statusIs === 'known'
+      ? { statusToldAt: cached.statusToldAt ?? statusToldAt }
+      : { statusIs: 'missing' }
   }
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
-    const states = await this.#orNothing('feeder states', this.cloud.send(getFeederStates(ids), { signal }))
+    const states = await this.#orUndefined('feeder states', this.cloud.send(getFeederStates(ids), { signal }))
     return byDevice(feeders, feeder => {
       const state = states?.find(({ deviceId }) => deviceId === feeder.deviceId)
       return state && feederStateFields(state)
     })
   }
 
-  /** Who doesn't see the plan of a shared device isn't told of one. */
+  /** Leaves out shared devices whose plans the user may not see. */
   async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const visible = devices.filter(device => hasPermission(device, 'viewSubscription'))
     if (visible.length === 0) return new Map()
     const hasReactivations = this.gatekeeper.isOn('newSubscriptionOnboardingFlow')
-    const asked = this.cloud.send(getCamerasPlan(visible.map(idOf), hasReactivations), { signal })
-    const plans = await this.#orNothing('plans', asked)
+    const request = this.cloud.send(getCamerasPlan(visible.map(idOf), hasReactivations), { signal })
+    const plans = await this.#orUndefined('plans', request)
     if (!plans) return new Map()
     return byDevice(visible, device => {
       const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === idOf(device))
@@ -191,16 +197,16 @@ export class CamerasUseCase {
     })
   }
 
-  /** By the cloud's numbers, since it is asked beside the devices. */
+  /** By the server's numeric device IDs, since this request starts before the devices are known. */
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
-    const items = await this.#orNothing('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
+    const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
     return items && new Map(items.map(item => [String(item.deviceId), latestPicture(item, shortUrls)]))
   }
 
-  async #orNothing<T>(what: string, answer: Promise<T>): Promise<T | undefined> {
+  async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {
     try {
-      return await answer
+      return await request
     } catch (error) {
       AppLogger.d(`No ${what}: ${error}`)
       return undefined
@@ -208,8 +214,8 @@ export class CamerasUseCase {
   }
 }
 
-const merge = (device: CameraModel, known: AppCameraModel | undefined): AppCameraModel =>
-  known ? { ...known, ...registrationFields(device) } : fromCameraModel(device)
+const merge = (device: CameraModel, cached: AppCameraModel | undefined): AppCameraModel =>
+  cached ? { ...cached, ...registrationFields(device) } : fromCameraModel(device)
 
 function byDevice(
   devices: readonly CameraModel[],

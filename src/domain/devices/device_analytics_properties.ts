@@ -9,27 +9,27 @@ interface Options {
   readonly isUserTypeRequired?: boolean
 }
 
-/** How reports describe what was done with a device's card. */
+/** Properties of analytics events about a device's card. */
 export function deviceAnalyticsProperties(camera: AppCameraModel, options: Options = {}) {
   const { type, isForced = false, isUserTypeRequired = false } = options
-  const known = deviceInfoProperties(camera)
+  const info = deviceInfoProperties(camera)
   return {
-    Model: known.Model,
+    Model: info.Model,
     'Device Type': deviceKindName(camera.model),
-    'Device IMEI': known['Device IMEI'],
-    'Device Battery level': known['Device Battery level'],
-    'Storage Level': known['Storage Level'],
-    'Solar Battery Level': known['Solar Battery Level'],
-    'Camera S/W version': known['Camera S/W version'],
+    'Device IMEI': info['Device IMEI'],
+    'Device Battery level': info['Device Battery level'],
+    'Storage Level': info['Storage Level'],
+    'Solar Battery Level': info['Solar Battery Level'],
+    'Camera S/W version': info['Camera S/W version'],
     'Subscription Status': camera.subscription?.subscriptionStatus ?? '',
     'Requested Media Type': type ?? '',
     Forced: String(isForced),
     Zone: /Zone(\d)$/.exec(type ?? '')?.[1] ?? '',
-    ...(isUserTypeRequired && { 'User Type': known['User Type'] }),
+    ...(isUserTypeRequired && { 'User Type': info['User Type'] }),
   }
 }
 
-/** What the request of a kind is called in reports. */
+/** The analytics event for requesting this type of photo or video. */
 export function onDemandEvent(type: OnDemandType): string | undefined {
   if (type.startsWith('video')) return 'Device Card_OnDemand_Video'
   if (type === 'photo180') return undefined

@@ -1,5 +1,5 @@
-// The boxes of the local database with the devices and groups as they were last seen. Named here for those who don't
-// know what is in them: who counts the devices, and who has them read ahead.
+// Database boxes with the cached devices and groups. Separate from their providers for code that only counts the devices
+// or preloads the boxes.
 
 export const camerasBox = 'CamerasDB'
 export const groupsBox = 'GroupsDB'

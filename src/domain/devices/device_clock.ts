@@ -4,39 +4,39 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SunPosition } from '../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../models/location_coordinates'
 
-// A device works by the clock, and by the sun, of the place where it stands. So "today" and "now" are its own, wherever
-// the phone is.
+// Devices use the time zone and the sun times of their own location. So "today" and "now" depend on the device, not on the
+// phone.
 
-type Standing = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
+type DeviceLocation = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
 
-const strangeZones = new Set<string>()
+const unknownZones = new Set<string>()
 
-/** The phone's, where the cloud names none that the phone knows. */
-export function zoneOf({ timezone }: Pick<Standing, 'timezone'>): string {
-  if (timezone && !strangeZones.has(timezone)) {
+/** The device's time zone, or the phone's if that is missing or unknown to the phone. */
+export function zoneOf({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
+  if (timezone && !unknownZones.has(timezone)) {
     try {
       Temporal.Now.zonedDateTimeISO(timezone)
       return timezone
     } catch {
-      strangeZones.add(timezone)
+      unknownZones.add(timezone)
       AppLogger.w(`A device stands in a time zone that this phone doesn't know: ${timezone}`)
     }
   }
   return Temporal.Now.timeZoneId()
 }
 
-export const clockOf = (device: Pick<Standing, 'timezone'>, nowMs = Date.now()): Temporal.ZonedDateTime =>
+export const clockOf = (device: Pick<DeviceLocation, 'timezone'>, nowMs = Date.now()): Temporal.ZonedDateTime =>
   Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(zoneOf(device))
 
 /**
- * When it gets light or dark where the device stands: about so, since only the cloud knows the minute that it feeds at.
- * Undefined where nobody has placed it, and where the sun doesn't go down far enough.
+ * Time of a sun position, such as sunrise, at the device's location. Approximate: only the server knows the exact minute at
+ * which a feeder feeds. Undefined if the device has no location, or the sun doesn't get there that day.
  */
-export function sunTime(position: SunPosition, device: Standing, day = clockOf(device).toPlainDate()) {
+export function sunTime(position: SunPosition, device: DeviceLocation, day = clockOf(device).toPlainDate()) {
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
   const zone = zoneOf(device)
-  // Midnight may lie on the day before by the sun.
+  // Noon, since midnight can belong to the previous solar day.
   const noon = day.toZonedDateTime({ timeZone: zone, plainTime: '12:00' })
   const at = getTimes(new Date(noon.epochMilliseconds), lat, lon)[position]
   return at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(zone).toPlainTime() : undefined

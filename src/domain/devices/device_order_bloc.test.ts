@@ -11,7 +11,7 @@ const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloud
 const refusal = new AppFailure('refused', 'on purpose', { status: 500 })
 
 let local: LocalCamerasUseCase
-/** Answers the requests, the oldest first. */
+/** Functions that end the pending requests, the oldest first. */
 let answers: ((failure?: AppFailure) => void)[]
 const sent: unknown[] = []
 const showMessage = vi.fn()
@@ -56,11 +56,11 @@ it.each([
   [3, 0, 'DABC'],
   [0, 4, 'BCDA'],
   [1, 2, 'ABCD'],
-])('from %i to in front of %i', (from, to, expected) => {
+])('moves an item from index %i to before index %i', (from, to, expected) => {
   expect(moveItem(['A', 'B', 'C', 'D'], from, to).join('')).toBe(expected)
 })
 
-it('sends one order after the other, and of those that have gathered only the last', async () => {
+it('sends one order at a time, and only the last of those that are waiting', async () => {
   const moves = [bloc.setOrderCameras(0, 2, ''), bloc.setOrderCameras(3, 0, ''), bloc.setOrderCameras(0, 4, '')]
   expect(order()).toBe('bacd')
   for (const _ of [1, 2]) (await nextAnswer())()
@@ -73,7 +73,7 @@ it('sends one order after the other, and of those that have gathered only the la
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('brings back the last order that the cloud has taken, and says so', async () => {
+it('restores the last accepted order and shows an error if a new one is refused', async () => {
   const first = bloc.setOrderCameras(0, 2, '')
   ;(await nextAnswer())()
   await first
@@ -84,7 +84,7 @@ it('brings back the last order that the cloud has taken, and says so', async () 
   expect(showMessage).toHaveBeenCalled()
 })
 
-it('sorts a group among the devices that the user sees, and loses none of the others', async () => {
+it('sorts the devices of a group that the user can see, and keeps the others', async () => {
   const creek = () => local.groups.find('7')?.devices
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   expect(creek()).toEqual(['a', 'c', 'b', 'gone'])
@@ -94,7 +94,7 @@ it('sorts a group among the devices that the user sees, and loses none of the ot
   expect(creek()).toEqual(['b', 'gone', 'a', 'c'])
 })
 
-it('keeps what was put into a group, or taken out, while its order was on the way', async () => {
+it('keeps devices that were added to or removed from a group while its order was being sent', async () => {
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   const answer = await nextAnswer()
   local.groups.change('7', () => ({ devices: ['a', 'b', 'gone', 'd'] }))

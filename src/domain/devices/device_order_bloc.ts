@@ -11,20 +11,20 @@ import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { OrderQueue } from './order_queue'
 
-/** Takes one out and puts it in front of what stood in place `to` before; behind the last one it comes last. */
+/** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
 export function moveItem<T>(items: readonly T[], from: number, to: number): readonly T[] {
   const [moved] = items.slice(from, from + 1)
   if (moved === undefined) return items
   return items.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moved)
 }
 
-/** What has come or gone since somebody began to sort stays so: new ones stand behind the others. */
-const sortedBy = (order: readonly string[], present: readonly string[]): readonly string[] => [
-  ...order.filter(each => present.includes(each)),
-  ...present.filter(each => !order.includes(each)),
+/** Applies an order to the current list. Devices that were added since then follow at the end. */
+const sortedBy = (order: readonly string[], current: readonly string[]): readonly string[] => [
+  ...order.filter(each => current.includes(each)),
+  ...current.filter(each => !order.includes(each)),
 ]
 
-/** The order that the user gives to devices and groups. Each operation says whether the cloud has taken it. */
+/** Changes the order of devices and groups. Each method resolves to whether the server has accepted it. */
 export class DeviceOrderBloc {
   static readonly provided = inHome(
     get =>
@@ -57,34 +57,34 @@ export class DeviceOrderBloc {
     private readonly feedback: Feedback,
   ) {}
 
-  /** `typeOfView` is where the user did it, in the words of the reports. */
+  /** `typeOfView` names the current view in analytics events. */
   async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
-    const former = this.local.cameras.records.value?.map(({ id }) => id) ?? []
-    const failure = await this.#cameras.save(former, moveItem(former, from, to))
-    return this.#tell(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
+    const previous = this.local.cameras.records.value?.map(({ id }) => id) ?? []
+    const failure = await this.#cameras.save(previous, moveItem(previous, from, to))
+    return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
 
-  /** Places count the group's devices that the user sees. Others that the group names stay behind them. */
+  /** The indices count only devices that the user can see. Others in the group follow them. */
   async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
-    const former = this.local.groups.find(String(id))?.devices
-    if (!former) return false
-    const listed = former.filter(device => this.local.cameras.find(device))
-    const failure = await this.#membersOf(id).save(former, [
-      ...moveItem(listed, from, to),
-      ...former.filter(device => !listed.includes(device)),
+    const previous = this.local.groups.find(String(id))?.devices
+    if (!previous) return false
+    const visible = previous.filter(device => this.local.cameras.find(device))
+    const failure = await this.#membersOf(id).save(previous, [
+      ...moveItem(visible, from, to),
+      ...previous.filter(device => !visible.includes(device)),
     ])
-    return this.#tell(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
+    return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
 
   async reorderGroups(from: number, to: number, typeOfView?: string): Promise<boolean> {
-    const former = this.local.groups.records.value?.map(({ id }) => String(id)) ?? []
-    const failure = await this.#groups.save(former, moveItem(former, from, to))
-    return this.#tell(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
+    const previous = this.local.groups.records.value?.map(({ id }) => String(id)) ?? []
+    const failure = await this.#groups.save(previous, moveItem(previous, from, to))
+    return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
   }
 
   #membersOf(group: number): OrderQueue<string> {
-    const known = this.#members.get(group)
-    if (known) return known
+    const existing = this.#members.get(group)
+    if (existing) return existing
     const queue = new OrderQueue<string>(
       order =>
         this.groups.setGroupDevicesOrder(
@@ -99,16 +99,22 @@ export class DeviceOrderBloc {
 
   async #sendCameras(order: readonly string[]): Promise<void> {
     const userId = await this.tokens.getStoredUserId()
-    // In the demo there is none, and the order lasts as long as the demo does.
+    // Demo mode has no user ID. The order is only kept locally.
     if (userId === undefined) return
     const cloudIds = order.flatMap(id => this.local.cameras.find(id)?.cloudId ?? [])
     await this.cloud.send(setCamerasOrder(userId, cloudIds))
   }
 
-  #tell(failure: AppFailure | undefined, refusal: string, event: string, typeOfView: string | undefined): boolean {
+  #report(
+    failure: AppFailure | undefined,
+    errorMessage: string,
+    event: string,
+    typeOfView: string | undefined,
+  ): boolean {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
-    // Who has signed out meanwhile needn't hear of it. For the others the list is as it was, whatever the cloud has done.
-    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(refusal, { type: 'error' })
+    // A request that was aborted by signing out needs no message. After other errors, the previous order shows again, even
+    // if the server may have applied the new one.
+    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(errorMessage, { type: 'error' })
     return !failure
   }
 }

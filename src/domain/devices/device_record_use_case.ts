@@ -12,14 +12,14 @@ import { registrationFields } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** What the user writes on a device's record: the cloud's own knowledge of it, which the device needn't take. */
+/** Changes of a device's record on the server. Unlike settings, they aren't sent to the device. */
 export interface RecordChange {
   readonly name?: string | undefined
   readonly timezone?: string | undefined
   readonly coordinates?: LocationCoordinates | undefined
   /** Whole degrees clockwise from north. */
   readonly angle?: number | undefined
-  /** How much a feeder holds, in pounds. */
+  /** Capacity of a feeder's hopper, in pounds. */
   readonly hopperSize?: number | undefined
 }
 
@@ -33,16 +33,16 @@ export const StoredRecordChange = z.partial(
   }),
 )
 
-/** A change that comes later than the user has made it. */
+/** A change that is sent some time after the user has made it. */
 interface LateRecordChange {
   readonly ids: readonly string[]
   readonly change: RecordChange
   readonly madeAtMs: number
-  /** All that each device's record may have said when the user changed it. */
+  /** The values that each device's record may have had when the user changed it, by device ID. */
   readonly seen: Readonly<Record<string, readonly RecordChange[]>>
 }
 
-/** Writes on the devices' records: in the cloud, and then wherever the app shows the devices. */
+/** Changes device records on the server, and then in the app. */
 export class DeviceRecordUseCase {
   static readonly provided = inHome(
     get => new DeviceRecordUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
@@ -56,21 +56,21 @@ export class DeviceRecordUseCase {
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
-  /** Fails when the cloud hasn't taken it; then nothing has changed. */
+  /** Rejects if the server refuses the change; then nothing has changed. */
   async save(id: string, change: RecordChange): Promise<void> {
     const refused = await this.saveAll([id], change)
     if (refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
   }
 
-  /** Gives the ids of the devices that don't have it. */
+  /** Resolves to the IDs of the devices whose change was refused. */
   async saveAll(ids: readonly string[], change: RecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
     const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
     const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
     if (refusals.length > 0) AppLogger.e(`The cloud refused ${refusals.length} of ${actions.length} changes of records`)
-    // Who asks for one device is refused, whether or not the answer names it.
+    // For a single device, any refusal is about that device, even if it doesn't contain the ID.
     const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
-    const taken = ids.filter(id => !refused.includes(id))
-    for (const id of taken) {
+    const accepted = ids.filter(id => !refused.includes(id))
+    for (const id of accepted) {
       if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
       const device = this.local.cameras.change(id, () => fieldsOf(change))
       if (device && actions.length > 0) this.analytics?.track('camera_updated', propertiesOf(device))
@@ -78,39 +78,45 @@ export class DeviceRecordUseCase {
     return refused
   }
 
-  /** The same, but what somebody else has changed since isn't undone. Of a device that has gone nothing is left to say. */
+  /**
+   * Like `saveAll`, but doesn't overwrite what somebody else has changed since: these devices count as refused. Ignores
+   * devices that don't exist any more.
+   */
   async saveLate({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
-    const told = new Map(
+    const devicesById = new Map(
       (await this.cloud.send(getSomeCameras(ids))).map(each => [each.physicalDeviceIdentifier, each]),
     )
     const untouched: string[] = []
     for (const id of ids) {
-      const device = told.get(id)
+      const device = devicesById.get(id)
       if (!device) continue
       const hopperSize =
         change.hopperSize === undefined ? undefined : await this.cloud.send(getHopperSize(device.deviceId))
-      const present = { ...recordOf(registrationFields(device)), hopperSize }
-      const known = [change, ...(seen[id] ?? [])]
-      if (members.every(member => change[member] === undefined || known.some(isSameIn(member, present)))) {
+      const current = { ...recordOf(registrationFields(device)), hopperSize }
+      const expected = [change, ...(seen[id] ?? [])]
+      if (recordFields.every(member => change[member] === undefined || expected.some(isSameIn(member, current)))) {
         untouched.push(id)
       }
     }
     const refused = untouched.length > 0 ? await this.saveAll(untouched, change, madeAtMs) : []
-    return [...refused, ...ids.filter(id => told.has(id) && !untouched.includes(id))]
+    return [...refused, ...ids.filter(id => devicesById.has(id) && !untouched.includes(id))]
   }
 
-  /** As the app shows it. */
+  /** The record as the app shows it. */
   known(id: string): RecordChange {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
   }
 
-  /** Until the cloud has them, these stand wherever the app shows the devices, whatever an answer says. */
+  /**
+   * Shows these values in the app until the next call, whatever the server's responses contain. For changes that haven't
+   * been sent yet.
+   */
   hold(changes: ReadonlyMap<string, RecordChange>): void {
     this.local.cameras.hold(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
   }
 
-  /** How much a feeder holds, in pounds. Undefined until somebody has told it. */
+  /** Loads the capacity of a feeder's hopper, in pounds. Undefined until somebody has entered it. */
   async loadHopperSize({ id, cloudId }: AppCameraModel, signal?: AbortSignal): Promise<number | undefined> {
     const pounds = await this.cloud.send(getHopperSize(cloudId), { signal })
     this.#hopperSizes.set(id, pounds)
@@ -125,7 +131,7 @@ export class DeviceRecordUseCase {
   }
 }
 
-/** By the names that the support's reports have. What the app doesn't know is empty there. */
+/** Properties of an analytics event. Those that the app doesn't know are empty. */
 const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel) => ({
   camera_brand: manufacturer,
   camera_model: modelName,
@@ -134,7 +140,7 @@ const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel)
   camera_serial_number: '',
 })
 
-const members = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
+const recordFields = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
 
 function actionsOf(id: string, { name, timezone, coordinates, angle }: RecordChange, madeAtMs: number) {
   const action = { physicalDeviceIdentifier: id, actionHappenedMs: madeAtMs }
@@ -156,18 +162,18 @@ const fieldsOf = ({ name, timezone, coordinates, angle }: RecordChange): Partial
   ...(angle !== undefined && { rotateAngle: angle }),
 })
 
-type OnRecord = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
+type RecordSource = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
 
-const recordOf = ({ name, timezone, lat, lon, rotateAngle }: OnRecord): RecordChange => ({
+const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): RecordChange => ({
   name,
   timezone,
   coordinates: lat === undefined || lon === undefined ? undefined : { lat, lon },
   angle: rotateAngle,
 })
 
-const isSameIn = (member: (typeof members)[number], present: RecordChange) => (other: RecordChange) => {
-  if (member !== 'coordinates') return present[member] === other[member]
-  const [here, there] = [present.coordinates, other.coordinates]
-  // The cloud may keep fewer decimals than a map gives.
+const isSameIn = (member: (typeof recordFields)[number], current: RecordChange) => (other: RecordChange) => {
+  if (member !== 'coordinates') return current[member] === other[member]
+  const [here, there] = [current.coordinates, other.coordinates]
+  // The server may store fewer decimals than the map returns.
   return here && there ? isSameAs(here, there) : here === there
 }

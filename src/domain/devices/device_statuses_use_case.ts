@@ -8,15 +8,15 @@ import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera
 import { Choices, userChoice } from '../../storage/choices'
 import { CameraStatusModelDbProvider } from './camera_status_db_provider'
 
-/** When the statuses of all devices of a kind were last told. */
-const toldAt = userChoice(
+/** When the statuses of each kind of device were last received. */
+const statusesReceivedAt = userChoice(
   'statuses_told_at',
   z.object({ cameras: z.optional(z.number()), feeders: z.optional(z.number()) }),
   {},
 )
 type Kind = 'cameras' | 'feeders'
 
-/** How the devices are doing. The last status of each camera stays on the phone. */
+/** Loads the statuses of devices, and caches the last one of each camera. */
 export class DeviceStatusesUseCase {
   static readonly provided = inHome(
     get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(Choices)),
@@ -28,14 +28,14 @@ export class DeviceStatusesUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** In milliseconds; weather stations come with the cameras. */
+  /** In milliseconds. Weather stations belong to the cameras. */
   lastToldAt(kind: Kind): number | undefined {
-    return this.choices.of(toldAt).value[kind]
+    return this.choices.of(statusesReceivedAt).value[kind]
   }
 
   async getStatuses(ids: readonly string[], signal?: AbortSignal): Promise<DeviceStatusesModel> {
     const statuses = await this.cloud.send(getCameraStatuses(ids), { signal })
-    this.#noteAnswer('cameras')
+    this.#saveResponseTime('cameras')
     this.store
       .putAll(statuses.cameraStatuses)
       .catch(error => AppLogger.e('The statuses of the cameras can not be kept', error))
@@ -44,11 +44,11 @@ export class DeviceStatusesUseCase {
 
   async getFeederStatuses(cloudIds: readonly number[], signal?: AbortSignal): Promise<readonly FeederStatusModel[]> {
     const statuses = await this.cloud.send(getFeederStatuses(cloudIds), { signal })
-    this.#noteAnswer('feeders')
+    this.#saveResponseTime('feeders')
     return statuses
   }
 
-  #noteAnswer(kind: Kind): void {
-    this.choices.change(toldAt, known => ({ ...known, [kind]: Date.now() }))
+  #saveResponseTime(kind: Kind): void {
+    this.choices.change(statusesReceivedAt, current => ({ ...current, [kind]: Date.now() }))
   }
 }

@@ -15,7 +15,7 @@ const picked = ({ selectedGroups }: GroupContainer) => selectedGroups.map(({ id 
 const keys = (of: GroupContainer, isGrouped = true, closed: readonly number[] = []) =>
   toRows(of, isGrouped, closed).map(({ key }) => key)
 
-it('puts devices that are in no group into one of their own, at the end', () => {
+it('collects devices without a group in a group of their own at the end', () => {
   expect(container.allGroups.map(({ id, devices }) => [id, devices.length])).toEqual([
     [1, 3],
     [2, 1],
@@ -25,7 +25,7 @@ it('puts devices that are in no group into one of their own, at the end', () => 
   expect(again.allGroups).toEqual(container.allGroups)
 })
 
-it('shows all again when the last group is picked, too', () => {
+it('shows all devices again when the last remaining group is selected', () => {
   const two = pick(pick(container, 1), 2)
   expect(picked(two)).toEqual([1, 2])
   expect(picked(pick(two, -1))).toEqual([])
@@ -33,11 +33,11 @@ it('shows all again when the last group is picked, too', () => {
   expect(picked(withToggledGroup(two, undefined))).toEqual([])
 })
 
-it('gives up a picked group that is gone', () => {
+it('deselects a group that doesn’t exist any more', () => {
   expect(picked(toContainer(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([2])
 })
 
-it('lists devices flat, or under each of their groups', () => {
+it('lists devices without groups, or under each of their groups', () => {
   expect(keys(container, false)).toEqual(['a', 'b', 'c'])
   expect(keys(container)).toEqual(['group_1', '1_b', '1_a', 'group_2', '2_a', 'group_-1', '-1_c'])
   expect(keys(container, true, [1, -1])).toEqual(['group_1', 'group_2', '2_a', 'group_-1'])

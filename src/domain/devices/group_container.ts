@@ -2,18 +2,18 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { devicesTexts } from './devices_texts'
 
-/** The list as it is shown: the devices in the user's order, and the groups with those that the user picked. */
+/** The devices in the user's order, and the groups with the user's selection. */
 export interface GroupContainer {
   readonly cameras: readonly AppCameraModel[]
-  /** The devices that are in none come last, as a group of their own. */
+  /** Devices without a group come last, in a group of their own. */
   readonly allGroups: readonly CameraGroupModel[]
-  /** Empty when all are shown. */
+  /** Empty if all groups are shown. */
   readonly selectedGroups: readonly CameraGroupModel[]
 }
 
 const ungroupedId = -1
 
-/** Picked groups stay picked as long as there are such groups. Undefined groups aren't known yet. */
+/** Groups stay selected as long as they exist. `groups` is undefined until they have been loaded. */
 export function toContainer(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[] | undefined,
@@ -29,7 +29,7 @@ export function toContainer(
   return { cameras, allGroups, selectedGroups }
 }
 
-/** As they stand one below the other in a list by groups. Those that are in none come last. */
+/** Sorts devices as in the list by groups. Those without a group come last. */
 export function inOrderOfGroups(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[],
@@ -39,7 +39,10 @@ export function inOrderOfGroups(
   return cameras.toSorted((one, other) => placeOf(one) - placeOf(other))
 }
 
-/** Picks a group or gives it up; without a group, or with the last one that was missing, all are shown again. */
+/**
+ * Selects or deselects a group. The selection becomes empty, which shows all, if there is no group given or all are
+ * selected.
+ */
 export function withToggledGroup(container: GroupContainer, group: CameraGroupModel | undefined): GroupContainer {
   const { allGroups, selectedGroups } = container
   if (!group) return { ...container, selectedGroups: [] }
@@ -59,7 +62,7 @@ export type CameraRow =
       readonly isOpen: boolean
     }
 
-/** The lines of the list from top to bottom. A device in two groups has a line in each. */
+/** The rows of the list. A device in two groups has a row in each. */
 export function toRows(
   { cameras, allGroups, selectedGroups }: GroupContainer,
   isGrouped: boolean,

@@ -3,14 +3,14 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
-/** What a device's record tells of the last thing that it saw. */
+/** The fields of a device's record about its latest photo or video. */
 export function latestPicture(item: GalleryItemModel, hasShortUrls: boolean) {
-  const whole = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
+  const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
   const previews = previewUrls(item)
   return {
-    imagePaths: whole(previews),
-    // Without thumbnails a video would show its own file.
-    thumbnailPaths: whole(item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })),
+    imagePaths: toFullUrls(previews),
+    // For a video without thumbnails, `displayUrls` would return the video file.
+    thumbnailPaths: toFullUrls(item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })),
     mediaType: item.type,
     isOnDemandImage: item.isOnDemand,
     isHq: hasHqImage(item),
@@ -20,5 +20,5 @@ export function latestPicture(item: GalleryItemModel, hasShortUrls: boolean) {
   }
 }
 
-/** Another thing than not to know of one. */
+/** For a device that is known to have no photo. If that isn't known, the fields are undefined. */
 export const noPicture: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

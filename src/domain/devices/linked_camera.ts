@@ -6,25 +6,25 @@ import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /**
- * The device that a link names, by its number in the cloud or by the name that the cloud's services have for it. The user
- * hears of it when they have no such device.
+ * Finds the device that a link names, by its cloud ID or its physical ID. Shows a message if the user has no such device.
  */
-export async function findLinkedCamera(get: Get, wanted: string): Promise<AppCameraModel | undefined> {
+export async function findLinkedCamera(get: Get, linkedId: string): Promise<AppCameraModel | undefined> {
   const feedback = get(Feedback)
-  const camera = await feedback.whileLoading(find(get, wanted))
+  const camera = await feedback.whileLoading(find(get, linkedId))
   if (!camera) feedback.showMessage(texts.linkedCameraMissing, { type: 'error' })
   return camera
 }
 
-/** Fails when nobody can tell. */
-async function find(get: Get, wanted: string): Promise<AppCameraModel | undefined> {
+/** Rejects if the device isn't cached and the devices can't be loaded. */
+async function find(get: Get, linkedId: string): Promise<AppCameraModel | undefined> {
   const { cameras, restored } = get(LocalCamerasUseCase)
-  const known = () => cameras.records.value?.find(({ id, cloudId }) => id === wanted || String(cloudId) === wanted)
+  const findLocal = () =>
+    cameras.records.value?.find(({ id, cloudId }) => id === linkedId || String(cloudId) === linkedId)
   await restored
-  if (known()) return known()
+  if (findLocal()) return findLocal()
   const bloc = get(CamerasBloc)
   await bloc.refresh()
   const list = bloc.container.value
-  if (!known() && list.status === 'failed') throw list.error
-  return known()
+  if (!findLocal() && list.status === 'failed') throw list.error
+  return findLocal()
 }

@@ -11,45 +11,47 @@ import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
 
 /**
- * The user's devices and groups as the app knows them: the one place where they are changed. What stands here is shown
- * everywhere, and kept on the phone for the time until the cloud answers again.
+ * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the phone.
  */
 export class LocalCamerasUseCase {
   static readonly provided = inHome(get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
 
   readonly cameras: LiveList<AppCameraModel>
   readonly groups: LiveList<CameraGroupModel>
-  /** Ends when the lists have what the phone had kept. Never fails: what can't be read counts as unknown. */
+  /** Resolves when the cached lists have been read. Never rejects: if they can't be read, there are none. */
   readonly restored: Promise<void>
   readonly #opened = new Disposables()
 
   constructor(cameras: CamerasDbProvider, groups: GroupsDbProvider) {
     this.cameras = new LiveList(cameras.keyOf, sameValue)
     this.groups = new LiveList(groups.keyOf, sameValue)
-    this.restored = Promise.all([this.#keep(this.groups, groups), this.#keep(this.cameras, cameras)]).then(() => {})
+    this.restored = Promise.all([
+      this.#syncWithCache(this.groups, groups),
+      this.#syncWithCache(this.cameras, cameras),
+    ]).then(() => {})
   }
 
-  /** An answer that comes after the user has left must not be found by the next one. */
+  /** Stops caching: a response that arrives after signing out must not become the next user's data. */
   dispose(): void {
     this.#opened.dispose()
   }
 
-  async #keep<T extends object>(list: LiveList<T>, box: OrderedDbProvider<T>): Promise<void> {
+  async #syncWithCache<T extends object>(list: LiveList<T>, box: OrderedDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
       AppLogger.e('Cache: can not read the devices', error)
       return []
     })
     if (stored.length > 0) list.restore(stored)
-    let kept: readonly T[] = stored
+    let written: readonly T[] = stored
     let isWriting = false
     const write = async () => {
       isWriting = true
-      // Sixty records take an old phone as long as drawing them, which goes first.
+      // On an old phone, writing sixty records takes as long as rendering them, so rendering goes first.
       await nextTask()
-      while (list.records.value && list.records.value !== kept && !this.#opened.isClosed) {
-        const present = list.records.value
-        await box.follow(kept, present).catch(error => AppLogger.e('Cache: can not keep the devices', error))
-        kept = present
+      while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
+        const current = list.records.value
+        await box.follow(written, current).catch(error => AppLogger.e('Cache: can not keep the devices', error))
+        written = current
       }
       isWriting = false
     }

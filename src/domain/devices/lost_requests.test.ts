@@ -8,7 +8,7 @@ import { localCamerasIn } from '../../testing/local_cameras_in'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 
-// A request whose answer is lost, on a line that stays dead afterwards, to a camera that charges for each video.
+// An on-demand request whose response is lost, followed by a lost connection. The camera charges for each video.
 
 const camera = AppCameraModel.parse({
   id: '608_0',
@@ -21,7 +21,7 @@ const camera = AppCameraModel.parse({
   imagePaths: ['old'],
 })
 
-/** What the camera is at, by the seconds since it was asked. */
+/** The camera's state, by the number of seconds since the request. */
 const steps = [
   [5, 'VideoRequested'],
   [12, 'PhotoRequestConfirmed'],
@@ -29,7 +29,7 @@ const steps = [
 ] as const
 
 let charges: number[]
-let line: 'good' | 'dead'
+let connection: 'good' | 'dead'
 let isLost: boolean
 
 const stateNow = () => {
@@ -40,11 +40,11 @@ const stateNow = () => {
 beforeEach(() => {
   vi.useFakeTimers()
   charges = []
-  line = 'good'
+  connection = 'good'
   vi.stubGlobal('fetch', async (_: URL, { method }: RequestInit) => {
-    if (line === 'dead') throw new TypeError('Failed to fetch')
+    if (connection === 'dead') throw new TypeError('Failed to fetch')
     if (method === 'POST') {
-      line = 'dead'
+      connection = 'dead'
       if (!isLost) charges.push(Date.now())
       throw new TypeError('Failed to fetch')
     }
@@ -63,31 +63,34 @@ it.each([
   [90, 'taken', ['No answer came. Creek may still send it.', 'Video from Creek has arrived.']],
   [1, 'lost', ['Creek didn’t get your request. Try again.']],
   [90, 'lost', ['No answer came. Creek may still send it.']],
-] as const)('after %s dead seconds, a request that was %s ends truly', async (deadS, fate, words) => {
-  isLost = fate === 'lost'
-  const local = localCamerasIn()
-  local.cameras.restore([camera])
-  const state = new BehaviorSubject<LifeCycleState>('resumed')
-  const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
-  const showMessage = vi.fn()
-  const refreshItem = async (id: string) => {
-    local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
-  }
-  const bloc = new OnDemandBloc(
-    requests,
-    local,
-    { refreshItem },
-    { refresh: vi.fn() },
-    { expire: vi.fn() },
-    { showMessage, forgetMessage: vi.fn() },
-    choicesInMemory(),
-  )
-  requests.watch()
-  void bloc.ask(camera, 'video')
-  await vi.advanceTimersByTimeAsync(deadS * 1000)
-  line = 'good'
-  await vi.advanceTimersByTimeAsync(120_000)
-  expect(showMessage.mock.calls.map(([text]) => text)).toEqual(words)
-  expect([charges.length, local.cameras.find(camera.id)?.onDemandState]).toEqual([isLost ? 0 : 1, 'onDemandEnabled'])
-  for (const each of [bloc, requests, local]) each.dispose()
-})
+] as const)(
+  'after %s seconds without a connection, shows the result of a request that was %s',
+  async (deadS, fate, words) => {
+    isLost = fate === 'lost'
+    const local = localCamerasIn()
+    local.cameras.restore([camera])
+    const state = new BehaviorSubject<LifeCycleState>('resumed')
+    const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
+    const showMessage = vi.fn()
+    const refreshItem = async (id: string) => {
+      local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
+    }
+    const bloc = new OnDemandBloc(
+      requests,
+      local,
+      { refreshItem },
+      { refresh: vi.fn() },
+      { expire: vi.fn() },
+      { showMessage, forgetMessage: vi.fn() },
+      choicesInMemory(),
+    )
+    requests.watch()
+    void bloc.ask(camera, 'video')
+    await vi.advanceTimersByTimeAsync(deadS * 1000)
+    connection = 'good'
+    await vi.advanceTimersByTimeAsync(120_000)
+    expect(showMessage.mock.calls.map(([text]) => text)).toEqual(words)
+    expect([charges.length, local.cameras.find(camera.id)?.onDemandState]).toEqual([isLost ? 0 : 1, 'onDemandEnabled'])
+    for (const each of [bloc, requests, local]) each.dispose()
+  },
+)

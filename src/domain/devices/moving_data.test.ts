@@ -11,7 +11,7 @@ test.each([
   ['whose photos have moved as well', 'completed', {}, 'new'],
   ['that has been given a plan again', 'completed', { hasSubscription: true }, undefined],
   ['whose takeover was called off', 'canceled', {}, undefined],
-])('of an old camera %s', (_, status, more, expected) => {
+])('finds the replacement of an old camera %s', (_, status, more, expected) => {
   const old = camera('old', more)
   const successor = camera('new', { activeDeviceReplacement: { oldDevicePhysicalId: 'old', status } })
   expect(successorOf([old, successor], old)?.id).toBe(expected)

@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPlanMoved, isMediaTransferPending } from '../../models/camera/device_replacement'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Whether a device's photos are on their way to the one that takes its place, or others' to this one. */
+/** Whether this device is part of a replacement whose data is still being transferred. */
 export const isMovingData = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, device: string): boolean =>
   cameras.records.value?.some(
     ({ id, activeDeviceReplacement: replacement }) =>
@@ -11,11 +11,14 @@ export const isMovingData = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, 
       isMediaTransferPending(replacement),
   ) ?? false
 
-/** The device that has a plan in place of this one, as far as it still tells of that. */
+/** The device that replaced this one and took over its plan. Undefined if this device has a plan. */
 export const successorOf = (
   devices: readonly AppCameraModel[] | undefined,
   { id, hasSubscription }: Pick<AppCameraModel, 'id' | 'hasSubscription'>,
 ): AppCameraModel | undefined =>
   hasSubscription
     ? undefined
-    : devices?.find(({ activeDeviceReplacement: known }) => known?.oldDevicePhysicalId === id && hasPlanMoved(known))
+    : devices?.find(
+        ({ activeDeviceReplacement: replacement }) =>
+          replacement?.oldDevicePhysicalId === id && hasPlanMoved(replacement),
+      )

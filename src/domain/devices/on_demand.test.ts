@@ -25,14 +25,14 @@ const cameras = ['608', '527', '300', '301'].map((model, at) =>
     imagePaths: ['old?Signature=1'],
   }),
 )
-const [asked] = cameras as [AppCameraModel]
+const [camera] = cameras as [AppCameraModel]
 
 let local: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let requests: OnDemandUseCase
 let bloc: OnDemandBloc
 let choices: Choices
-/** What the cloud says to a request, and what the asked camera says then. */
+/** The server's error for a request, if any, and the state that the camera reports afterwards. */
 let refusal: AppFailure | undefined
 let delay: Promise<void> | undefined
 let state: OnDemandState
@@ -46,10 +46,10 @@ const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   }
   const ids = query?.['physicalDeviceIdentifier[]'] as readonly string[]
   polled.push(ids)
-  return ids.includes(asked.id)
+  return ids.includes(camera.id)
     ? [
         {
-          physicalDeviceIdentifiers: asked.id,
+          physicalDeviceIdentifiers: camera.id,
           deviceState: { onDemandState: state, onDemandError: error, newPhotoCounter: 2 },
         },
       ]
@@ -60,8 +60,8 @@ const refreshItem = vi.fn(async (id: string) => {
 })
 const showMessage = vi.fn()
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const ask = (type: OnDemandType = 'photo') => bloc.ask(asked, type)
-const said = () => showMessage.mock.calls.map(([text]) => text)
+const ask = (type: OnDemandType = 'photo') => bloc.ask(camera, type)
+const messages = () => showMessage.mock.calls.map(([text]) => text)
 
 function open(): OnDemandBloc {
   const feedback = { showMessage, forgetMessage: vi.fn() }
@@ -89,7 +89,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('lets the radio rest while nothing is awaited, also on a page that shows the devices', async () => {
+it('polls nothing while no request is pending, and rarely while a page shows the devices', async () => {
   state = 'onDemandEnabled'
   const hourMs = 3_600_000
   await after(hourMs)
@@ -98,7 +98,7 @@ it('lets the radio rest while nothing is awaited, also on a page that shows the 
   await after(hourMs - 1)
   expect(polled).toHaveLength(12)
   expect(polled[0]).toEqual(['608_0', '301_3'])
-  expect(local.cameras.find(asked.id)?.newPhotoCounter).toBe(2)
+  expect(local.cameras.find(camera.id)?.newPhotoCounter).toBe(2)
   lifeCycle.next('paused')
   await after(hourMs)
   leave()
@@ -107,8 +107,8 @@ it('lets the radio rest while nothing is awaited, also on a page that shows the 
   expect(polled).toHaveLength(12)
 })
 
-it('notices soon that a live view has ended, while a page shows the camera', async () => {
-  local.cameras.change(asked.id, () => ({ onDemandState: 'streamStarted' }))
+it('notices soon that a live view has ended while a page shows the camera', async () => {
+  local.cameras.change(camera.id, () => ({ onDemandState: 'streamStarted' }))
   await after(60_000)
   expect(polled).toEqual([])
   const leave = requests.watch()
@@ -116,67 +116,67 @@ it('notices soon that a live view has ended, while a page shows the camera', asy
   await after(10_000)
   state = 'onDemandEnabled'
   await after(10_000)
-  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
   leave()
 })
 
-it('brings the picture that was asked for, wherever the user is by then', async () => {
+it('shows a requested photo wherever the user is in the app', async () => {
   await ask()
-  expect(local.cameras.find(asked.id)?.onDemandState).toBe('photoRequested')
+  expect(local.cameras.find(camera.id)?.onDemandState).toBe('photoRequested')
   state = 'photoConfirmed'
   await after(10_000)
   expect(polled).toEqual([['608_0']])
   lifeCycle.next('paused')
   await after(60_000)
-  // In between it was uploaded, and the camera takes requests again.
+  // Meanwhile the photo was uploaded, and the camera accepts requests again.
   state = 'onDemandEnabled'
   lifeCycle.next('resumed')
   await after(0)
-  expect(refreshItem).toHaveBeenCalledExactlyOnceWith(asked.id)
-  expect(said()).toEqual(['Photo from 608 has arrived.'])
+  expect(refreshItem).toHaveBeenCalledExactlyOnceWith(camera.id)
+  expect(messages()).toEqual(['Photo from 608 has arrived.'])
   await after(60_000)
   expect(polled).toHaveLength(2)
 })
 
-it('says nothing of a photo that was asked for months ago', async () => {
+it('shows no message about a photo that was requested months ago', async () => {
   await ask()
   bloc.dispose()
   vi.setSystemTime(Date.now() + 90 * 24 * 3_600_000)
   bloc = open()
   state = 'photoUploaded'
   await after(10_000)
-  expect([refreshItem.mock.calls.length, said()]).toEqual([1, []])
+  expect([refreshItem.mock.calls.length, messages()]).toEqual([1, []])
 })
 
-it('tells what came of a request also when the app was closed meanwhile, once', async () => {
+it('shows the result of a request once, also after a restart', async () => {
   await ask('video')
   bloc.dispose()
   bloc = open()
   state = 'photoUploaded'
   await after(10_000)
-  expect(said()).toEqual(['Video from 608 has arrived.'])
+  expect(messages()).toEqual(['Video from 608 has arrived.'])
   for (const next of ['photoRequested', 'photoUploaded'] as const) {
     state = next
     await after(10_000)
   }
-  expect(said()).toHaveLength(1)
+  expect(messages()).toHaveLength(1)
 })
 
 it.each([
   ['none', 'didn’t answer'],
   ['lowBatteryNight', 'too low'],
-] as const)('shows for a while that a camera gave no photo, and lets the user ask again: %s', async (why, words) => {
+] as const)('shows a timeout and its reason for a while, then allows a new request: %s', async (why, words) => {
   await ask('video')
   state = 'photoRequestTimeout'
   error = why
   await after(10_000)
-  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining(words)]])
+  expect([bloc.moments.value.get(camera.id), messages()]).toEqual(['timedOut', [expect.stringContaining(words)]])
   await after(10_000)
   expect(bloc.moments.value.size).toBe(0)
   expect(refreshItem).not.toHaveBeenCalled()
 })
 
-it('asks a camera once, also when the user tries again right after it gave no answer', async () => {
+it('sends a request only once, also right after a timeout', async () => {
   await ask()
   state = 'photoRequestTimeout'
   await after(10_000)
@@ -186,7 +186,7 @@ it('asks a camera once, also when the user tries again right after it gave no an
   })
   const again = ask()
   await after(20_000)
-  expect(bloc.moments.value.get(asked.id)).toBe('sending')
+  expect(bloc.moments.value.get(camera.id)).toBe('sending')
   answer()
   await again
   expect(bloc.moments.value.size).toBe(0)
@@ -196,25 +196,25 @@ it.each([
   ['ODStateNotSupported', 'can’t capture now'],
   ['photoOnDemandSubscriptionLimit', 'didn’t get your request'],
   ['PaymentError', 'bank declined the card'],
-])('says in words why a camera wasn’t asked: %s', async (code, words) => {
+])('explains why a request was refused: %s', async (code, words) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   await ask()
-  expect(said()).toEqual([expect.stringContaining(words)])
-  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+  expect(messages()).toEqual([expect.stringContaining(words)])
+  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
 })
 
 it.each([
   ['PhotoOnDemandSubscriptionLimit', 'photoLimitReached'],
   ['VideoOnDemandSubscriptionLimit', 'videoLimitReached'],
-])('leaves it to the caller what to do about a used-up plan: %s', async (code, limit) => {
+])('returns a reached plan limit to the caller without showing a message: %s', async (code, limit) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   expect(await ask()).toBe(limit)
-  expect(said()).toEqual([])
+  expect(messages()).toEqual([])
 })
 
-it('lets a camera take requests again, now or not at all', async () => {
+it('turns on on-demand requests without queuing the change', async () => {
   const save = vi.fn()
-  await new QuickConnectUseCase({ save }, local).turnOn(asked)
-  expect(save).toHaveBeenCalledExactlyOnceWith(asked, { onDemand: true }, { canWait: false })
-  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandPending')
+  await new QuickConnectUseCase({ save }, local).turnOn(camera)
+  expect(save).toHaveBeenCalledExactlyOnceWith(camera, { onDemand: true }, { canWait: false })
+  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandPending')
 })

@@ -16,30 +16,30 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { onDemandTexts as texts } from './on_demand_texts'
 import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_demand_use_case'
 
-/** What the app itself knows of a request besides the camera's state. */
+/** State of a request in the app, in addition to the state that the camera reports. */
 export type RequestMoment = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
-/** Some cameras call once a day. Who has been away for longer than a week has other things to hear of. */
-const worthTellingMs = 7 * 24 * 60 * 60_000
+/** Some cameras sync only once a day, so results can be late. After this time the user isn't interested in them any more. */
+const resultRelevantMs = 7 * 24 * 60 * 60_000
 
-const refusals = {
+const errorTexts = {
   notSupported: texts.camerasOnDemandNotSupportedError,
   unclear: texts.unclear,
   cardRefused: texts.cardRefused,
   error: texts.camerasOnDemandError,
 } as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
 
-/** What was asked for and hasn't been told of yet, by camera, and the picture that the camera showed then. */
-const askedRequests = userChoice(
+/** Requests whose result hasn't been shown yet, by camera ID. `former` is the address of the camera's previous photo. */
+const pendingRequests = userChoice(
   'on_demand_asked',
   z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
   {},
 )
 
 /**
- * The photos and videos that the user asks for, from the tap to the new picture, wherever they are by then. What came of
- * them while the app was closed is found by what the phone had kept of the camera.
+ * Requests photos and videos, and shows the result wherever the user is in the app. After a restart, it detects the result
+ * by comparing the camera's state with the cached one.
  */
 export class OnDemandBloc {
   static readonly provided = inHome(
@@ -70,19 +70,19 @@ export class OnDemandBloc {
   ) {
     this.#opened.add(
       local.cameras.records.subscribe((records = []) => {
-        for (const camera of records) this.#follow(camera)
+        for (const camera of records) this.#handleState(camera)
       }),
     )
   }
 
-  /** By the cameras' ids. */
+  /** By camera ID. */
   get moments(): Value<ReadonlyMap<string, RequestMoment>> {
     return this.#moments
   }
 
   /**
-   * Never fails: the user hears why a camera wasn't asked. A used-up plan is told to the caller, who can offer more. With
-   * `force` a video is bought then.
+   * Never rejects: a message tells the user why a request failed. Only a reached plan limit is returned, so that the caller
+   * can offer more. With `force`, a video beyond the plan is bought.
    */
   async ask(
     { id, name, imagePaths }: AppCameraModel,
@@ -97,12 +97,12 @@ export class OnDemandBloc {
     this.#setMoment(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
-      // Also where the signal has gone since: the camera may be at it all the same.
-      this.feedback.showMessage(refusals[outcome](name), { type: 'error', force: outcome === 'unclear' })
+      // The camera may have received the request, so this message is also shown without a connection.
+      this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome === 'unclear' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
       const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
-      this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
+      this.choices.change(pendingRequests, pending => ({ ...pending, [id]: request }))
     }
     return undefined
   }
@@ -111,46 +111,47 @@ export class OnDemandBloc {
     this.#opened.dispose()
   }
 
-  #follow(camera: AppCameraModel): void {
+  #handleState(camera: AppCameraModel): void {
     const { id, onDemandState } = camera
     const isNew = !this.#states.has(id)
-    const former = this.#states.get(id)
+    const previous = this.#states.get(id)
     this.#states.set(id, onDemandState)
-    if (isNew || former === onDemandState) return
-    const hasGivenUp = isTimeout(onDemandState) || onDemandState === 'disconnect'
-    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(camera)
-    // Between two answers a camera may have been through several states.
-    else if (onDemandState === 'photoUploaded' || (isAwaited(former) && !isAwaited(onDemandState))) void this.#show(id)
+    if (isNew || previous === onDemandState) return
+    const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
+    if (hasTimedOut && isAwaited(previous)) this.#showTimeout(camera)
+    // The camera may have passed through several states since the last response.
+    else if (onDemandState === 'photoUploaded' || (isAwaited(previous) && !isAwaited(onDemandState)))
+      void this.#showResult(id)
   }
 
-  #tellTimeout({ id, name, onDemandError }: AppCameraModel): void {
+  #showTimeout({ id, name, onDemandError }: AppCameraModel): void {
     this.#setMoment(id, 'timedOut')
     const timer = setTimeout(() => {
-      // A new request may be on its way by then.
+      // A new request may have been sent by then.
       if (this.#moments.value.get(id) === 'timedOut') this.#setMoment(id, undefined)
     }, timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
-    if (!this.#takeAsked(id)) return
+    if (!this.#takePending(id)) return
     const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
     this.feedback.showMessage(reason(name), { type: 'error' })
   }
 
-  async #show(id: string): Promise<void> {
+  async #showResult(id: string): Promise<void> {
     await this.cameras.refreshItem(id)
     if (this.#opened.isClosed) return
     this.gallery.expire()
     void this.crumbs.refresh()
     const camera = this.local.cameras.find(id)
-    const asked = this.#takeAsked(id)
-    if (!camera || !asked || addressOf(camera.imagePaths) === asked.former) return
-    this.feedback.showMessage(texts.arrived(camera.name, asked.isVideo), { type: 'successful' })
+    const request = this.#takePending(id)
+    if (!camera || !request || addressOf(camera.imagePaths) === request.former) return
+    this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
   }
 
-  /** Each request is told of once. */
-  #takeAsked(id: string) {
-    const { [id]: request, ...others } = this.choices.of(askedRequests).value
-    if (request) this.choices.set(askedRequests, others)
-    return request && Date.now() - request.at < worthTellingMs ? request : undefined
+  /** Returns each pending request only once, so that its result is shown once. */
+  #takePending(id: string) {
+    const { [id]: request, ...others } = this.choices.of(pendingRequests).value
+    if (request) this.choices.set(pendingRequests, others)
+    return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 
   #setMoment(id: string, moment: RequestMoment | undefined): void {
@@ -161,5 +162,5 @@ export class OnDemandBloc {
   }
 }
 
-/** Without its signature, which is another one each time. */
+/** Without the signature, which differs in each response. */
 const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

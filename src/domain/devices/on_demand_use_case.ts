@@ -11,10 +11,10 @@ import { isAwaited, isFollowed, isStreaming } from '../../models/camera/on_deman
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Why a camera wasn't asked; with `unclear` it may have been. */
+/** Why a request failed. With `unclear`, the camera may have received it. */
 export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | OnDemandLimit
 
-/** Its plan has nothing left for it. */
+/** The plan has no photos or videos left. */
 export type OnDemandLimit = 'photoLimitReached' | 'videoLimitReached'
 
 const refusals: Readonly<Record<string, OnDemandError>> = {
@@ -25,16 +25,16 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
   PaymentCardNearlyExpired: 'cardRefused',
 }
 
-/** A photo that was asked for comes within half a minute. */
-const awaitedEveryMs = 10_000
-/** Soon after it, what the camera says still changes. */
-const settlesWithinMs = 60_000
-/** Others may ask cameras too, and the radio wants its rest. */
-const atRestEveryMs = 300_000
+/** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
+const pendingIntervalMs = 10_000
+/** The state can still change for this long after a request or live view. */
+const settlingMs = 60_000
+/** Other users may request photos too, but frequent polling drains the battery. */
+const idleIntervalMs = 300_000
 
 /**
- * Asks cameras for photos and videos, and lets the devices tell again and again how far they are: often those that owe an
- * answer, the others now and then while a page shows them, and none while nobody looks at the app.
+ * Requests photos and videos from cameras, and polls the states of the devices: often while a result is pending, rarely
+ * while a page shows them, and never in the background.
  */
 export class OnDemandUseCase {
   static readonly provided = inHome(
@@ -42,7 +42,7 @@ export class OnDemandUseCase {
   )
 
   readonly #poller: WatchedPoller
-  /** When each device was last seen with a request or a live view in progress, by its id. */
+  /** When each device was last seen with a request or live view in progress, by device ID. */
   readonly #busyAt = new Map<string, number>()
 
   constructor(
@@ -53,31 +53,31 @@ export class OnDemandUseCase {
     this.#poller = new WatchedPoller(lifeCycle, {
       causes: [local.cameras.records],
       everyMs: isWatched => this.#everyMs(isWatched),
-      ask: signal => this.#ask(signal),
+      ask: signal => this.#poll(signal),
     })
   }
 
-  /** For a page that shows what the devices are doing. Ends with the function that it gives. */
+  /** Call this while a page shows the states of devices. Returns a function that ends it. */
   watch(): () => void {
     return this.#poller.watch()
   }
 
   /**
-   * Ends when the cloud has taken the request or refused it; the camera's own state tells what follows. With `force` a
-   * video is bought when the plan has none left.
+   * Resolves when the server has accepted or refused the request. The camera's state shows how it continues. With `force`, a
+   * video beyond the plan is bought.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
-    const former = this.local.cameras.find(id)?.onDemandState
+    const previous = this.local.cameras.find(id)?.onDemandState
     try {
-      await this.cloud.send(requestOnDemand(id, type, force, former))
-      this.#expectAnswer(id)
+      await this.cloud.send(requestOnDemand(id, type, force, previous))
+      this.#markRequested(id)
       return 'taken'
     } catch (error) {
       AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
       const { kind, code } = AppFailure.from(error)
       if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
-      // Nobody is to pay for it twice: until the camera can be asked, it counts as being at it.
-      this.#expectAnswer(id)
+      // Counts as requested until the camera's state is known, so that nobody requests and pays twice.
+      this.#markRequested(id)
       return 'unclear'
     }
   }
@@ -86,7 +86,7 @@ export class OnDemandUseCase {
     this.#poller.dispose()
   }
 
-  #expectAnswer(id: string): void {
+  #markRequested(id: string): void {
     this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
   }
 
@@ -95,27 +95,27 @@ export class OnDemandUseCase {
     for (const { id, onDemandState } of cameras) {
       if (isAwaited(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
-    // A live view is followed only while a page shows the camera: nobody waits for its end elsewhere.
-    if (cameras.some(camera => isAwaited(camera.onDemandState) && isFollowed(camera))) return awaitedEveryMs
-    if (!isWatched || this.#followed.length === 0) return undefined
-    return this.#busy.length > 0 ? awaitedEveryMs : atRestEveryMs
+    // A live view is polled only while a page shows the camera: nobody waits for its end elsewhere.
+    if (cameras.some(camera => isAwaited(camera.onDemandState) && isFollowed(camera))) return pendingIntervalMs
+    if (!isWatched || this.#polledIds.length === 0) return undefined
+    return this.#busyIds.length > 0 ? pendingIntervalMs : idleIntervalMs
   }
 
-  get #followed(): readonly string[] {
+  get #polledIds(): readonly string[] {
     return (this.local.cameras.records.value ?? []).filter(isFollowed).map(({ id }) => id)
   }
 
-  get #busy(): readonly string[] {
-    return this.#followed.filter(id => ageMs(this.#busyAt.get(id) ?? 0) < settlesWithinMs)
+  get #busyIds(): readonly string[] {
+    return this.#polledIds.filter(id => ageMs(this.#busyAt.get(id) ?? 0) < settlingMs)
   }
 
-  async #ask(signal: AbortSignal): Promise<void> {
-    const answer = this.local.cameras.ask()
-    const busy = this.#busy
+  async #poll(signal: AbortSignal): Promise<void> {
+    const response = this.local.cameras.ask()
+    const busy = this.#busyIds
     try {
-      const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#followed), { signal })
+      const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#polledIds), { signal })
       if (signal.aborted || states.length === 0) return
-      answer.join(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
+      response.join(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
     }

@@ -1,8 +1,8 @@
 import { AppFailure } from '../../kernel/failure'
 
 /**
- * Saves the order of one list. Who sorts moves one thing after the other and waits for nothing: orders are sent one at a
- * time, and of those that have gathered meanwhile only the newest.
+ * Saves the order of one list. While the user keeps sorting, only one order is sent at a time. Of those that are waiting,
+ * only the last is sent.
  */
 export class OrderQueue<K> {
   #saved: readonly K[] | undefined
@@ -15,11 +15,11 @@ export class OrderQueue<K> {
   ) {}
 
   /**
-   * The new order shows at once. When the cloud refuses it, the last one that it took comes back, and the refusal is the
-   * result.
+   * Shows the new order at once. If the server refuses it, restores the last order that was accepted, and resolves to the
+   * error.
    */
-  save(former: readonly K[], order: readonly K[]): Promise<AppFailure | undefined> {
-    this.#saved ??= former
+  save(previous: readonly K[], order: readonly K[]): Promise<AppFailure | undefined> {
+    this.#saved ??= previous
     this.#next = order
     this.show(order)
     this.#running ??= this.#run()
@@ -34,7 +34,7 @@ export class OrderQueue<K> {
         await this.send(order)
         this.#saved = order
       }
-      // A list that was asked for in between may have brought the former order back.
+      // A response in between may have restored the previous order.
       this.show(this.#saved ?? [])
       return undefined
     } catch (error) {

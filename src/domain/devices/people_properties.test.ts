@@ -5,7 +5,7 @@ import { peopleProperties } from './people_properties'
 const device = (modelName: string | undefined, plan: object | undefined, isForeign = false) =>
   ({ modelName, isForeign, subscription: plan }) as AppCameraModel
 
-it('counts own and shared devices, and names each model once', () => {
+it('counts owned and shared devices, and lists each model once', () => {
   const active = { subscriptionStatus: 'active' }
   const devices = [
     device('X80', active),

@@ -6,7 +6,7 @@ const modelsOf = (cameras: readonly AppCameraModel[]): string =>
 const hasActivePlan = ({ subscription }: AppCameraModel): boolean => subscription?.subscriptionStatus === 'active'
 const hasLiveView = ({ subscription }: AppCameraModel): boolean => subscription?.liveViewSubscriptionEnabled === true
 
-/** What the user's devices tell of them in reports. */
+/** The user's analytics properties about their devices. */
 export function peopleProperties(cameras: readonly AppCameraModel[] = []) {
   const owned = cameras.filter(({ isForeign }) => !isForeign)
   const shared = cameras.filter(({ isForeign }) => isForeign)

@@ -3,7 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { SettingsChanges } from './settings/settings_changes'
 
-/** Lets a device take requests that was set to take none. */
+/** Turns on on-demand requests for a device. */
 export class QuickConnectUseCase {
   static readonly provided = inHome(get => new QuickConnectUseCase(get(SettingsChanges), get(LocalCamerasUseCase)))
 
@@ -12,7 +12,7 @@ export class QuickConnectUseCase {
     private readonly local: LocalCamerasUseCase,
   ) {}
 
-  /** Ends when the change waits for the device. */
+  /** Resolves when the server has accepted the change. The device receives it later. */
   async turnOn(camera: AppCameraModel): Promise<void> {
     await this.settings.save(camera, { onDemand: true }, { canWait: false })
     this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))

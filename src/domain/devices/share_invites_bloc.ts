@@ -8,8 +8,8 @@ import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
 
 /**
- * The devices that others offer to the user. They are asked for whenever the list of devices has come, and when the cloud
- * tells of one that was shared.
+ * Devices that others offer to share with the user. Loaded after each load of the devices, and when an event reports a
+ * shared device.
  */
 export class ShareInvitesBloc {
   static readonly provided = inHome(
@@ -18,10 +18,10 @@ export class ShareInvitesBloc {
 
   readonly #invites = new BehaviorSubject<readonly CameraModel[]>([])
   readonly #opened = new Disposables()
-  /** The devices that the cloud has told of, until the user has answered. */
-  readonly #told: Set<string>
-  /** Counts what was asked and answered: a list that was on its way meanwhile is old. */
-  #now = 0
+  /** Devices whose share offers were reported by an event, until the user accepts or refuses them. */
+  readonly #reported: Set<string>
+  /** Counts requests and the user's decisions. A response is outdated if the number has changed since its request. */
+  #version = 0
 
   constructor(
     private readonly sharing: CameraSharingUseCase,
@@ -34,46 +34,46 @@ export class ShareInvitesBloc {
       filter(status => status === 'ready'),
     )
     this.#opened.add(loads.subscribe(() => void this.load()))
-    this.#told = new Set(sharedIn(crumbs.eventsByDevice.value))
-    this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#hear(sharedIn(events))))
+    this.#reported = new Set(sharedIn(crumbs.eventsByDevice.value))
+    this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
   }
 
   get invites(): Value<readonly CameraModel[]> {
     return this.#invites
   }
 
-  /** Nobody waits for offers: when they don't come, those that were there stay. */
+  /** Never rejects: if the request fails, the previous offers stay. */
   async load(): Promise<void> {
-    const askedAt = ++this.#now
+    const version = ++this.#version
     const invites = await this.sharing.getShareInvites().catch(() => undefined)
-    if (invites && askedAt === this.#now && !this.#opened.isClosed) this.#invites.next(invites)
+    if (invites && version === this.#version && !this.#opened.isClosed) this.#invites.next(invites)
   }
 
   async acceptShareInvite(id: string): Promise<void> {
     await this.sharing.acceptShare(id)
-    this.#answered(id)
-    // Accepted is accepted, however long the device's record takes.
+    this.#removeInvite(id)
+    // The offer is accepted already, so there is no need to wait for the device's record.
     void this.cameras.refreshItem(id)
   }
 
   async declineShareInvite(id: string): Promise<void> {
     await this.sharing.refuseShare(id)
-    this.#answered(id)
+    this.#removeInvite(id)
   }
 
   dispose(): void {
     this.#opened.dispose()
   }
 
-  #hear(ids: readonly string[]): void {
-    const news = ids.filter(id => !this.#told.has(id))
-    for (const id of news) this.#told.add(id)
-    if (news.length > 0) void this.load()
+  #handleReported(ids: readonly string[]): void {
+    const added = ids.filter(id => !this.#reported.has(id))
+    for (const id of added) this.#reported.add(id)
+    if (added.length > 0) void this.load()
   }
 
-  #answered(id: string): void {
-    this.#now++
-    this.#told.delete(id)
+  #removeInvite(id: string): void {
+    this.#version++
+    this.#reported.delete(id)
     this.#invites.next(this.#invites.value.filter(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier !== id))
   }
 }

@@ -10,8 +10,7 @@ import { CamerasUseCase } from './cameras_use_case'
 import { ShareInvitesBloc } from './share_invites_bloc'
 
 /**
- * What others do with shared devices: they offer one, take it back, or allow something else. It shows by itself while the
- * user looks at a page that tells of it.
+ * Notices what others do with shared devices while a page shows them: a new offer, a withdrawn device, or changed rights.
  */
 export class SharingNews {
   static readonly provided = inHome(
@@ -35,21 +34,24 @@ export class SharingNews {
     private readonly push: Pick<PushService, 'received'>,
   ) {}
 
-  /** Asks that often while the app is in front, and at once when the cloud tells of something. Gives the way to end it. */
+  /**
+   * Polls while the app is in the foreground, and at once after a notification or a call of the native app. Returns a
+   * function that stops it.
+   */
   watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
-    const ask = async (signal?: AbortSignal) => {
+    const load = async (signal?: AbortSignal) => {
       await Promise.all([this.#loadDevices(signal), this.invites.load(), alsoLoad()])
     }
     const poller = new Poller(everyMs, async signal => {
-      await ask(signal)
+      await load(signal)
       return 'again'
     })
     const visits = this.lifeCycle.state.subscribe(state => {
       if (state === 'resumed') poller.start()
       else poller.dispose()
     })
-    const removeHandler = this.channel.addHandler({ method: 'breadCrumb', handle: () => void ask() })
-    const notifications = this.push.received.pipe(exhaustMap(() => ask())).subscribe()
+    const removeHandler = this.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
+    const notifications = this.push.received.pipe(exhaustMap(() => load())).subscribe()
     return () => {
       notifications.unsubscribe()
       visits.unsubscribe()
@@ -60,7 +62,7 @@ export class SharingNews {
 
   async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
     try {
-      // One that is new needs its status, its plan and its picture.
+      // A new device also needs its status, plan and photo.
       if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`No news of shared devices: ${error}`)

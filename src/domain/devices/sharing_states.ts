@@ -3,10 +3,10 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { userChoice } from '../../storage/choices'
 
-/** With whom the user shares which devices: the cloud's last word, for the time without a signal. */
+/** The people who have access to each of the user's devices, cached for use without a connection. */
 export const sharingStates = userChoice('sharing_states', z.optional(z.readonly(z.array(SharingStateModel))), undefined)
 
-/** The cloud calls a device by either of its names. */
+/** The server uses either of the device's two IDs. */
 export const isStateOf = (
   { physicalDeviceId }: SharingStateModel,
   { id, cloudId }: Pick<AppCameraModel, 'id' | 'cloudId'>,

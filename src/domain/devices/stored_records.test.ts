@@ -18,7 +18,7 @@ beforeEach(async () => {
   await cameras.clear()
 })
 
-it('writes only what has changed, and leaves what another window has written', async () => {
+it('writes only changed fields, and keeps what another window has written', async () => {
   const [b, a] = [camera('b'), camera('a', { signal: 'good' })]
   await cameras.replaceAll([b, a])
   const other = new CamerasDbProvider(new KeyValueStore())
@@ -31,14 +31,14 @@ it('writes only what has changed, and leaves what another window has written', a
   expect(await names()).toEqual(['c', 'b'])
 })
 
-it('leaves out a record that it can no longer read, and shows the others', async () => {
+it('skips a record that can’t be parsed', async () => {
   await cameras.replaceAll([camera('a'), camera('b')])
   await store.put('CamerasDB', 'a', { id: 'a', name: 7, _sortId: 0 })
   expect(await names()).toEqual(['b'])
   expect(await cameras.getById('a')).toBeUndefined()
 })
 
-it('keeps groups, statuses and first pages as they are', async () => {
+it('restores groups, statuses and first gallery pages unchanged', async () => {
   const groups = new GroupsDbProvider(store)
   const creek = { id: 12, name: 'Creek', devices: ['b', 'a'] }
   await groups.replaceAll([creek, { id: 4, name: 'Ridge', devices: [] }])

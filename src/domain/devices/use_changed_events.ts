@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from './bread_crumb_provider'
 
 const none: readonly ChangedEvent[] = []
 
-/** What a device reports at present, for whatever marks it. */
+/** The current events of a device, for badges. */
 export function useChangedEvents(id: string): readonly ChangedEvent[] {
   const crumbs = useInstance(BreadCrumbProvider)
   return useValue(crumbs.eventsByDevice, events => events.get(id) ?? none)

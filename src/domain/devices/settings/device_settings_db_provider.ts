@@ -12,7 +12,7 @@ const StoredSettings = z.object({
   onTheWay: z.array(z.string()),
 })
 
-/** How the devices were last known to be set, for those who look where there is no signal. */
+/** The last known settings of each device, for use without a connection. */
 export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
   static readonly provided = inHome(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
 

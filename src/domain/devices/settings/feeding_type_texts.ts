@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-/** What is in a hopper, for all who ask or tell. */
+/** Names of the kinds of feed. */
 export const feedingTypeTexts = defineTexts({
   crackedCorn: 'Cracked corn',
   wholeCorn: 'Whole corn',

@@ -18,14 +18,14 @@ const records = [
   camera('only to look at', { isForeign: true, myAccessRights: 'viewOnly' }),
   camera('unknown to the cloud'),
 ]
-const toldOf = { lite: 'lite', smart: 'smart' }
+const falseTriggers = { lite: 'lite', smart: 'smart' }
 
-let asked: unknown
+let requestedIds: unknown
 
 const cloud = {
   async send({ body, answer }: Operation<unknown>) {
-    asked = body
-    const deviceSettings = Object.entries(toldOf).map(([id, falseTrigger]) => ({
+    requestedIds = body
+    const deviceSettings = Object.entries(falseTriggers).map(([id, falseTrigger]) => ({
       physicalDeviceIdentifier: id,
       deviceSettings: [
         {
@@ -43,9 +43,9 @@ const multicam = new MulticamUseCase(
   new Gatekeeper(),
 )
 
-it('offers the cameras that the user may change and the cloud tells of', async () => {
+it('offers cameras that the user may change and whose settings the server returns', async () => {
   const found = await multicam.getDeviceListSettings(source)
-  expect(asked).toEqual(['lite', 'smart', 'unknown to the cloud'])
+  expect(requestedIds).toEqual(['lite', 'smart', 'unknown to the cloud'])
   expect(found.map(each => each.camera.name)).toEqual(['lite', 'smart'])
 })
 

@@ -10,7 +10,7 @@ import { type ImportObstacle, importObstacle, type Settings, settingDevice } fro
 import type { SettingsModel } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
-/** A camera and how it is set. */
+/** A camera and its settings. */
 export interface CameraSettingsModel {
   readonly camera: AppCameraModel
   readonly settings: SettingsModel
@@ -23,14 +23,14 @@ export interface LeftOutCamera {
 }
 
 export interface CopyTargets {
-  /** They can be set to the same value as the source. */
+  /** Cameras that can have the same value as the source. */
   readonly matching: readonly CameraSettingsModel[]
   readonly leftOut: readonly LeftOutCamera[]
 }
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
-/** Knows which other cameras can take over what one is set to. */
+/** Finds the cameras from which and to which settings can be copied. */
 export class MulticamUseCase {
   static readonly provided = inHome(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
@@ -46,7 +46,7 @@ export class MulticamUseCase {
     return this.gatekeeper.isOn('settingsTransfer') && camera.hasSubscription && isCamera(camera)
   }
 
-  /** The user's other cameras whose settings are at hand, in the order of the list. */
+  /** The user's other cameras whose settings may be copied, in the order of the list. */
   sourcesFor({ id }: AppCameraModel): readonly AppCameraModel[] {
     return (this.local.cameras.records.value ?? []).filter(
       camera =>
@@ -54,18 +54,18 @@ export class MulticamUseCase {
     )
   }
 
-  /** The same with their settings. Those that the cloud leaves out can't be had. */
+  /** Loads the settings of these cameras. Leaves out cameras for which the server returns none. */
   async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
     const candidates = this.sourcesFor(camera)
     if (candidates.length === 0) return []
-    const answer = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
+    const settingsById = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
     return candidates.flatMap(camera => {
-      if (!answer.has(camera.id)) return []
-      return [{ camera, settings: settingsOfDevice(camera, answer.get(camera.id)).settings }]
+      if (!settingsById.has(camera.id)) return []
+      return [{ camera, settings: settingsOfDevice(camera, settingsById.get(camera.id)).settings }]
     })
   }
 
-  /** Sorts the user's other cameras by whether a setting can be copied to them. */
+  /** Divides the user's other cameras into those to which a setting can be copied, and the rest with the reason. */
   copyTargets(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]): CopyTargets {
     const device = settingDevice(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>

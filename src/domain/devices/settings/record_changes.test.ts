@@ -20,47 +20,50 @@ interface Action {
 const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
 const messages = vi.fn()
-const cut = new AppFailure('unreachable', 'on purpose')
+const noConnection = new AppFailure('unreachable', 'on purpose')
 
-/** The devices' records in the cloud, by their ids. */
-let told: Record<string, { name: string; timezone: string; hopperSize: number }>
+/** The device records on the server, by device ID. */
+let serverRecords: Record<string, { name: string; timezone: string; hopperSize: number }>
 let refusedBy: string | undefined
-let fails: AppFailure | undefined
-let happened: number[]
+let failure: AppFailure | undefined
+let changeTimes: number[]
 
 const recordOf = (id: string) => ({ deviceId: id === 'gate' ? 1 : 2, physicalDeviceIdentifier: id, deviceModel: '527' })
 const cloud = {
   async send({ method, path, body, answer }: Operation<unknown>) {
-    if (fails) throw fails
-    const feeder = Object.entries(told).find(([id]) => path.includes(`calibration/${recordOf(id).deviceId}`))?.[1]
+    if (failure) throw failure
+    const feeder = Object.entries(serverRecords).find(([id]) =>
+      path.includes(`calibration/${recordOf(id).deviceId}`),
+    )?.[1]
     if (feeder && method === 'PATCH') feeder.hopperSize = Number(path.split('/').at(-1))
     if (feeder) return answer?.parse(feeder)
-    if (method === 'POST') return answer?.parse(Object.keys(told).map(id => ({ ...recordOf(id), ...told[id] })))
+    if (method === 'POST')
+      return answer?.parse(Object.keys(serverRecords).map(id => ({ ...recordOf(id), ...serverRecords[id] })))
     const actions = (body as Action[]).filter(action => action.physicalDeviceIdentifier !== refusedBy)
     for (const { physicalDeviceIdentifier: id, actionHappenedUnixTime, syncContent } of actions) {
-      const device = told[id]
-      happened.push(actionHappenedUnixTime)
+      const device = serverRecords[id]
+      changeTimes.push(actionHappenedUnixTime)
       if (device) Object.assign(device, Object.fromEntries(Object.entries(syncContent).filter(([, value]) => value)))
     }
     return answer?.parse(refusedBy ? [{ physicalDeviceIdentifier: refusedBy, error: {} }] : [])
   },
 }
 
-/** The app after a start, with the list as the cloud told it last. */
+/** Starts the app with the current list of the server. */
 function start() {
   const local = untilTestEnds(localCamerasIn(boxes))
-  const devices = Object.entries(told).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
+  const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
   const load = () =>
     local.cameras
       .ask()
-      .putAll(Object.keys(told), id =>
+      .putAll(Object.keys(serverRecords), id =>
         fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
       )
   load()
   const records = new DeviceRecordUseCase(cloud as never, local)
-  const kept = new SettingsChangesDbProvider(boxes)
+  const stored = new SettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
-  const changes = untilTestEnds(new SettingsChanges({} as never, records, kept, new BehaviorSubject(true), feedback))
+  const changes = untilTestEnds(new SettingsChanges({} as never, records, stored, new BehaviorSubject(true), feedback))
   const device = (id: string) => {
     const found = local.cameras.find(id)
     if (!found) throw new Error(`No ${id}`)
@@ -73,19 +76,19 @@ function start() {
 beforeEach(async () => {
   await boxes.clear()
   messages.mockReset()
-  told = {
+  serverRecords = {
     gate: { name: 'GATE', timezone: 'America/Chicago', hopperSize: 200 },
     barn: { name: 'BARN', timezone: 'America/Chicago', hopperSize: 200 },
   }
   refusedBy = undefined
-  fails = undefined
-  happened = []
+  failure = undefined
+  changeTimes = []
 })
 
-it('keeps what is written on a bad line, shows it everywhere, and sends it after a restart', async () => {
+it('keeps a change that can’t be sent, shows it everywhere, and sends it after a restart', async () => {
   const before = start()
   await before.records.loadHopperSize(before.device('gate'))
-  fails = cut
+  failure = noConnection
   const madeAtMs = Date.now()
   expect(await before.changes.saveRecord(before.device('gate'), { name: 'CREEK' })).toMatchObject({ isWaiting: true })
   await before.changes.saveRecord(before.device('gate'), { name: 'RIDGE', timezone: 'America/Denver' })
@@ -102,34 +105,36 @@ it('keeps what is written on a bad line, shows it everywhere, and sends it after
   const offline = start()
   await vi.waitFor(() => expect(offline.device('gate').name).toBe('RIDGE'))
   offline.close()
-  fails = undefined
+  failure = undefined
   const after = start()
-  await vi.waitFor(() => expect(told.gate).toEqual({ name: 'RIDGE', timezone: 'America/Denver', hopperSize: 300 }))
+  await vi.waitFor(() =>
+    expect(serverRecords.gate).toEqual({ name: 'RIDGE', timezone: 'America/Denver', hopperSize: 300 }),
+  )
   await after.isSettled()
   expect(after.device('gate').name).toBe('RIDGE')
-  expect(happened[0]).toBeLessThan(madeAtMs + 1000)
+  expect(changeTimes[0]).toBeLessThan(madeAtMs + 1000)
   expect(messages).not.toHaveBeenCalled()
 })
 
-it('doesn’t undo what somebody else has written since, and says so', async () => {
+it('doesn’t overwrite what somebody else has changed since, and says so', async () => {
   const before = start()
-  fails = cut
+  failure = noConnection
   await before.changes.saveRecord(before.device('gate'), { name: 'CREEK' })
   await before.changes.saveRecord(before.device('barn'), { name: 'SHED' })
   await before.changes.saveRecord({ id: 'sold', name: 'SOLD', model: 527, firmware: undefined }, { name: 'MINE' })
   before.close()
-  fails = undefined
-  Object.assign(told.gate ?? {}, { name: 'HERS', timezone: 'America/Denver' })
-  Object.assign(told.barn ?? {}, { timezone: 'America/Denver' })
+  failure = undefined
+  Object.assign(serverRecords.gate ?? {}, { name: 'HERS', timezone: 'America/Denver' })
+  Object.assign(serverRecords.barn ?? {}, { timezone: 'America/Denver' })
   const after = start()
   await vi.waitFor(() => expect(messages).toHaveBeenCalledOnce())
   await after.isSettled()
-  expect(told).toMatchObject({ gate: { name: 'HERS' }, barn: { name: 'SHED', timezone: 'America/Denver' } })
+  expect(serverRecords).toMatchObject({ gate: { name: 'HERS' }, barn: { name: 'SHED', timezone: 'America/Denver' } })
   expect(after.device('gate').name).toBe('HERS')
   expect(messages).toHaveBeenCalledWith(expect.stringContaining('GATE'), { type: 'error' })
 })
 
-it('tells which devices refuse', async () => {
+it('returns the devices whose changes were refused', async () => {
   const { changes, device } = start()
   refusedBy = 'barn'
   const both = [device('gate'), device('barn')]

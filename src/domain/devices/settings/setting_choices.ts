@@ -6,29 +6,30 @@ import { type PhotoResolution, Sensitivity, type SettingsModel } from './setting
 const largePhotos: readonly (PhotoResolution | undefined)[] = ['photo24mp', 'photo26mp', 'photo30mp', 'photo36mp']
 const longestBurstOfLargePhotos = 3
 
-/** How many photos in a row can be chosen, given how large each is. */
+/** The possible numbers of photos in a burst, given the photo resolution. */
 export function photoBurstOptions({ model, factory, settings }: SettingDevice): readonly number[] {
   const { photoBurst = [] } = factory.choices
-  return isBurstCut(model, settings.photoResolution)
+  return isBurstLimited(model, settings.photoResolution)
     ? photoBurst.filter(count => count <= longestBurstOfLargePhotos)
     : photoBurst
 }
 
-function isBurstCut(model: Model, photoResolution: PhotoResolution | undefined): boolean {
+function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefined): boolean {
   const { burst } = deviceModelOf(model)
   if (burst === 'neverCut') return false
   return largePhotos.includes(photoResolution) || (burst === 'cutAt38Mp' && photoResolution === 'photo38mp')
 }
 
-/** A change with all that it makes necessary: some settings don't go together. */
+/** Adds the changes that a change requires, since some settings exclude each other. */
 export function withConsequences(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
-  const isTooLong = (settings.photoBurst ?? 0) > longestBurstOfLargePhotos && isBurstCut(model, change.photoResolution)
+  const isTooLong =
+    (settings.photoBurst ?? 0) > longestBurstOfLargePhotos && isBurstLimited(model, change.photoResolution)
   return isTooLong ? { ...change, photoBurst: factory.defaults.photoBurst } : change
 }
 
-/** A camera whose kind the app doesn't know in detail shows by what it is set to whether it knows more than two. */
+/** If the model's levels aren't known, the current value shows whether the camera has two levels or more. */
 export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
   const ends: readonly Sensitivity[] = ['low', 'high']
   const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
@@ -36,14 +37,14 @@ export function sensitivityOptions({ factory, settings }: SettingDevice): readon
   return factory.choices.sensitivity ?? (isOneOfTwo ? ends : levels)
 }
 
-/** From 1 to 10; some cameras know only the two ends. */
+/** From 1 to 10. Some cameras only have the two extremes. */
 export function sensitivityLevel(sensitivity: Sensitivity | undefined): number | undefined {
   if (sensitivity === undefined || sensitivity === 'undefined') return undefined
   if (sensitivity === 'low') return 1
   return sensitivity === 'high' ? 10 : Number(Sensitivity.toWire(sensitivity))
 }
 
-/** Each device gets the words that it knows. */
+/** The value for a level in the terms of the device: some have `low` and `high` in place of numbers. */
 export const sensitivityAt = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'
 

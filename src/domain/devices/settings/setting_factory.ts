@@ -7,7 +7,7 @@ import type { SettingsMember, SettingsModel, SettingValue, UploadResolution } fr
 
 interface UploadResolutionRule {
   readonly resolution: UploadResolution
-  /** The firmwares that know it, the first and the last of them. */
+  /** The first and last firmware with this resolution. */
   readonly minFirmware?: string
   readonly maxFirmware?: string
   readonly isDefault?: true
@@ -15,26 +15,25 @@ interface UploadResolutionRule {
 
 type Choices = { readonly [Member in SettingsMember]?: readonly SettingValue<Member>[] }
 
-/** What a kind of device can be set to. */
+/** The possible settings of a kind of device. */
 export interface SettingFactory {
-  /** What the user can choose from, where there is a list. */
+  /** The options of settings with a list of values. */
   readonly choices: Choices
-  /** How a new device is set. What has no default here, the device doesn't have. */
+  /** The settings of a new device. */
   readonly defaults: SettingsModel
   readonly uploadResolutionRules: readonly UploadResolutionRule[]
-  /** The lenses of a camera that looks all around, by their numbers. */
+  /** The numbers of the lenses of a 360° camera. */
   readonly zones?: readonly number[]
   /** In seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }
-  /** How far it sees. */
+  /** How far the camera sees. */
   readonly reachFeet?: number
-  /** Without one the name can't be changed. */
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
   readonly defaultLocation: LocationCoordinates
   /**
-   * The maker has told no details of these devices, so this row only helps to choose: what they report stands as it is,
-   * and what they don't report they don't have.
+   * The vendor has published no details about these devices, so the options are only suggestions: a reported value is shown
+   * as it is, and a setting that isn't reported doesn't exist.
    */
   readonly isGeneral?: true
 }
@@ -42,15 +41,15 @@ export interface SettingFactory {
 const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
 const midnight = { hour: 0, minute: 0 }
 
-const everywhere: Choices = {
+const commonChoices: Choices = {
   timeFormat: ['clock12h', 'clock24h'],
   temperatureUnits: ['fahrenheit', 'celsius'],
 }
-const everywhereAtFirst: SettingsModel = { transmit: true, timeFormat: 'clock12h', temperatureUnits: 'fahrenheit' }
-const unplaced: LocationCoordinates = { lon: -100, lat: 32 }
+const commonDefaults: SettingsModel = { transmit: true, timeFormat: 'clock12h', temperatureUnits: 'fahrenheit' }
+const defaultLocation: LocationCoordinates = { lon: -100, lat: 32 }
 
 const cameraChoices: Choices = {
-  ...everywhere,
+  ...commonChoices,
   uploadFrequency: ['instant', 'instantGroup', 'hourly', 'twicePerDay', 'oncePerDay'],
   operating: ['always', 'scheduled'],
   batteryType: ['alkaline', 'lithium'],
@@ -62,7 +61,7 @@ const cameraChoices: Choices = {
   videoLength: [5, 10, 15],
 }
 const cameraDefaults: SettingsModel = {
-  ...everywhereAtFirst,
+  ...commonDefaults,
   uploadFrequency: 'instant',
   uploadTime: midnight,
   operating: 'always',
@@ -96,44 +95,44 @@ const camera: Omit<SettingFactory, 'hasZoneDetection'> = {
   uploadResolutionRules: [{ resolution: 'high', isDefault: true }, { resolution: 'low' }],
   photoDelay: { min: 5, max: 3599 },
   maxNameLength: 20,
-  defaultLocation: unplaced,
+  defaultLocation: defaultLocation,
   isGeneral: true,
 }
 
-const { isGeneral: _, ...known } = camera
+const { isGeneral: _, ...documentedCamera } = camera
 const { burstInterval: _interval, ...withoutIntervals } = cameraChoices
 const { burstInterval: _first, ...defaultsWithoutIntervals } = cameraDefaults
-const { timeLapseDelay, timeLapseStart, timeLapseStop, onDemand, ...ofFirstCameras } = defaultsWithoutIntervals
-const allAround = upTo(6)
+const { timeLapseDelay, timeLapseStart, timeLapseStop, onDemand, ...firstCameraDefaults } = defaultsWithoutIntervals
+const allZones = upTo(6)
 const camera360 = {
-  ...known,
+  ...documentedCamera,
   choices: {
     ...withoutIntervals,
     captureMode: ['panoramic360', 'panoramic180', 'focusShot', 'video', 'timeLapse'],
     photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo36mp'],
     batteryType: ['alkaline', 'lithium', 'lithiumCartridge'],
   },
-  defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic360', activeZones: allAround },
-  zones: allAround,
+  defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic360', activeZones: allZones },
+  zones: allZones,
   photoDelay: { min: 2, max: 3599 },
 } as const
 
-/** One row for each kind of device. Which model is of which kind stands with the models. */
+/** One entry for each kind of device. `deviceModelOf` returns the kind of a model. */
 const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {
-    ...known,
+    ...documentedCamera,
     choices: {
       ...withoutIntervals,
       captureMode: ['image'],
       photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo26mp'],
       photoBurst: upTo(6),
     },
-    defaults: ofFirstCameras,
+    defaults: firstCameraDefaults,
     maxNameLength: 13,
   },
   withFirmwareChoice: {
-    ...known,
+    ...documentedCamera,
     choices: {
       ...cameraChoices,
       photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo32mp'],
@@ -149,7 +148,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
     maxNameLength: 13,
   },
   withLevels: {
-    ...known,
+    ...documentedCamera,
     choices: {
       ...cameraChoices,
       photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo40mp'],
@@ -171,7 +170,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
   other360: { ...camera360, isGeneral: true },
   feeder: {
     choices: {
-      timeFormat: everywhere.timeFormat,
+      timeFormat: commonChoices.timeFormat,
       batteryType: ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Volt'],
       feedingType: ['crackedCorn', 'wholeCorn', 'proteinPellets', 'blend'],
     },
@@ -184,26 +183,26 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
     },
     uploadResolutionRules: [],
     maxNameLength: 20,
-    defaultLocation: unplaced,
+    defaultLocation: defaultLocation,
   },
   weatherStation: {
     choices: {
-      ...everywhere,
+      ...commonChoices,
       uploadFrequency: ['every15Mins', 'every30Mins', 'hourly', 'every4Hours', 'twicePerDay', 'oncePerDay'],
     },
-    defaults: { ...everywhereAtFirst, uploadFrequency: 'hourly' },
+    defaults: { ...commonDefaults, uploadFrequency: 'hourly' },
     uploadResolutionRules: [],
     maxNameLength: 20,
-    defaultLocation: unplaced,
+    defaultLocation: defaultLocation,
     isGeneral: true,
   },
 }
 
-const made = new Map<Model, SettingFactory>()
+const factoryCache = new Map<Model, SettingFactory>()
 
 export function settingFactoryOf(model: Model): SettingFactory {
-  const known = made.get(model)
-  if (known) return known
+  const cached = factoryCache.get(model)
+  if (cached) return cached
   const { settings = 'camera', detectionFrom } = deviceModelOf(model)
   const family = factories[settings]
   const factory = {
@@ -216,21 +215,24 @@ export function settingFactoryOf(model: Model): SettingFactory {
     },
     hasZoneDetection: detectionFrom !== undefined,
   }
-  made.set(model, factory)
+  factoryCache.set(model, factory)
   return factory
 }
 
-/** Devices of the maker's second brand say in a setting of their own when they send photos, and have more such settings. */
+/**
+ * Whether it's a device of the vendor's second brand. These have a separate setting for when photos are sent, and some
+ * others.
+ */
 export const isOfSecondBrand = ({ immediate }: SettingsModel): boolean => immediate !== undefined
 
-/** How a new device of the kind is set. What depends on its firmware is left open. */
+/** The settings of a new device, without those that depend on its firmware. */
 export const defaultSettingsOf = ({ defaults, uploadResolutionRules }: SettingFactory): SettingsModel => ({
   ...defaults,
   uploadResolution: uploadResolutionRules.find(rule => rule.isDefault && !rule.minFirmware && !rule.maxFirmware)
     ?.resolution,
 })
 
-/** A device that doesn't tell its firmware counts as having the oldest. */
+/** A device that doesn't report its firmware counts as having the oldest. */
 const rulesFor = (factory: SettingFactory, firmware = '0.0.0') =>
   factory.uploadResolutionRules.filter(
     ({ minFirmware = firmware, maxFirmware = firmware }) =>
@@ -243,7 +245,7 @@ export const allowedUploadResolutions = (factory: SettingFactory, firmware: stri
 export const defaultUploadResolution = (factory: SettingFactory, firmware: string | undefined) =>
   rulesFor(factory, firmware).find(({ isDefault }) => isDefault)?.resolution
 
-/** How many parts of the surroundings a camera watches, each with a picture of its own. */
+/** The number of zones that a camera watches, each with a photo of its own. */
 export function detectionZoneCount({ choices: { captureMode = [] } }: SettingFactory): 1 | 3 | 6 {
   if (captureMode.includes('panoramic360')) return 6
   return captureMode.includes('panoramic180') ? 3 : 1

@@ -1,6 +1,6 @@
 import { defineTexts, plural } from '../../../kernel/texts'
 
-// How people read a device's settings, wherever they stand.
+// Names of settings and their values in the user interface.
 
 export const notKnown = 'Not known to this app'
 
@@ -35,7 +35,7 @@ export const settingNames = defineTexts({
 
 export const settingStates = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
-/** Of those that have a few fixed values. */
+/** Values of settings with a fixed list. */
 export const settingValues = defineTexts({
   uploadFrequency: {
     instant: 'Right away',
@@ -108,5 +108,5 @@ export const settingAmounts = defineTexts({
   seconds: (count: number) => plural(count, 'second', 'seconds'),
 })
 
-/** Of the mobile networks. */
+/** Names of the mobile network operators. */
 export const carrierNames = defineTexts({ att: 'AT&T', verizon: 'Verizon', revX: 'RevX', unknown: 'Unknown' })

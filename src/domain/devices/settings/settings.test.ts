@@ -19,15 +19,15 @@ const device = (model: Model, settings: SettingsModel = {}, firmware?: string): 
   factory: settingFactoryOf(model),
   settings: { ...settingFactoryOf(model).defaults, ...settings },
 })
-const told = (settings: SettingsModel) => ({ settings, status: 'applied', timestampMs: 0, onTheWay: [] }) as const
+const reported = (settings: SettingsModel) => ({ settings, status: 'applied', timestampMs: 0, onTheWay: [] }) as const
 const group = (status: string, timestamp: number, values: object) => ({
   status,
   timestamp,
   values: Object.entries(values).map(([key, value]) => ({ key, value })),
 })
 
-describe('what the cloud tells', () => {
-  it('is folded so that what is on its way counts, and stands out', () => {
+describe('settings from the server', () => {
+  it('include pending changes, and mark them', () => {
     const { deviceSettings } = ListValuesModel.parse({
       deviceSettings: [
         group('Applied', 5, { photoBurst: 1, dvrMode: true }),
@@ -43,7 +43,7 @@ describe('what the cloud tells', () => {
     })
   })
 
-  it('is read and written back as devices write it, without what makes no sense', () => {
+  it('are read and written in the format of the devices, without invalid values', () => {
     const json = {
       operatingHoursStart: '08:05',
       timeLapseDelay: '02:05',
@@ -60,32 +60,32 @@ describe('what the cloud tells', () => {
   })
 })
 
-it('asks a device to erase and to update only when the user does', () => {
+it('formats the storage and updates the firmware only if the user requests it', () => {
   const settings = { sdFormatRequired: true, firmwareUploadRequired: false, dvrMode: true }
   expect(settingsRequest(settings, { dvrMode: false })).toEqual({ dvrMode: false })
   expect(settingsRequest(settings, { sdFormatRequired: true })).toEqual({ sdFormatRequired: true, dvrMode: true })
 })
 
-describe('the app corrects what a device reports', () => {
+describe('corrects in reported settings', () => {
   it.each<[string, Model, SettingsModel, SettingsModel]>([
     ['a delay that is too short', 0, { photoDelay: 1 }, { photoDelay: 5 }],
     ['a delay that is too long', 9, { timeLapseDelay: 3600 }, { timeLapseDelay: 30 }],
     ['a choice that the kind doesn’t have', 0, { photoResolution: 'photo56mp' }, { photoResolution: 'photo8mp' }],
     [
-      'nothing where it knows too little of the kind',
+      'nothing if the model has no published details',
       300,
       { photoResolution: 'photo56mp' },
       { photoResolution: 'photo56mp' },
     ],
-    ['nothing that is new to the app', 0, { reduceBlur: 'undefined' }, { reduceBlur: 'undefined' }],
+    ['nothing if the value is unknown to the app', 0, { reduceBlur: 'undefined' }, { reduceBlur: 'undefined' }],
     ['a setting that the kind doesn’t have', 0, { sensitivity: 'level5' }, { sensitivity: undefined }],
     ['zones that don’t exist', 402, { activeZones: [1, 7] }, { activeZones: [1, 2, 3, 4, 5, 6] }],
   ])('%s', (_, model, settings, expected) => {
-    expect(validateSettings(told(settings), model, undefined).settings).toMatchObject(expected)
+    expect(validateSettings(reported(settings), model, undefined).settings).toMatchObject(expected)
   })
 
-  it('takes all cells of the zones that a camera doesn’t tell of', () => {
-    const { detectionZones } = validateSettings(told({ detectionZones: [[1]] }), 509, undefined).settings
+  it('selects all cells of zones that a camera doesn’t report', () => {
+    const { detectionZones } = validateSettings(reported({ detectionZones: [[1]] }), 509, undefined).settings
     expect(detectionZones?.map(cells => cells.length)).toEqual([1, 16, 16, 16, 16, 16])
   })
 })
@@ -120,8 +120,8 @@ it.each<[boolean, Settings, SettingDevice]>([
   expect(isSettingShown(setting, of)).toBe(isShown)
 })
 
-describe('a model that the maker has told nothing of', () => {
-  const known = (model: Model, json: object): SettingDevice => {
+describe('a model without published details', () => {
+  const reportedDevice = (model: Model, json: object): SettingDevice => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
     const { settings } = settingsOfDevice({ model, firmware: undefined }, foldValues(deviceSettings))
     return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
@@ -134,8 +134,8 @@ describe('a model that the maker has told nothing of', () => {
   ]
   const shownOf = (device: SettingDevice) => all.filter(setting => isSettingShown(setting, device))
 
-  it.each<Model>([300, 528, 409, 709])('has what it reports, as it reports it, and no more: %s', model => {
-    const device = known(model, camera)
+  it.each<Model>([300, 528, 409, 709])('has only the reported settings, with the reported values: %s', model => {
+    const device = reportedDevice(model, camera)
     expect(device.settings).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, photoDelay: 2 })
     expect(settingsToJson({ ...device.settings, detectionZones: undefined })).toEqual(camera)
     expect(shownOf(device)).toEqual([
@@ -143,25 +143,26 @@ describe('a model that the maker has told nothing of', () => {
     ])
   })
 
-  it('of the second brand has settings of its own', () => {
-    const device = known(404, { immediate: true, active: 'day', delayPhoto: 2 })
+  it('has separate settings if it’s of the second brand', () => {
+    const device = reportedDevice(404, { immediate: true, active: 'day', delayPhoto: 2 })
     expect(shownOf(device)).toEqual(['photoDelay', 'batteryType', 'pgvUploadFrequency', 'active'])
   })
 
-  it('shares what hangs on the hardware with its own kind alone', () => {
-    const copied = (target: Model) => copyCompatibleSettings(known(608, camera), known(target, camera))
+  it('shares hardware-dependent settings only with the same model', () => {
+    const copied = (target: Model) =>
+      copyCompatibleSettings(reportedDevice(608, camera), reportedDevice(target, camera))
     expect(copied(608)).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, timeFormat: 'clock24h' })
-    // Any camera with the same modes can be switched to one.
+    // The capture mode can be copied to any camera with the same modes.
     for (const other of [300, 308] as const) {
       expect(copied(other)).toEqual({ captureMode: 'image', timeFormat: 'clock24h' })
     }
     expect(copied(402)).toEqual({ timeFormat: 'clock24h' })
-    const [one, another] = [known('other', camera), known('other', camera)]
+    const [one, another] = [reportedDevice('other', camera), reportedDevice('other', camera)]
     expect(canImportSetting('photoResolution', one, another)).toBe(false)
   })
 })
 
-describe('settings that don’t go together', () => {
+describe('settings that exclude each other', () => {
   const large = { photoResolution: 'photo30mp' } as const
   it.each<[SettingDevice, SettingsModel, SettingsModel]>([
     [device(9, { photoBurst: 5 }), large, { ...large, photoBurst: 1 }],
@@ -173,15 +174,15 @@ describe('settings that don’t go together', () => {
     expect(withConsequences(change, of)).toEqual(whole)
   })
 
-  it('leaves the one model its long bursts', () => {
+  it('allow long bursts of large photos for one model', () => {
     expect(photoBurstOptions(device(9, large)).at(-1)).toBe(3)
     expect(photoBurstOptions({ ...device(9, large), model: 400 }).at(-1)).toBe(9)
   })
 })
 
-it('copies between two devices what both can have', () => {
-  const own = { onDemand: true, batteryType: 'lithium' } as const
-  const source = device(308, { sensitivity: 'level3', timeFormat: 'clock24h', photoBurst: 6, ...own })
+it('copies the settings that both devices can have', () => {
+  const neverCopied = { onDemand: true, batteryType: 'lithium' } as const
+  const source = device(308, { sensitivity: 'level3', timeFormat: 'clock24h', photoBurst: 6, ...neverCopied })
   const sameKind = device(305)
   const otherKind = device(9, { reduceBlur: 'advanced' })
   expect(canImportSetting('sensitivity', source, sameKind)).toBe(true)

@@ -6,7 +6,7 @@ import { sameValue } from '../../../utils/same_value'
 import { allowedUploadResolutions, detectionZoneCount, type SettingFactory, settingFactoryOf } from './setting_factory'
 import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
 
-/** A device as far as its settings depend on it. */
+/** The data of a device on which its settings depend. */
 export interface SettingDevice {
   readonly model: Model
   readonly firmware: string | undefined
@@ -14,7 +14,7 @@ export interface SettingDevice {
   readonly settings: SettingsModel
 }
 
-/** What has to be known of a device to set it. */
+/** The data of a device that is needed to change its settings. */
 export type SetDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
 export const settingDevice = (
@@ -23,78 +23,78 @@ export const settingDevice = (
 ): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
 interface Rule {
-  /** Of no use in other modes. */
+  /** The capture modes in which the setting has an effect. Undefined if it has one in all modes. */
   readonly modes?: readonly CaptureMode[]
   readonly isAvailable: (device: SettingDevice) => boolean
-  /** Two devices can have the same value when these are the same for both. */
+  /** The possible values. Two devices can have the same value only if this is equal for both. */
   readonly scopeOf: (device: SettingDevice) => unknown
-  /** What is copied with it. */
+  /** The fields that are copied with the setting. */
   readonly members: readonly SettingsMember[]
 }
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
-/** Where the maker has told little of a kind, its devices tell themselves what they have. */
-const has =
+/** Models without published details only have the settings that they report. */
+const hasMember =
   (member: SettingsMember) =>
   ({ factory: { choices, defaults, isGeneral }, settings }: SettingDevice): boolean =>
     isReported(settings[member]) || (!isGeneral && (isReported(choices[member]) || isReported(defaults[member])))
 
-/** In any order: it is the user who sees one. */
+/** Sorted, since the order only matters for display. */
 const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
 const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
 
-const chosen = (member: SettingsMember): Rule => ({
-  isAvailable: has(member),
+const listSetting = (member: SettingsMember): Rule => ({
+  isAvailable: hasMember(member),
   scopeOf: listOf(member),
   members: [member],
 })
-const present = (...members: readonly [SettingsMember, ...SettingsMember[]]): Rule => ({
-  isAvailable: device => members.every(member => has(member)(device)),
+const plainSetting = (...members: readonly [SettingsMember, ...SettingsMember[]]): Rule => ({
+  isAvailable: device => members.every(member => hasMember(member)(device)),
   scopeOf: ({ factory }) => isReported(factory.defaults[members[0]]),
   members,
 })
 
 /**
- * What hangs on the hardware. Models that the maker has told nothing of look alike to the app, and aren't: only another
- * one of the same can have the same.
+ * For settings that depend on the hardware. The app can't distinguish the hardware of models without published details, so
+ * their values can only be copied to the same model.
  */
-const ofHardware = (rule: Rule): Rule => ({
+const hardwareDependent = (rule: Rule): Rule => ({
   ...rule,
   scopeOf: device => {
     if (!device.factory.isGeneral) return rule.scopeOf(device)
-    // What the app doesn't know at all is like nothing else.
+    // An unknown model never equals another one.
     return device.model === 'other' ? Symbol('unknown') : device.model
   },
 })
-const chosenOfHardware = (member: SettingsMember) => ofHardware(chosen(member))
+const hardwareListSetting = (member: SettingsMember) => hardwareDependent(listSetting(member))
 
-const transmits = ({ settings, factory }: SettingDevice) => (settings.transmit ?? factory.defaults.transmit) !== false
+const isSending = ({ settings, factory }: SettingDevice) => (settings.transmit ?? factory.defaults.transmit) !== false
 const whileSending = (rule: Rule): Rule => ({
   ...rule,
-  isAvailable: device => transmits(device) && rule.isAvailable(device),
+  isAvailable: device => isSending(device) && rule.isAvailable(device),
 })
 const inModes = (modes: readonly CaptureMode[], rule: Rule): Rule => ({ ...rule, modes })
 
-/** A panorama takes its time: there is no burst of them. */
-const inBursts = (rule: Rule): Rule => ({
+/** Cameras that take panoramas have no bursts in time-lapse mode. */
+const burstSetting = (rule: Rule): Rule => ({
   ...rule,
   isAvailable: device =>
     rule.isAvailable(device) &&
     (device.settings.captureMode !== 'timeLapse' || detectionZoneCount(device.factory) === 1),
 })
 
-const detects = ({ model, firmware }: SettingDevice): boolean => firmwareDetects(model, firmware)
+const recognizesAnimals = ({ model, firmware }: SettingDevice): boolean => firmwareDetects(model, firmware)
 
 const photos: readonly CaptureMode[] = ['image', 'timeLapse', 'panoramic360', 'panoramic180', 'focusShot', 'undefined']
 
 const rules = {
-  pgvUploadFrequency: present('immediate'),
-  manageStorage: chosen('manageStorage'),
-  uploadFrequency: whileSending(chosen('uploadFrequency')),
+  pgvUploadFrequency: plainSetting('immediate'),
+  manageStorage: listSetting('manageStorage'),
+  uploadFrequency: whileSending(listSetting('uploadFrequency')),
   uploadResolution: whileSending(
-    ofHardware({
-      ...chosen('uploadResolution'),
+    hardwareDependent({
+      ...listSetting('uploadResolution'),
       isAvailable: ({ factory, firmware, settings }) =>
         isReported(settings.uploadResolution) ||
         (!factory.isGeneral && allowedUploadResolutions(factory, firmware).length > 0),
@@ -102,57 +102,60 @@ const rules = {
     }),
   ),
   uploadTime: whileSending({
-    ...present('uploadTime'),
-    isAvailable: device => deviceTypeOf(device.model) !== 'weatherStation' && has('uploadTime')(device),
+    ...plainSetting('uploadTime'),
+    isAvailable: device => deviceTypeOf(device.model) !== 'weatherStation' && hasMember('uploadTime')(device),
   }),
   photoResolution: inModes(photos, {
-    ...chosenOfHardware('photoResolution'),
-    isAvailable: device => has('photoResolution')(device) && has('captureMode')(device),
+    ...hardwareListSetting('photoResolution'),
+    isAvailable: device => hasMember('photoResolution')(device) && hasMember('captureMode')(device),
   }),
-  photoBurst: inModes(['image', 'timeLapse', 'focusShot', 'undefined'], inBursts(chosenOfHardware('photoBurst'))),
-  burstInterval: inModes(['image', 'timeLapse', 'focusShot'], inBursts(chosenOfHardware('burstInterval'))),
-  activeZones: ofHardware({ ...present('activeZones'), scopeOf: ({ factory }) => factory.zones }),
-  // The second brand has a few fixed pauses.
-  photoDelay: ofHardware({ ...present('photoDelay'), scopeOf: ({ factory }) => factory.photoDelay }),
-  timeLapse: inModes(['timeLapse'], present('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
+  photoBurst: inModes(
+    ['image', 'timeLapse', 'focusShot', 'undefined'],
+    burstSetting(hardwareListSetting('photoBurst')),
+  ),
+  burstInterval: inModes(['image', 'timeLapse', 'focusShot'], burstSetting(hardwareListSetting('burstInterval'))),
+  activeZones: hardwareDependent({ ...plainSetting('activeZones'), scopeOf: ({ factory }) => factory.zones }),
+  // The second brand has a few fixed values.
+  photoDelay: hardwareDependent({ ...plainSetting('photoDelay'), scopeOf: ({ factory }) => factory.photoDelay }),
+  timeLapse: inModes(['timeLapse'], plainSetting('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
   videoLength: inModes(['video'], {
-    ...chosenOfHardware('videoLength'),
-    isAvailable: device => (deviceModelOf(device.model).hasVideoLength ?? true) && has('videoLength')(device),
+    ...hardwareListSetting('videoLength'),
+    isAvailable: device => (deviceModelOf(device.model).hasVideoLength ?? true) && hasMember('videoLength')(device),
   }),
-  videoAudio: inModes(['video'], present('videoAudio')),
-  sensitivity: chosenOfHardware('sensitivity'),
-  pirRange: chosenOfHardware('pirRange'),
-  reduceBlur: inModes(photos, chosenOfHardware('reduceBlur')),
+  videoAudio: inModes(['video'], plainSetting('videoAudio')),
+  sensitivity: hardwareListSetting('sensitivity'),
+  pirRange: hardwareListSetting('pirRange'),
+  reduceBlur: inModes(photos, hardwareListSetting('reduceBlur')),
   batteryType: {
-    ...chosenOfHardware('batteryType'),
-    // Who puts in the batteries knows them, also when the device has never told.
+    ...hardwareListSetting('batteryType'),
+    // Users know which batteries they use, even if the device has never reported it.
     isAvailable: ({ factory, settings }) =>
       factory.choices.batteryType !== undefined || isReported(settings.batteryType),
   },
   zoneDetection: {
-    isAvailable: device => device.factory.hasZoneDetection && detects(device),
+    isAvailable: device => device.factory.hasZoneDetection && recognizesAnimals(device),
     scopeOf: ({ factory }) => detectionZoneCount(factory),
     members: ['detectionZones'],
   },
-  buckSpot: present('buckSpot'),
+  buckSpot: plainSetting('buckSpot'),
   falseTrigger: {
-    ...chosen('falseTrigger'),
-    isAvailable: device => has('falseTrigger')(device) && detects(device),
+    ...listSetting('falseTrigger'),
+    isAvailable: device => hasMember('falseTrigger')(device) && recognizesAnimals(device),
   },
   // Users switch many kinds of cameras at once. A camera that doesn't have the mode rejects the change.
-  captureMode: chosen('captureMode'),
-  onDemand: present('onDemand'),
-  informationBar: present('informationBar'),
-  dvrMode: present('dvrMode'),
-  /** Stands on the device's record, not among its settings. */
+  captureMode: listSetting('captureMode'),
+  onDemand: plainSetting('onDemand'),
+  informationBar: plainSetting('informationBar'),
+  dvrMode: plainSetting('dvrMode'),
+  /** Part of the device's record, not of its settings. */
   timezone: { isAvailable: () => true, scopeOf: () => undefined, members: [] },
-  timeFormat: chosen('timeFormat'),
-  operating: { ...chosen('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },
-  active: chosen('active'),
-  temperatureUnits: chosen('temperatureUnits'),
+  timeFormat: listSetting('timeFormat'),
+  operating: { ...listSetting('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },
+  active: listSetting('active'),
+  temperatureUnits: listSetting('temperatureUnits'),
 } satisfies Readonly<Record<string, Rule>>
 
-/** What a user can set, and copy to other devices, as one thing. */
+/** A setting that users change and copy as a unit. */
 export type Settings = keyof typeof rules
 
 const ruleOf = (setting: Settings): Rule => rules[setting]
@@ -160,14 +163,14 @@ const ruleOf = (setting: Settings): Rule => rules[setting]
 /** Whether the device has the setting at all. */
 const hasSetting = (setting: Settings, device: SettingDevice): boolean => ruleOf(setting).isAvailable(device)
 
-/** Whether it makes a difference as the device is set now. */
+/** Whether the setting exists and has an effect in the current capture mode. */
 export function isSettingShown(setting: Settings, device: SettingDevice): boolean {
   const { modes } = ruleOf(setting)
   const mode = device.settings.captureMode
   return (!modes || (mode !== undefined && modes.includes(mode))) && hasSetting(setting, device)
 }
 
-/** Why a device can't take over a setting from another one: it doesn't have it, or can't be set to the same values. */
+/** Why a setting can't be copied: one of the devices doesn't have it, or their possible values differ. */
 export type ImportObstacle = 'noSetting' | 'otherValues'
 
 export function importObstacle(
@@ -183,12 +186,12 @@ export function importObstacle(
 export const canImportSetting = (setting: Settings, source: SettingDevice, target: SettingDevice): boolean =>
   importObstacle(setting, source, target) === undefined
 
-/** These are a device's own affair: another one may run on other batteries. */
+/** Specific to each device: another one may use other batteries, for example. */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
 /**
- * All that the target can take over from the source, as a change: `SettingsChanges` brings it to the target. With
- * `initial`, only settings in which the target still equals it.
+ * All settings that the target can take over from the source, as a change for `SettingsChanges`. With `initial`, only
+ * settings in which the target still equals it.
  */
 export function copyCompatibleSettings(
   source: SettingDevice,
@@ -196,11 +199,11 @@ export function copyCompatibleSettings(
   initial?: SettingsModel,
 ): SettingsModel {
   const isUnchanged = (member: SettingsMember) => !initial || sameValue(target.settings[member], initial[member])
-  const taken = (Object.keys(rules) as Settings[])
+  const copied = (Object.keys(rules) as Settings[])
     .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
     .filter(setting => ruleOf(setting).members.every(isUnchanged))
     .flatMap(setting => ruleOf(setting).members)
     .filter(member => isReported(source.settings[member]))
     .map(member => [member, source.settings[member]])
-  return Object.fromEntries(taken)
+  return Object.fromEntries(copied)
 }

@@ -16,23 +16,22 @@ import { settingsChangesTexts as texts } from './settings_changes_texts'
 import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
-/** What has become of a change, when its user may go on. */
+/** The result of a change at the time when the user can continue. */
 interface ChangeResult {
-  /** The ids of the devices that don't have it. */
+  /** The IDs of the devices that refused the change. */
   readonly refused: readonly string[]
-  /** The line was too bad. It goes out by itself. */
+  /** Whether the change is still being sent in the background, because there is no connection or it took too long. */
   readonly isWaiting: boolean
 }
 
-const tryAgainEveryMs = 10_000
-/** Nobody looks at a ring for longer than that. */
-const patienceMs = 8000
-const hurryMs = 5000
+const retryIntervalMs = 10_000
+/** After this time, the user doesn't have to wait for a change any more. It continues in the background. */
+const foregroundMs = 8000
+const flushTimeoutMs = 5000
 
 /**
- * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device; and for
- * what stands on the device's record, such as its name and place. A change is no more than what the user has changed, and
- * is kept on the phone until the cloud has it, also when the app closes.
+ * Sends all changes of device settings to the server, and those of device records, such as name and location. A change
+ * contains only the changed fields. It's stored on the phone until the server has it, so it survives a restart.
  */
 export class SettingsChanges {
   static readonly provided = inHome(
@@ -46,14 +45,14 @@ export class SettingsChanges {
       ),
   )
 
-  readonly #waiting = new BehaviorSubject<readonly WaitingChange[]>([])
-  readonly #isKept = new BehaviorSubject(true)
+  readonly #pending = new BehaviorSubject<readonly WaitingChange[]>([])
+  readonly #isStored = new BehaviorSubject(true)
   readonly #opened = new Disposables()
-  /** Changes go one after the other: a later one may change the same. */
-  #last: Promise<unknown>
-  readonly #again = new Poller(tryAgainEveryMs, async () => {
-    if (this.isUp.value) await this.#tryLeft()
-    return this.#left.length > 0 ? 'again' : 'done'
+  /** Changes are sent one after the other, since a later one may concern the same settings. */
+  #lastTurn: Promise<unknown>
+  readonly #retries = new Poller(retryIntervalMs, async () => {
+    if (this.isUp.value) await this.#sendBackgroundChanges()
+    return this.#inBackground.length > 0 ? 'again' : 'done'
   })
 
   constructor(
@@ -63,68 +62,71 @@ export class SettingsChanges {
     private readonly isUp: Value<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
-    this.#opened.add(this.#waiting.subscribe(() => this.#holdRecords()))
-    this.#last = this.#restore()
-    this.#opened.add(this.#again)
-    this.#opened.add(isUp.subscribe(isThere => void (isThere && this.#tryLeft())))
+    this.#opened.add(this.#pending.subscribe(() => this.#overrideRecords()))
+    this.#lastTurn = this.#restore()
+    this.#opened.add(this.#retries)
+    this.#opened.add(isUp.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
   }
 
-  /** What the cloud doesn't have yet, in the order in which it was changed. */
+  /** The changes that the server doesn't have yet, oldest first. */
   get waiting(): Value<readonly WaitingChange[]> {
-    return this.#waiting
+    return this.#pending
   }
 
-  /** A full phone keeps nothing: what waits is lost when the app closes. */
+  /** Whether pending changes are stored on the phone. If it's full, they are lost when the app closes. */
   get isKept(): Value<boolean> {
-    return this.#isKept
+    return this.#isStored
   }
 
   /**
-   * Ends when the cloud has the change, or when it has to wait for a better line. Fails when it is refused. With
-   * `canWait` off it fails as well when it can't be brought to the cloud now; so does what a device does only once.
+   * Resolves when the server has the change, or when it continues in the background. Rejects if it's refused. Without
+   * `canWait`, it also rejects if the change can't be sent now. That's the default for one-time actions.
    */
   save(device: SetDevice, change: SettingsModel, { canWait = !isOnceOnly(change) } = {}): Promise<ChangeResult> {
-    return this.#make({ devices: [device], change, isCopy: false }, canWait)
+    return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
 
-  /** The same for several devices, of which some may refuse. */
+  /** Like `save`, but for several devices, some of which may refuse. */
   copy(devices: readonly SetDevice[], change: SettingsModel): Promise<ChangeResult> {
-    return this.#make({ devices, change, isCopy: true }, !isOnceOnly(change))
+    return this.#add({ devices, change, isCopy: true }, !isOnceOnly(change))
   }
 
-  /** Writes on a device's record. Ends as `save` does. */
+  /** Changes a device's record. Resolves and rejects like `save`. */
   async saveRecord(device: SetDevice, change: RecordChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
     return result
   }
 
-  /** The same for several devices, of which some may refuse. */
+  /** Like `saveRecord`, but for several devices, some of which may refuse. */
   copyRecord(devices: readonly SetDevice[], change: RecordChange): Promise<ChangeResult> {
-    const written = this.#waiting.value.filter(({ record }) => record)
+    const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
       this.records.known(id),
-      ...written.flatMap(({ record }) => (record?.seen[id] ? [record.change, ...record.seen[id]] : [])),
+      ...recordChanges.flatMap(({ record }) => (record?.seen[id] ? [record.change, ...record.seen[id]] : [])),
     ]
     const seen = Object.fromEntries(devices.map(({ id }) => [id, seenOf(id)]))
-    return this.#make({ devices, change: {}, record: { change, seen }, isCopy: devices.length > 1 }, true)
+    return this.#add({ devices, change: {}, record: { change, seen }, isCopy: devices.length > 1 }, true)
   }
 
-  /** What waits for a better line to be written on a device's record. */
+  /** The values of a device's record that are still being sent in the background. */
   unsentOnRecord(id: string): RecordChange {
-    return Object.assign({}, ...this.#left.map(({ record }) => record?.seen[id] && record.change))
+    return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
 
-  /** Tries once more, for who is about to log out and won't wait for long. */
+  /** Tries once more to send the pending changes, for a few seconds at most. Call this before signing out. */
   async hurry(): Promise<void> {
-    if (this.#waiting.value.length > 0) await withPatience(this.#tryLeft(), hurryMs)
+    if (this.#pending.value.length > 0) await withPatience(this.#sendBackgroundChanges(), flushTimeoutMs)
   }
 
-  /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */
+  /**
+   * Adds the pending changes to a device's settings. `unsent` are the changed settings that are still being sent in the
+   * background.
+   */
   layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
-    const unsent = this.#waitingFor(device).filter(({ isLeft }) => isLeft)
+    const unsent = this.#pendingFor(device).filter(({ isLeft }) => isLeft)
     return {
-      settings: this.#stepsOf(device, settings).at(-1) ?? settings,
+      settings: this.#settingsAfterEachChange(device, settings).at(-1) ?? settings,
       unsent: unsent.flatMap(({ change }) => changedMembers(change)),
     }
   }
@@ -133,199 +135,209 @@ export class SettingsChanges {
     this.#opened.dispose()
   }
 
-  /** What a device does once is only said when the cloud has it. */
-  #waitingFor({ id }: SetDevice): readonly WaitingChange[] {
-    return this.#waiting.value.filter(
+  /** The pending changes of a device, without one-time actions: those only show when the server has them. */
+  #pendingFor({ id }: SetDevice): readonly WaitingChange[] {
+    return this.#pending.value.filter(
       ({ change, devices }) => !isOnceOnly(change) && devices.some(device => device.id === id),
     )
   }
 
-  /** A device's settings, and how they are after each change that waits. */
-  #stepsOf(device: SetDevice, settings: SettingsModel): readonly SettingsModel[] {
+  /** The device's settings, followed by the settings after each pending change. */
+  #settingsAfterEachChange(device: SetDevice, settings: SettingsModel): readonly SettingsModel[] {
     const steps = [settings]
-    let laid = settings
-    for (const { change } of this.#waitingFor(device)) {
-      laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
-      steps.push(laid)
+    let latest = settings
+    for (const { change } of this.#pendingFor(device)) {
+      latest = { ...latest, ...withConsequences(change, settingDevice(device, latest)) }
+      steps.push(latest)
     }
     return steps
   }
 
-  /** What the user may have seen of what they change. */
-  #seenOf(devices: readonly SetDevice[], change: SettingsModel): WaitingChange['seen'] {
+  /**
+   * The values that the user may have seen before the change, by device ID. They show later whether somebody else has
+   * changed them.
+   */
+  #seenValues(devices: readonly SetDevice[], change: SettingsModel): WaitingChange['seen'] {
     const members = changedMembers(change)
     const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
     const seen = devices.flatMap(device => {
-      const known = this.settings.atHand(device.id)
-      return known ? [[device.id, this.#stepsOf(device, known.settings).map(partOf)] as const] : []
+      const cached = this.settings.atHand(device.id)
+      return cached ? [[device.id, this.#settingsAfterEachChange(device, cached.settings).map(partOf)] as const] : []
     })
     return Object.fromEntries(seen)
   }
 
-  /** Those that nobody waits for any more. */
-  get #left(): readonly WaitingChange[] {
-    return this.#waiting.value.filter(({ isLeft }) => isLeft)
+  /** Changes that the user doesn't wait for any more. */
+  get #inBackground(): readonly WaitingChange[] {
+    return this.#pending.value.filter(({ isLeft }) => isLeft)
   }
 
-  #holdRecords(): void {
-    const ids = new Set(this.#left.flatMap(({ record, devices }) => (record ? devices.map(({ id }) => id) : [])))
+  #overrideRecords(): void {
+    const ids = new Set(
+      this.#inBackground.flatMap(({ record, devices }) => (record ? devices.map(({ id }) => id) : [])),
+    )
     this.records.hold(new Map([...ids].map(id => [id, this.unsentOnRecord(id)])))
   }
 
   async #restore(): Promise<void> {
-    const kept = await this.store.getAll().catch(error => {
+    const stored = await this.store.getAll().catch(error => {
       AppLogger.e('What was changed before can not be read', error)
       return []
     })
-    if (kept.length > 0) this.#waiting.next([...kept, ...this.#waiting.value])
+    if (stored.length > 0) this.#pending.next([...stored, ...this.#pending.value])
   }
 
-  #make(
-    about: Pick<WaitingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
+  #add(
+    input: Pick<WaitingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
     canWait: boolean,
   ): Promise<ChangeResult> {
-    const devices = about.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
-    const seen = about.record ? undefined : this.#seenOf(devices, about.change)
-    const made: WaitingChange = { ...about, devices, seen, key: newKey(), isLeft: false, sentAtMs: undefined }
-    this.#waiting.next([...this.#waiting.value, made])
-    if (canWait) this.#keep(made)
-    const places = new Set(placesOf(made))
-    const isOnSame = (other: WaitingChange) => placesOf(other).some(place => places.has(place))
-    const ended = this.#inTurn(async () => {
-      if (await this.#tryEach(this.#left.filter(each => each.key < made.key && isOnSame(each)))) {
-        return this.#try(made, canWait)
+    const devices = input.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
+    const seen = input.record ? undefined : this.#seenValues(devices, input.change)
+    const added: WaitingChange = { ...input, devices, seen, key: newKey(), isLeft: false, sentAtMs: undefined }
+    this.#pending.next([...this.#pending.value, added])
+    if (canWait) this.#store(added)
+    const targets = new Set(targetsOf(added))
+    const hasSameTarget = (other: WaitingChange) => targetsOf(other).some(target => targets.has(target))
+    const result = this.#enqueue(async () => {
+      if (await this.#sendInOrder(this.#inBackground.filter(each => each.key < added.key && hasSameTarget(each)))) {
+        return this.#send(added, canWait)
       }
-      if (canWait) return this.#leave(made)
-      this.#forget(made)
+      if (canWait) return this.#continueInBackground(added)
+      this.#remove(added)
       throw new AppFailure('unreachable', 'What was changed on the device before has to go first')
     })
-    return canWait ? this.#unlessLate(made, ended) : ended
+    return canWait ? this.#withTimeout(added, result) : result
   }
 
-  /** The work goes on, and its maker needn't wait for it any more. */
-  async #unlessLate(change: WaitingChange, ended: Promise<ChangeResult>): Promise<ChangeResult> {
+  /** Stops waiting for a slow change, which then continues in the background. */
+  async #withTimeout(change: WaitingChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
     let timer: ReturnType<typeof setTimeout> | undefined
     const late = new Promise<'late'>(resolve => {
-      timer = setTimeout(() => resolve('late'), patienceMs)
+      timer = setTimeout(() => resolve('late'), foregroundMs)
     })
-    const first = await Promise.race([ended, late]).finally(() => clearTimeout(timer))
-    if (first !== 'late') return first
+    const settled = await Promise.race([result, late]).finally(() => clearTimeout(timer))
+    if (settled !== 'late') return settled
     this.#update({ ...change, isLeft: true })
-    void this.#isSettled(change, ended)
+    void this.#settle(change, result)
     return { refused: [], isWaiting: true }
   }
 
-  #tryLeft(): Promise<unknown> {
-    return this.#inTurn(() => this.#tryEach(this.#left))
+  #sendBackgroundChanges(): Promise<unknown> {
+    return this.#enqueue(() => this.#sendInOrder(this.#inBackground))
   }
 
-  /** Says whether all are settled. What was changed on a device later waits for what was changed before. */
-  async #tryEach(changes: readonly WaitingChange[]): Promise<boolean> {
-    const held = new Set<string>()
+  /** Resolves to whether all changes are settled. If one isn't, later changes of the same devices have to wait. */
+  async #sendInOrder(changes: readonly WaitingChange[]): Promise<boolean> {
+    const blocked = new Set<string>()
     for (const change of changes) {
-      const places = placesOf(change)
-      const isHeld = places.some(place => held.has(place))
-      if (isHeld || !(await this.#isSettled(change))) for (const place of places) held.add(place)
+      const targets = targetsOf(change)
+      const isBlocked = targets.some(target => blocked.has(target))
+      if (isBlocked || !(await this.#settle(change))) for (const target of targets) blocked.add(target)
     }
-    return held.size === 0
+    return blocked.size === 0
   }
 
-  /** Whoever made the change has gone on, and has to hear when it is refused after all. */
-  async #isSettled(change: WaitingChange, ended = this.#try(change, true)): Promise<boolean> {
-    const tell = (ids: readonly string[]) => {
+  /**
+   * Resolves to whether the change is settled. Shows a message if it's refused, since the user doesn't wait for it any more.
+   */
+  async #settle(change: WaitingChange, result = this.#send(change, true)): Promise<boolean> {
+    const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
       if (names.length > 0 && !this.#opened.isClosed)
         this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
     }
     try {
-      const { refused, isWaiting } = await ended
-      tell(refused)
+      const { refused, isWaiting } = await result
+      reportRefusal(refused)
       return !isWaiting
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'cancelled') tell(change.devices.map(({ id }) => id))
+      if (AppFailure.from(error).kind !== 'cancelled') reportRefusal(change.devices.map(({ id }) => id))
       return true
     }
   }
 
-  async #try(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
-    // Another turn may have settled it.
-    if (!this.#waiting.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
+  async #send(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
+    // It may have been settled while it was waiting for its turn.
+    if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
     let isSent = false
     try {
       const onSend = (nowMs: number) => {
         sentAtMs = nowMs
         isSent = true
-        if (canWait) this.#keep({ ...change, sentAtMs })
+        if (canWait) this.#store({ ...change, sentAtMs })
       }
       const refused = change.record
-        ? await this.#write(change, change.record)
-        : // What the user has just changed counts, whatever was there.
+        ? await this.#sendRecordChange(change, change.record)
+        : // A change that was just made overwrites all others.
           await this.settings.change(change.isLeft ? change : { ...change, seen: undefined }, onSend)
-      this.#forget(change)
+      this.#remove(change)
       return { refused, isWaiting: false }
     } catch (error) {
       const failure = AppFailure.from(error)
-      // When the user leaves, what is stored of them goes or stays as a whole.
+      // Aborted by signing out, which keeps or deletes all of the user's stored data.
       if (failure.kind === 'cancelled') throw failure
       if (canWait && !isFinal(failure)) {
-        // The cloud was asked, and doesn't have it.
+        // The change was sent, but certainly not applied.
         const isMissing = isSent && failure.kind !== 'unclear'
-        return this.#leave({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
+        return this.#continueInBackground({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
       }
-      this.#forget(change)
+      this.#remove(change)
       throw failure
     }
   }
 
-  #write({ devices, key, isLeft }: WaitingChange, { change, seen }: WaitingRecordChange): Promise<readonly string[]> {
+  #sendRecordChange(
+    { devices, key, isLeft }: WaitingChange,
+    { change, seen }: WaitingRecordChange,
+  ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)
     return isLeft ? this.records.saveLate({ ids, change, seen, madeAtMs }) : this.records.saveAll(ids, change, madeAtMs)
   }
 
-  #leave(change: WaitingChange): ChangeResult {
-    const left = { ...change, isLeft: true }
-    this.#update(left)
-    this.#keep(left)
-    if (!this.#opened.isClosed) this.#again.start()
+  #continueInBackground(change: WaitingChange): ChangeResult {
+    const waiting = { ...change, isLeft: true }
+    this.#update(waiting)
+    this.#store(waiting)
+    if (!this.#opened.isClosed) this.#retries.start()
     return { refused: [], isWaiting: true }
   }
 
   #update(change: WaitingChange): void {
-    this.#waiting.next(this.#waiting.value.map(each => (each.key === change.key ? change : each)))
+    this.#pending.next(this.#pending.value.map(each => (each.key === change.key ? change : each)))
   }
 
-  #keep(change: WaitingChange): void {
-    const keeping = this.store.put(change).catch(error => {
+  #store(change: WaitingChange): void {
+    const storing = this.store.put(change).catch(error => {
       AppLogger.e('A change of settings can not be kept', error)
       return false
     })
-    void keeping.then(isKept => this.#isKept.next(isKept))
+    void storing.then(isKept => this.#isStored.next(isKept))
   }
 
-  #forget({ key }: WaitingChange): void {
+  #remove({ key }: WaitingChange): void {
     void this.store.delete(key).catch(error => AppLogger.e('A change of settings can not be forgotten', error))
-    this.#waiting.next(this.#waiting.value.filter(each => each.key !== key))
+    this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
 
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.#last.then(work)
-    this.#last = done.catch(() => {})
+  #enqueue<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.#lastTurn.then(work)
+    this.#lastTurn = done.catch(() => {})
     return done
   }
 }
 
-/** The cloud's own no, or a fault of ours: trying again would end in the same way. */
+/** Refused by the server, or an error in the app: a retry would fail in the same way. */
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
-/** Where a change goes: a device's settings and its record don't wait for each other. */
-const placesOf = ({ devices, record }: WaitingChange): readonly string[] =>
+/** Identifies what a change modifies. Changes of a device's settings and of its record don't wait for each other. */
+const targetsOf = ({ devices, record }: WaitingChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 
 let lastKey = 0
 
-/** When it was made, so that they stay in order, also over a restart. */
+/** The time of the change, made unique, so that changes stay in order even after a restart. */
 function newKey(): string {
   lastKey = Math.max(Date.now(), lastKey + 1)
   return String(lastKey)

@@ -8,26 +8,29 @@ import { type RecordChange, StoredRecordChange } from '../device_record_use_case
 import type { SetDevice } from './settings'
 import { type SettingsModel, settingsToJson, toldSettings } from './settings_model'
 
-/** Something that the user has changed and the cloud doesn't have yet. */
+/** A change by the user that the server doesn't have yet. */
 export interface WaitingChange {
   readonly key: string
   readonly devices: readonly SetDevice[]
   readonly change: SettingsModel
-  /** All that each device may have been set to when the user changed it, of what is changed. Missing where nobody knew. */
+  /**
+   * By device ID: the values that the changed settings may have had when the user changed them. Missing if they weren't
+   * known.
+   */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
-  /** What was written on the devices' records, and then nothing is changed of how they are set. */
+  /** A change of the devices' records. If there is one, `change` is empty. */
   readonly record?: WaitingRecordChange | undefined
-  /** Of another device's value, to any number of them. */
+  /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
-  /** Nobody waits for it any more, and the page shows that it is still to come. */
+  /** Whether the user doesn't wait for it any more. Pages then show it as unsent. */
   readonly isLeft: boolean
-  /** When it was sent, as long as there is no answer. */
+  /** When the change was sent, as long as the outcome is unknown. */
   readonly sentAtMs: number | undefined
 }
 
 export interface WaitingRecordChange {
   readonly change: RecordChange
-  /** All that each device's record may have said when the user changed it. */
+  /** By device ID: the values that the record may have had when the user changed it. */
   readonly seen: Readonly<Record<string, readonly RecordChange[]>>
 }
 
@@ -41,7 +44,7 @@ const StoredChange = z.object({
   sentAtMs: optional(z.number()),
 })
 
-/** Keeps what the user has changed until the cloud has it. */
+/** Stores the user's changes until the server has them. */
 export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
   static readonly provided = inHome(get => new SettingsChangesDbProvider(get(KeyValueStore)))
 
@@ -49,7 +52,7 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
     super(store, 'SettingsChangesDb', StoredChange)
   }
 
-  /** The oldest first. */
+  /** Oldest first. */
   async getAll(): Promise<readonly WaitingChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored
@@ -57,16 +60,16 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
       .map(({ change, seen = {}, ...rest }) => ({
         ...rest,
         change: toldSettings(change),
-        seen: eachOf(seen, toldSettings),
+        seen: convertEach(seen, toldSettings),
         isLeft: true,
       }))
   }
 
   put({ isLeft: _, change, seen = {}, ...rest }: WaitingChange): Promise<boolean> {
-    const written = { change: settingsToJson(change), seen: eachOf(seen, settingsToJson) }
-    return this.store.put(this.box, rest.key, { ...rest, ...written })
+    const converted = { change: settingsToJson(change), seen: convertEach(seen, settingsToJson) }
+    return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }
 }
 
-const eachOf = <From, To>(seen: Readonly<Record<string, readonly From[]>>, convert: (settings: From) => To) =>
+const convertEach = <From, To>(seen: Readonly<Record<string, readonly From[]>>, convert: (settings: From) => To) =>
   Object.fromEntries(Object.entries(seen).map(([id, all]) => [id, all.map(convert)]))

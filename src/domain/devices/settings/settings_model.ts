@@ -4,8 +4,8 @@ import { wireEnum } from '../../../models/json'
 import type { TimeOfDay } from '../../../utils/date_formats'
 import { formatMinutesSeconds, parseMinutesSeconds, parseTimeOfDay, timeOfDayText } from '../../../utils/setting_texts'
 
-// Every choice has a member `undefined`: something that the device has and this version of the app doesn't know. It is
-// shown as such and never sent.
+// Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown, and
+// never sent.
 
 export const OperatingMode = wireEnum({
   always: 'alwaysOn',
@@ -129,7 +129,10 @@ export type Sensitivity = MemberOf<typeof Sensitivity>
 export type BatteryType = MemberOf<typeof BatteryType>
 export type FalseTrigger = MemberOf<typeof FalseTrigger>
 
-/** One setting on the wire. What can't be read is nothing, and what isn't written stays on the device as it is. */
+/**
+ * Converts a setting from and to the server's format. An invalid value is read as undefined. A setting that isn't written
+ * stays unchanged on the device.
+ */
 interface Field<T> {
   readonly key: string
   readonly read: (wire: unknown) => T | undefined
@@ -137,11 +140,11 @@ interface Field<T> {
 }
 
 const asIs =
-  <T>(isMeant: (wire: unknown) => wire is T) =>
-  (key: string): Field<T> => ({ key, read: wire => (isMeant(wire) ? wire : undefined), write: value => value })
+  <T>(isValid: (wire: unknown) => wire is T) =>
+  (key: string): Field<T> => ({ key, read: wire => (isValid(wire) ? wire : undefined), write: value => value })
 const text = asIs((wire): wire is string => typeof wire === 'string')
 const flag = asIs((wire): wire is boolean => typeof wire === 'boolean')
-const whole = (key: string): Field<number> => ({
+const integer = (key: string): Field<number> => ({
   key,
   read: wire => (typeof wire === 'number' ? Math.trunc(wire) : undefined),
   write: value => value,
@@ -193,20 +196,20 @@ const fields = {
   temperatureUnits: choice('temperatureUnits', TemperatureUnits),
   transmit: flag('transmit'),
   dvrMode: flag('dvrMode'),
-  photoBurst: whole('photoBurst'),
-  burstInterval: whole('burstInterval'),
+  photoBurst: integer('photoBurst'),
+  burstInterval: integer('burstInterval'),
   activeZones: zoneNumbers,
   pirRange: choice('pirRange', PirRange),
   reduceBlur: choice('reduceBlur', ReduceBlur),
   firmwareUploadRequired: flag('firmwareUploadRequired'),
   photoResolution: choice('resolutionPhoto', PhotoResolution),
   captureMode: choice('mode', CaptureMode),
-  photoDelay: whole('delayPhoto'),
+  photoDelay: integer('delayPhoto'),
   timeLapseDelay: parsed('timeLapseDelay', parseMinutesSeconds, formatMinutesSeconds),
   timeLapseStart: clock('timeLapseStart'),
   timeLapseStop: clock('timeLapseStop'),
   videoResolution: text('videoResolution'),
-  videoLength: whole('videoLength'),
+  videoLength: integer('videoLength'),
   videoAudio: flag('enableAudio'),
   sensitivity: choice('sensitivity', Sensitivity),
   batteryType: choice('batteryType', BatteryType),
@@ -221,7 +224,7 @@ const fields = {
 
 type Fields = typeof fields
 export type SettingsMember = keyof Fields
-/** What a device is set to. A member is missing when the device doesn't have the setting or doesn't tell it. */
+/** The settings of a device. Undefined if the device doesn't have the setting or doesn't report it. */
 export type SettingsModel = {
   readonly [Member in SettingsMember]?: (Fields[Member] extends Field<infer T> ? T : never) | undefined
 }
@@ -229,13 +232,13 @@ export type SettingValue<Member extends SettingsMember> = NonNullable<SettingsMo
 
 export const settingsMembers = Object.keys(fields) as SettingsMember[]
 
-/** One setting that makes no sense doesn't take the others along. */
+/** Reads settings with defaults for three flags. An invalid value doesn't affect the others. */
 export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
   const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = toldSettings(json)
   return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
 }
 
-/** What stands there and nothing else. */
+/** Reads only the settings that the JSON contains, without defaults. */
 export function toldSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
   const read = settingsMembers.map(member => {
     const { key, read } = fields[member] as Field<unknown>
@@ -244,7 +247,7 @@ export function toldSettings(json: Readonly<Record<string, unknown>>): SettingsM
     if (wire !== undefined && value === undefined) noteOddity(`The setting "${key}" of a device can't be read`)
     return [member, value]
   })
-  return known(read)
+  return withoutUndefined(read)
 }
 
 export function settingsToJson(settings: SettingsModel): Readonly<Record<string, unknown>> {
@@ -253,50 +256,54 @@ export function settingsToJson(settings: SettingsModel): Readonly<Record<string,
     const value = settings[member]
     return [key, value === undefined ? undefined : write(value)]
   })
-  return known(written)
+  return withoutUndefined(written)
 }
 
-const known = (entries: readonly (readonly unknown[])[]): SettingsModel & Readonly<Record<string, unknown>> =>
+const withoutUndefined = (
+  entries: readonly (readonly unknown[])[],
+): SettingsModel & Readonly<Record<string, unknown>> =>
   Object.fromEntries(entries.filter(([, value]) => value !== undefined))
 
-/** What a device does once and then forgets: sent only when the user asks for it, else it would do it again. */
+/** One-time actions. They are only sent if the user requests them, since the device would repeat them. */
 const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUploadRequired']
-/** The device keeps these as they are. */
+/** Never sent, so that they stay unchanged on the device. */
 const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
 
 export const changedMembers = (change: SettingsModel): readonly SettingsMember[] =>
   settingsMembers.filter(member => change[member] !== undefined)
 
-/** Asked for late or twice it would do harm: photos taken meanwhile would be erased. */
+/**
+ * Whether the change contains a one-time action. These do harm if they are sent late or twice: newer photos would be erased.
+ */
 export const isOnceOnly = (change: SettingsModel): boolean =>
   changedMembers(change).some(member => onceOnly.includes(member))
 
-/** What the device has told, with the change in it. */
-export function settingsRequest(told: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
-  const isLeftOut = (member: SettingsMember) =>
+/** The request for a change: all settings that the device has reported, with the change applied. */
+export function settingsRequest(reported: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
+  const isOmitted = (member: SettingsMember) =>
     neverSent.includes(member) || (onceOnly.includes(member) && change[member] === undefined)
-  const left = Object.fromEntries(settingsMembers.filter(isLeftOut).map(member => [member, undefined]))
-  return settingsToJson({ ...told, ...change, ...left })
+  const omitted = Object.fromEntries(settingsMembers.filter(isOmitted).map(member => [member, undefined]))
+  return settingsToJson({ ...reported, ...change, ...omitted })
 }
 
-/** A device's settings and how far they have come. */
+/** A device's settings and whether the device has applied them. */
 export interface StatusSettingsModel {
   readonly settings: SettingsModel
   readonly status: SettingsStatus
   readonly timestampMs: number
-  /** What the device has yet to take, as far as it is known. */
+  /** Settings that the device hasn't applied yet, as far as that's known. */
   readonly onTheWay: readonly SettingsMember[]
 }
 
-/** What the cloud doesn't tell is as in a new device of the kind. Without defaults it isn't there. */
+/** Settings that the server doesn't return get the default values of the model. Without `defaults`, they are undefined. */
 export function statusSettingsFromValues(
   values: DeviceValues | undefined,
   defaults?: SettingsModel,
 ): StatusSettingsModel {
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
-  const told = Object.fromEntries(values.values)
+  const reported = Object.fromEntries(values.values)
   return {
-    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...told }) : toldSettings(told),
+    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...reported }) : toldSettings(reported),
     status: values.status,
     timestampMs: values.timestampMs,
     onTheWay: settingsMembers.filter(member => values.onTheWay.has(fields[member].key)),

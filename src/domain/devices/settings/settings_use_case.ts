@@ -28,16 +28,16 @@ import {
 } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
-/** Reads and changes how devices are set. */
+/** Loads and changes the settings of devices. */
 export class SettingsUseCase {
   static readonly provided = inHome(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
   )
 
-  /** What has been read once is there at once. */
-  readonly #atHand = new Map<string, StatusSettingsModel>()
-  /** How often each device was changed from here. */
-  readonly #changes = new Map<string, number>()
+  /** The settings that were last loaded, sent or read from the phone, by device ID. */
+  readonly #cached = new Map<string, StatusSettingsModel>()
+  /** The number of changes of each device, which shows whether a response is outdated. */
+  readonly #changeCounts = new Map<string, number>()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -45,55 +45,55 @@ export class SettingsUseCase {
     private readonly local: LocalCamerasUseCase,
   ) {}
 
-  /** As the phone last knew them, for those who can't wait for what it keeps. */
+  /** The cached settings, if they are already in memory. */
   atHand(id: string): StatusSettingsModel | undefined {
-    return this.#atHand.get(id)
+    return this.#cached.get(id)
   }
 
-  /** As the phone last knew them. */
+  /** The cached settings, in memory or stored on the phone. */
   async known(id: string): Promise<StatusSettingsModel | undefined> {
-    const kept = this.#atHand.get(id) ?? (await this.store.find(id).catch(() => undefined))
-    // Newer ones may have come meanwhile.
-    if (kept && !this.#atHand.has(id)) this.#atHand.set(id, kept)
-    return this.#atHand.get(id)
+    const stored = this.#cached.get(id) ?? (await this.store.find(id).catch(() => undefined))
+    // Newer ones may have been loaded meanwhile.
+    if (stored && !this.#cached.has(id)) this.#cached.set(id, stored)
+    return this.#cached.get(id)
   }
 
   async load(camera: SetDevice): Promise<StatusSettingsModel> {
     const { id } = camera
-    const changes = this.#changes.get(id)
-    const told = settingsOfDevice(camera, await this.cloud.send(getDeviceSettings(id)))
-    // What was asked before a change doesn't know of it.
-    if (changes !== this.#changes.get(id)) return this.#atHand.get(id) ?? told
-    void this.#keep(id, told)
-    return told
+    const changes = this.#changeCounts.get(id)
+    const loaded = settingsOfDevice(camera, await this.cloud.send(getDeviceSettings(id)))
+    // The settings were changed after this request had started, so its response is outdated.
+    if (changes !== this.#changeCounts.get(id)) return this.#cached.get(id) ?? loaded
+    void this.#cache(id, loaded)
+    return loaded
   }
 
   /**
-   * Leaves a change for the devices to take. It is laid on what the cloud has of them right now, so that all that others
-   * have changed meanwhile stays. Gives the ids of those that don't have it. `SettingsChanges` calls this when it is time.
+   * Sends a change to the server, from which the devices get it later. It's applied to the server's current settings, so
+   * that changes by others stay. Resolves to the IDs of the devices that don't get it. Only `SettingsChanges` calls this.
    */
   async change(
     { devices, change, isCopy, sentAtMs = Infinity, seen = {} }: Omit<WaitingChange, 'key' | 'isLeft' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
-    const known = await this.#ask(ids, isCopy)
-    const laid = new Map<string, Laid>()
-    const without = ids.filter(id => !known.has(id))
-    for (const device of devices.filter(({ id }) => known.has(id))) {
-      const values = known.get(device.id)
-      const present = settingsOfDevice(device, values)
-      // What a device didn't take may be tried again.
-      if (isThere(change, values) && values?.status !== 'failed') void this.#keep(device.id, present)
-      // Somebody may have changed the same since, and theirs is not to be undone.
-      else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, present.settings, seen[device.id]))
-        without.push(device.id)
-      else laid.set(device.id, layOn(device, present, values, change))
+    const valuesById = await this.#loadValues(ids, isCopy)
+    const prepared = new Map<string, PreparedChange>()
+    const rejected = ids.filter(id => !valuesById.has(id))
+    for (const device of devices.filter(({ id }) => valuesById.has(id))) {
+      const values = valuesById.get(device.id)
+      const current = settingsOfDevice(device, values)
+      // A change that a device has failed to apply may be sent again.
+      if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
+      // Somebody else may have changed the same settings since. Their change stays.
+      else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, current.settings, seen[device.id]))
+        rejected.push(device.id)
+      else prepared.set(device.id, prepareChange(device, current, values, change))
     }
-    return laid.size > 0 ? [...without, ...(await this.#leave(laid, isCopy, onSend))] : without
+    return prepared.size > 0 ? [...rejected, ...(await this.#send(prepared, isCopy, onSend))] : rejected
   }
 
-  async #ask(
+  async #loadValues(
     ids: readonly string[],
     isCopy: boolean,
   ): Promise<ReadonlyMap<string | undefined, DeviceValues | undefined>> {
@@ -101,33 +101,33 @@ export class SettingsUseCase {
     return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
   }
 
-  async #leave(
-    laid: ReadonlyMap<string, Laid>,
+  async #send(
+    prepared: ReadonlyMap<string, PreparedChange>,
     isCopy: boolean,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const nowMs = Date.now()
-    const requests = [...laid].map(([id, { request, change }]) => {
-      // What a device does once is gone when it's done. It has called since, then.
-      const isThereOrDone = (told: DeviceValues | undefined) =>
-        isThere(change, told) || (isOnceOnly(change) && told !== undefined && told.timestampMs >= nowMs)
-      return [id, { settings: request, isThere: isThereOrDone }] as const
+    const requests = [...prepared].map(([id, { request, change }]) => {
+      // The server removes a one-time action when the device has executed it, so the device must have synced since.
+      const isAppliedOrDone = (values: DeviceValues | undefined) =>
+        isApplied(change, values) || (isOnceOnly(change) && values !== undefined && values.timestampMs >= nowMs)
+      return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)
     const refused = isCopy ? ((await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs))) ?? []) : []
     if (!isCopy)
       await Promise.all(requests.map(([id, request]) => this.cloud.send(setDeviceSettings(id, request, nowMs))))
-    for (const [id, { settings }] of laid) {
+    for (const [id, { settings }] of prepared) {
       if (refused.includes(id)) continue
-      this.#changes.set(id, (this.#changes.get(id) ?? 0) + 1)
-      void this.#keep(id, { ...settings, timestampMs: nowMs })
-      // The app shows it everywhere at once, and not only when the device has called.
+      this.#changeCounts.set(id, (this.#changeCounts.get(id) ?? 0) + 1)
+      void this.#cache(id, { ...settings, timestampMs: nowMs })
+      // Shows everywhere at once that on-demand requests will be on, not only after the device's next sync.
       if (settings.settings.onDemand && settings.onTheWay.includes('onDemand')) this.local.cameras.change(id, toPending)
     }
     return refused
   }
 
-  /** A firmware that doesn't come is none: the device works without it. */
+  /** Loads the latest firmware version for a device. Never rejects: the device works without it. */
   async loadFirmware({ id, modelName = '', imei }: AppCameraModel, signal?: AbortSignal): Promise<void> {
     try {
       const lastAvailableFirmware = await this.cloud.send(getFirmware(modelName, imei), { signal })
@@ -137,50 +137,52 @@ export class SettingsUseCase {
     }
   }
 
-  async #keep(id: string, settings: StatusSettingsModel): Promise<void> {
-    this.#atHand.set(id, settings)
+  async #cache(id: string, settings: StatusSettingsModel): Promise<void> {
+    this.#cached.set(id, settings)
     await this.store.put(id, settings).catch(error => AppLogger.e('The settings of a device can not be kept', error))
   }
 }
 
-/** A device's settings with a change in them: as they will be, and as the device gets them. */
-interface Laid {
+/** A change applied to a device's settings: the resulting settings, and the request. */
+interface PreparedChange {
   readonly settings: StatusSettingsModel
-  /** With all that it makes necessary. */
+  /** Includes the changes that this one requires. */
   readonly change: SettingsModel
   readonly request: Readonly<Record<string, unknown>>
 }
 
-function layOn(
+function prepareChange(
   device: SetDevice,
-  present: StatusSettingsModel,
+  current: StatusSettingsModel,
   values: DeviceValues | undefined,
   change: SettingsModel,
-): Laid {
-  const whole = withConsequences(change, settingDevice(device, present.settings))
+): PreparedChange {
+  const fullChange = withConsequences(change, settingDevice(device, current.settings))
   return {
     settings: {
-      ...present,
-      settings: { ...present.settings, ...whole },
+      ...current,
+      settings: { ...current.settings, ...fullChange },
       status: 'pending',
-      onTheWay: [...new Set([...present.onTheWay, ...changedMembers(whole)])],
+      onTheWay: [...new Set([...current.onTheWay, ...changedMembers(fullChange)])],
     },
-    change: whole,
-    request: settingsRequest(told(values), whole),
+    change: fullChange,
+    request: settingsRequest(settingsIn(values), fullChange),
   }
 }
 
-const told = (values: DeviceValues | undefined) => toldSettings(Object.fromEntries(values?.values ?? []))
+const settingsIn = (values: DeviceValues | undefined) => toldSettings(Object.fromEntries(values?.values ?? []))
 
-/** Whether the cloud has it already: from here, when only the answer was lost, or from somebody else. */
-function isThere(change: SettingsModel, values: DeviceValues | undefined): boolean {
-  const present = told(values)
-  return changedMembers(change).every(member => sameValue(present[member], change[member]))
+/** Whether the server has the change already: from an earlier request whose response was lost, or from somebody else. */
+function isApplied(change: SettingsModel, values: DeviceValues | undefined): boolean {
+  const current = settingsIn(values)
+  return changedMembers(change).every(member => sameValue(current[member], change[member]))
 }
 
-function isChangedSince(change: SettingsModel, present: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
-  const isKnown = (member: SettingsMember) => [change, ...seen].some(each => sameValue(each[member], present[member]))
-  return seen.length > 0 && !changedMembers(change).every(isKnown)
+/** Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it. */
+function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
+  const isExpected = (member: SettingsMember) =>
+    [change, ...seen].some(each => sameValue(each[member], current[member]))
+  return seen.length > 0 && !changedMembers(change).every(isExpected)
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>

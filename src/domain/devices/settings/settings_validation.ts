@@ -20,19 +20,19 @@ import {
 export const timeLapseDelayRange = { min: 30, max: 3599 }
 export const allCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
-/** What the cloud tells of a device, as the app can show it. */
+/** A device's settings in the server's response, corrected so that the app can show them. */
 export function settingsOfDevice(
   { model, firmware }: Pick<SettingDevice, 'model' | 'firmware'>,
   values: DeviceValues | undefined,
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
-  const told = statusSettingsFromValues(values, factory.isGeneral ? undefined : defaultSettingsOf(factory))
-  return validateSettings(told, model, firmware)
+  const reported = statusSettingsFromValues(values, factory.isGeneral ? undefined : defaultSettingsOf(factory))
+  return validateSettings(reported, model, firmware)
 }
 
 /**
- * Makes of what a device reports something that it can be set to. What it doesn't have is left out. Where the maker has
- * told nothing of the model, the app doesn't know better than the device.
+ * Replaces values that the model can't have, and removes settings that it doesn't have. If the vendor has published no
+ * details about the model, reported values stay as they are.
  */
 export function validateSettings(
   reported: StatusSettingsModel,
@@ -44,40 +44,40 @@ export function validateSettings(
   return {
     ...reported,
     settings: {
-      ...(factory.isGeneral ? settings : soundSettings(settings, factory, firmware)),
-      detectionZones: soundDetectionZones(settings, factory),
+      ...(factory.isGeneral ? settings : validSettings(settings, factory, firmware)),
+      detectionZones: validDetectionZones(settings, factory),
       videoResolution: undefined,
       debugLog: undefined,
     },
   }
 }
 
-const soundSettings = (
+const validSettings = (
   settings: SettingsModel,
   factory: SettingFactory,
   firmware: string | undefined,
 ): SettingsModel => ({
-  ...Object.fromEntries(settingsMembers.map(member => [member, soundValue(member, settings, factory)])),
-  uploadResolution: soundUploadResolution(settings, factory, firmware),
-  photoDelay: soundPhotoDelay(settings, factory),
-  timeLapseDelay: soundTimeLapseDelay(settings, factory),
-  activeZones: soundActiveZones(settings, factory),
-  // Read as "no" also where there is no card.
+  ...Object.fromEntries(settingsMembers.map(member => [member, validValue(member, settings, factory)])),
+  uploadResolution: validUploadResolution(settings, factory, firmware),
+  photoDelay: validPhotoDelay(settings, factory),
+  timeLapseDelay: validTimeLapseDelay(settings, factory),
+  activeZones: validActiveZones(settings, factory),
+  // `settingsFromJson` returns false even if the device has no card.
   sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
   firmwareUploadRequired: settings.firmwareUploadRequired,
 })
 
-function soundValue(member: SettingsMember, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
+function validValue(member: SettingsMember, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
   const value = settings[member]
   const byDefault = defaults[member]
-  // Something that is new to the app.
+  // Unknown to this version of the app.
   if (value === 'undefined') return value
   const allowed: readonly unknown[] | undefined = choices[member]
   if (allowed) return allowed.includes(value) ? value : byDefault
   return byDefault === undefined ? undefined : value
 }
 
-function soundUploadResolution(
+function validUploadResolution(
   { uploadResolution: value }: SettingsModel,
   factory: SettingFactory,
   firmware: string | undefined,
@@ -86,24 +86,24 @@ function soundUploadResolution(
   return defaultUploadResolution(factory, firmware)
 }
 
-function soundPhotoDelay({ photoDelay: value }: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
+function validPhotoDelay({ photoDelay: value }: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
   if (defaults.photoDelay === undefined) return undefined
   if (!range) return value
   return value === undefined || value < range.min || value > range.max ? defaults.photoDelay : value
 }
 
-function soundTimeLapseDelay({ timeLapseDelay: value }: SettingsModel, { defaults }: SettingFactory) {
+function validTimeLapseDelay({ timeLapseDelay: value }: SettingsModel, { defaults }: SettingFactory) {
   if (defaults.timeLapseDelay === undefined) return undefined
   const { min, max } = timeLapseDelayRange
   return value !== undefined && value >= min && value <= max ? value : defaults.timeLapseDelay
 }
 
-function soundActiveZones({ activeZones: value }: SettingsModel, { defaults, zones = [] }: SettingFactory) {
+function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zones = [] }: SettingFactory) {
   return value?.every(zone => zones.includes(zone)) ? value : defaults.activeZones
 }
 
-/** A camera that tells of too few parts watches all of the others. */
-function soundDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
+/** If a camera reports too few zones, all cells of the others are active. */
+function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
   return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allCells)
 }

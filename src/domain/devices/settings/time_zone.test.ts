@@ -6,7 +6,7 @@ afterEach(() => {
   AppConfig.userRegion = 'us'
 })
 
-it('names a zone as people do where the user lives, with its distance that day', () => {
+it('shows a time zone by its usual name in the user’s region, with the UTC offset of that day', () => {
   const winter = Temporal.Instant.from('2026-12-30T10:00:00Z')
   const summer = Temporal.Instant.from('2026-07-30T10:00:00Z')
   expect(timeZoneOf('Europe/Madrid')).toBe('wEurope')
@@ -29,12 +29,12 @@ it('keeps a zone that it has no name for', () => {
 it.each([
   ['America/Chicago', 'US/Central'],
   ['Pacific/Honolulu', 'US/Hawaii'],
-  // They aren't offered, and devices know them all the same.
+  // These aren't offered to users, but devices know them.
   ['America/Phoenix', 'US/Arizona'],
   ['America/Halifax', 'Atlantic/Bermuda'],
   ['America/Puerto_Rico', 'America/Barbados'],
-  // Devices know no zone at that distance without summer time: in July it's as late as in Denver.
+  // Devices know no zone with this offset and without daylight saving time. In July, the time is the same as in Denver.
   ['America/Regina', 'US/Mountain'],
-])('finds the zone of a phone in %s among those that devices know: %s', (phone, device) => {
+])('maps the phone’s time zone %s to one that devices know: %s', (phone, device) => {
   expect(phoneTimeZone(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
 })

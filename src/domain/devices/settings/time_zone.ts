@@ -1,6 +1,6 @@
 import { AppConfig } from '../../../kernel/app_config'
 
-/** By its name in the cloud, and what people call it. */
+/** The zone's name on the server, and its name in the user interface. */
 const zones = {
   dateline: ['Asia/Kamchatka', 'Kamchatka'],
   samoa: ['Pacific/Samoa', 'Samoa'],
@@ -76,30 +76,30 @@ const all = Object.keys(zones) as TimeZone[]
 const american: readonly TimeZone[] = ['eastern', 'central', 'mountain', 'pacific', 'alaskan', 'hawaiian']
 const european = all.slice(all.indexOf('reykjavik'))
 
-/** Three zones have a broad name for most people, and a city's for those who live near it. */
+/** Three zones have two names: a broad one, and that of a city for users in Europe. */
 const isEuropean = () => AppConfig.userRegion === 'eu'
 
 const deviceZones = () => (isEuropean() ? european : american)
 
 /**
- * What a device can be set to: from coast to coast, or by name where there are forty. The one that it is set to can always
- * be kept.
+ * The time zones that the user can select: the American ones from east to west, or about forty European ones by name. Always
+ * includes the current one.
  */
-export function offeredTimeZones(present: string | undefined): readonly string[] {
+export function offeredTimeZones(current: string | undefined): readonly string[] {
   const byName = (one: TimeZone, other: TimeZone) => zones[one][1].localeCompare(zones[other][1])
   const offered = (isEuropean() ? deviceZones().toSorted(byName) : deviceZones()).map(zoneName)
-  return present === undefined || offered.includes(present) ? offered : [present, ...offered]
+  return current === undefined || offered.includes(current) ? offered : [current, ...offered]
 }
 
 const zoneName = (zone: TimeZone): string => zones[zone][0]
 
-/** Undefined for a zone that the app has no name for. */
+/** Undefined if the app has no name for the zone. */
 export function timeZoneOf(name: string): TimeZone | undefined {
   const same = all.filter(zone => zoneName(zone) === name)
   return isEuropean() ? same.at(-1) : same[0]
 }
 
-/** "Central, UTC−6", with today's distance, which changes with summer time. */
+/** For example "Central, UTC−6". The UTC offset is today's, since it changes with daylight saving time. */
 export function timeZoneLabel(name: string, now = Temporal.Now.instant()): string {
   const zone = timeZoneOf(name)
   const label = zone ? zones[zone][1] : name
@@ -113,24 +113,23 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
   try {
     return now.toZonedDateTimeISO(name).offsetNanoseconds / 60e9
   } catch {
-    // Phones know most zones, not all.
+    // Phones don't know all time zones.
     return undefined
   }
 }
 
 /**
- * The zone of the phone's own clock, by the name under which devices know it. Phones have other names: the same zone is
- * as far from UTC in winter and in summer. Where there is none, one that has the same time today. Undefined in zones
- * where no device knows what time it is.
+ * The phone's time zone under a name that devices know. If there is none, a zone with the same UTC offsets in winter and
+ * summer, or else one with the same time today. Undefined if no device knows such a zone.
  */
 export function phoneTimeZone(phone = Temporal.Now.timeZoneId(), now = Temporal.Now.instant()): string | undefined {
   const { year } = now.toZonedDateTimeISO('UTC')
   const seasons = [1, 7].map(month => Temporal.Instant.from(`${year}-${String(month).padStart(2, '0')}-15T12:00Z`))
   const offsetsOf = (name: string) => seasons.map(season => minutesAheadOfUtc(name, season)).join()
-  const known = [...deviceZones(), ...all].map(zoneName)
+  const zoneNames = [...deviceZones(), ...all].map(zoneName)
   return (
-    known.find(name => name === phone) ??
-    known.find(name => offsetsOf(name) === offsetsOf(phone)) ??
-    known.find(name => minutesAheadOfUtc(name, now) === minutesAheadOfUtc(phone, now))
+    zoneNames.find(name => name === phone) ??
+    zoneNames.find(name => offsetsOf(name) === offsetsOf(phone)) ??
+    zoneNames.find(name => minutesAheadOfUtc(name, now) === minutesAheadOfUtc(phone, now))
   )
 }
