@@ -5,22 +5,25 @@ import { settings } from '../../kernel/settings'
 import type { LinkSource } from '../../platform/incoming_links'
 
 /**
- * A kind of link into the app: from a message, an e-mail, a code that was scanned. A feature lists its own as `appLinks`
- * in its `app_links.ts`, which loads when a link comes: `appLink({ find, open })`.
+ * A kind of link into the app, for example from a message, an email or a scanned code. A feature exports its own as
+ * `appLinks` from its `app_links.ts`, which is loaded when a link arrives: `appLink({ find, open })`.
  */
 export interface AppLink<Found = unknown> {
-  /** What the link says, or undefined when it is another's. */
+  /** Parses the link. Undefined if it's of another kind. */
   find(url: URL): Found | undefined
   /**
-   * Shows it. The home is open and the app in front; pages and dialogs may be open as well. Whatever costs or changes
-   * something is asked for first when the link comes from `outside`.
+   * Opens the link. The home is open and the app in the foreground. Other pages and dialogs may be open, too. If the link
+   * comes from `outside`, the user has to confirm whatever costs or changes something.
    */
   open(get: Get, found: Found, source: LinkSource): void | Promise<void>
 }
 
 export const appLink = <Found>(link: AppLink<Found>): AppLink => link as AppLink
 
-/** Links that other apps and pages have for this one: `/open-app` on the web host of any environment, or on our own. */
+/**
+ * Whether other apps and web pages use this link to open the app: it has the app's own scheme, or it's `/open-app` on the
+ * web host of any environment or on the current one.
+ */
 export function isOpenAppLink({ href }: URL): boolean {
   const hosts = [...Object.values(settings.webHosts), globalThis.location?.origin]
   return href.startsWith(`${settings.appId}:`) || hosts.some(host => host && href.startsWith(`${host}${openAppPath}`))
@@ -28,21 +31,21 @@ export function isOpenAppLink({ href }: URL): boolean {
 
 export const openAppPath = '/open-app'
 
-/** Links of the messages that the cloud sends to the phone begin so. */
+/** The scheme of links in notifications from the server. */
 export const messageScheme = 'quarrowcam:'
 
-/** Whether the user has come by a link. Then nothing else opens by itself. */
+/** Whether a link has opened the app. Then no other page opens by itself. */
 export class Arrival {
   static readonly provided = inHome(() => new Arrival())
   isByLink = false
 }
 
-/** Whether a page or a dialog is open over the tab: the user is in the middle of something. */
+/** Whether a page or dialog is open on top of the tab, so that the user is in the middle of something. */
 export const isBusy = (get: Get): boolean => get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
- * Goes back page by page as the user would, so that each can save or ask first. Says whether only a tab is left. A dialog
- * that a stray tap doesn't close stays, and what lies below it.
+ * Closes the pages one by one like the back button, so that each can save or ask first. Resolves to whether only a tab is
+ * left. A dialog that doesn't close on an outside tap stays open, with the pages below it.
  */
 export async function leaveOpenPages(get: Get): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]
@@ -51,7 +54,7 @@ export async function leaveOpenPages(get: Get): Promise<boolean> {
     const top = router.pages.value.at(-1)
     if (!top || router.isLowest(top)) return true
     await router.maybePop()
-    // One that saves first closes by itself, and says that it has stayed.
+    // A page that saves first stays open for now, and closes itself later.
     if (router.pages.value.includes(top)) return false
   }
 }

@@ -4,23 +4,23 @@ import type { Get } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
-/** What else may decide, beside the device's record, whether its card has a part. */
+/** What decides, in addition to the device's record, which parts its card has. */
 export interface CardMoment {
   readonly get: Get
-  /** What the device reports. */
+  /** The device's current events. */
   readonly events: readonly ChangedEvent[]
-  /** How the user likes to see their devices: as short rows, or with large photos. */
+  /** The view of the list: compact rows, or large photos. */
   readonly view: 'list' | 'item'
-  /** Whether the user has opened the card. */
+  /** Whether the card is expanded. */
   readonly isOpen: boolean
 }
 
 interface Part {
-  /** Its name among the feature's. */
+  /** Unique within the feature. */
   readonly key: string
-  /** Asked for every device of the list, whose height depends on it: so it answers at once, from what is known. */
+  /** Called for every device, since the height of its card depends on it. So it has to be fast, and can't load anything. */
   readonly isShown: (camera: AppCameraModel, moment: CardMoment) => boolean
-  /** Tells when `isShown` may answer otherwise though device and reports are the same. */
+  /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: Get) => Observable<unknown>
 }
 
@@ -28,43 +28,47 @@ interface DrawnPart extends Part {
   readonly Content: ComponentType<{ readonly camera: AppCameraModel }>
 }
 
-/** A strip above the device, or below its head: a replacement that is under way, a feeder's week. */
+/** A strip above or below the main part of a card, for example a replacement in progress or a feeder's week. */
 export interface StripPart extends DrawnPart {
   readonly place: 'above' | 'below'
-  /** It gets exactly that. `textScale` is 1 for usual text and 1.9 for the largest. */
+  /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
 }
 
-/** The next step of a device that isn't at work, or not fully. It is a `Button`; the first that is shown has the place. */
+/**
+ * The next step for a device that doesn't work, or not fully. Its content is a `Button`. A card only shows the first of
+ * these.
+ */
 export interface ButtonPart extends DrawnPart {
   readonly place: 'button'
-  /** Of a device that has nothing else to show: a tap on it leads there too. */
+  /** For a device that has nothing else to open: a tap on its card then leads to the same place. */
   readonly tap?: Pick<TapPart, 'label' | 'open' | 'load'>
 }
 
 export const actionRanks = ['first', 'usual', 'last'] as const
 
-/** A `Button` among those of an opened card. */
+/** A `Button` in an expanded card. */
 export interface ActionPart extends DrawnPart {
   readonly place: 'action'
-  /** Among the others: what the device is there for comes first. */
+  /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof actionRanks)[number]
-  /** Needs nothing of the device, which may be out of service. */
+  /** Also shown if the device is out of service. */
   readonly isForIdle?: true
 }
 
-/** Where a tap on the device leads. */
+/** What a tap on the card opens. */
 export interface TapPart extends Part {
   readonly place: 'tap'
-  /** For who doesn't see the card: what a tap opens. */
+  /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
   readonly open: (get: Get, camera: AppCameraModel) => void
-  /** Gets ready as soon as a finger is on the card. */
+  /** Preloads the page as soon as the user touches the card. */
   readonly load?: () => Promise<unknown>
 }
 
 /**
- * What a feature adds to the cards of the list of cameras. It stands in `cardParts` in the feature's `card_parts.ts`,
- * where the list finds it. That file comes with the list: what it draws should load by itself when it is large.
+ * Something that a feature adds to the cards in the list of cameras. Export it in `cardParts` from the feature's
+ * `card_parts.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
+ * on demand.
  */
 export type CardPart = StripPart | ButtonPart | ActionPart | TapPart

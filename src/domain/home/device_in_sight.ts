@@ -2,17 +2,17 @@ import { BehaviorSubject } from 'rxjs'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 
-/** A device that the list of cameras is to stand at when the user sees it next, also among sixty. */
+/** The device to which the list of cameras scrolls when the user sees it next. */
 export class DeviceInSight {
   static readonly provided = inHome(() => new DeviceInSight())
 
-  readonly #wanted = new BehaviorSubject<string | undefined>(undefined)
+  readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
 
   get wanted(): Value<string | undefined> {
-    return this.#wanted
+    return this.#deviceId
   }
 
   want(id: string | undefined): void {
-    this.#wanted.next(id)
+    this.#deviceId.next(id)
   }
 }

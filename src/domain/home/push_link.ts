@@ -2,25 +2,25 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Get } from '../../kernel/scope'
 import { messageScheme } from './app_link'
 
-/** What the cloud sends with a notification: one photo, the photos of a while, or a camera that can be watched. */
+/** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
 export interface PushLink {
   readonly kind: 'photo' | 'photos' | 'liveView'
   readonly deviceId: string
   readonly guid: string
-  /** When the first and the last of several photos were taken, as the cloud writes it. */
+  /** When the first and the last photo were taken, in the server's format. */
   readonly from: string | undefined
   readonly until: string | undefined
   readonly hasRecognitions: boolean
 }
 
-/** Undefined for other links. Of a torn one the device or the photo is missing: nobody knows that one either. */
+/** Undefined for other links, and for those without a valid device ID. */
 export function readPushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
-  const place = hostname.toLowerCase()
+  const target = hostname.toLowerCase()
   const deviceId = decoded(pathname.split('/').at(-1) ?? '')
-  if (protocol !== messageScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(place)) return undefined
+  if (protocol !== messageScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target)) return undefined
   const guid = searchParams.get('imageGuid') ?? ''
   return {
-    kind: place === 'liveview' ? 'liveView' : guid ? 'photo' : 'photos',
+    kind: target === 'liveview' ? 'liveView' : guid ? 'photo' : 'photos',
     deviceId,
     guid,
     from: timeIn(searchParams.get('minCreatedDatetime')),
@@ -37,10 +37,10 @@ function decoded(part: string): string {
   }
 }
 
-/** East of Greenwich there is a plus in it, which reads as a blank when the sender hasn't encoded it. */
+/** Restores the plus sign of time zones east of UTC. If the sender hasn't encoded it, it's read as a space. */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
-/** For the `find` of a link: those of one kind. */
+/** Returns a `find` function for links of one kind. */
 export function readPushLinkTo(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
   return url => {
     const link = readPushLink(url)

@@ -5,8 +5,8 @@ import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
 
 /**
- * What a notification or link opens lies over whatever was open, and back leads there. Only what the last one has opened
- * gives way to the next: ten bucks in a night are no ten pages to go back through.
+ * Opens the pages of notifications and links on top of the current page, to which back returns. If the top page was opened
+ * by the previous notification, it's replaced: after ten notifications, the user doesn't have to go back ten times.
  */
 export class PushedPages {
   static readonly provided = inHome(get => new PushedPages(get(Router), get(Feedback)))
@@ -20,10 +20,10 @@ export class PushedPages {
 
   show<Argument>(route: Route<Argument>, argument: Argument): void {
     const { pages } = this.router
-    // In a dialog over it the user may be deciding something.
-    const isFree = this.feedback.overlays.value.length === 0
+    // The user may be busy with a dialog on top of the page.
+    const hasNoDialog = this.feedback.overlays.value.length === 0
     const anyRoute = route as Route<unknown>
-    if (isFree && this.#last && pages.value.at(-1) === this.#last) this.router.replace(anyRoute, argument)
+    if (hasNoDialog && this.#last && pages.value.at(-1) === this.#last) this.router.replace(anyRoute, argument)
     else void this.router.push(anyRoute, argument)
     this.#last = pages.value.at(-1)
   }

@@ -18,10 +18,10 @@ import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
 
 const quietMs = 700
-/** Where the list of cameras stands. */
+/** The path of the list of cameras. */
 export const camerasPath = '/home/cameras'
 
-/** Whether a finger is on the screen. Tells it anew while a list rolls on. */
+/** Whether a finger is on the screen. Emits again while a list is scrolling. */
 function touches(): Observable<boolean> {
   const on = (type: string) => fromEvent(document, type, { capture: true })
   const isHeld = merge(
@@ -33,8 +33,8 @@ function touches(): Observable<boolean> {
 }
 
 /**
- * When something may open by itself over the list of cameras: it is in sight, nothing lies on it, and nobody is touching
- * it. Else a tap would land on what has just come up.
+ * Finds a moment when something may open by itself on top of the list of cameras: the list is visible, nothing covers it,
+ * and nobody touches it. Otherwise a tap could hit what has just opened.
  */
 export class QuietMoment {
   static readonly provided = inHome(get => new QuietMoment(get(Router), get(Feedback), touches()))
@@ -53,7 +53,7 @@ export class QuietMoment {
     )
   }
 
-  /** Waits for one, `afterMs` without a touch. False when the home has closed before that. */
+  /** Resolves to true after `afterMs` without a touch, or to false if the home has been closed before. */
   next(afterMs = quietMs): Promise<boolean> {
     const quiet = combineLatest([this.#isFree, this.touches]).pipe(
       switchMap(([isFree, isTouched]) => (isFree && !isTouched ? timer(afterMs) : NEVER)),

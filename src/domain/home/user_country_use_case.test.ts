@@ -13,7 +13,7 @@ async function sentFor(timeZone: string, position?: typeof bern) {
   return send.mock.calls.map(([{ body }]) => body)
 }
 
-it('tells the country by the position where it may, else by the time zone, else not at all', async () => {
+it('sends the country by position if allowed, else by time zone, else not at all', async () => {
   expect(await sentFor('America/Chicago', bern)).toEqual([{ Method: 2, CountryCode: 'CH' }])
   expect(await sentFor('Europe/Jersey')).toEqual([{ Method: 3, CountryCode: 'GB' }])
   expect(await sentFor('America/Indiana/Knox')).toEqual([{ Method: 3, CountryCode: 'US' }])

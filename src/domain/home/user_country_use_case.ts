@@ -9,12 +9,12 @@ import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { countryOfTimeZone } from '../../utils/time_zone_countries'
 import { QuietMoment } from './quiet_moment'
 
-/** By then whoever has come for their photos has them. */
+/** Sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
 const quietForMs = 10_000
 
 /**
- * Tells the cloud in which country the user is, once each time the home opens: by the phone's position where the app may
- * know it anyway, else by its time zone. Nobody is asked for it.
+ * Sends the user's country to the server, once each time the home opens: by the phone's position if the app already has the
+ * permission, else by its time zone.
  */
 export class UserCountryUseCase {
   static readonly provided = inHome(get => {
@@ -31,7 +31,7 @@ export class UserCountryUseCase {
     private readonly timeZone: () => string,
   ) {}
 
-  /** Never fails: the cloud can do without. */
+  /** Never rejects: the server can do without it. */
   async detectAndUpdate(): Promise<void> {
     if (this.cloud.isDemoMode) return
     try {
@@ -45,7 +45,7 @@ export class UserCountryUseCase {
 
   async #byPosition(): Promise<UserCountryModel | undefined> {
     try {
-      // The borders of all countries are a large file.
+      // The file with the borders of all countries is large.
       if (!isLineGood() || !(await this.sensor.isAllowed())) return undefined
       const { lat, lon } = await this.sensor.current({ isExact: false })
       const { iso1A2Code } = await import('@rapideditor/country-coder')
