@@ -23,21 +23,21 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('is for who has no device, each part once', async () => {
+it('is for users without a device, and shows each part once', async () => {
   expect(await start().shouldShow('home')).toBe(true)
   start().finish('home')
   records.next([{}])
   expect(await Promise.all([start().shouldShow('home'), start().shouldShow('plan')])).toEqual([false, true])
 })
 
-it('is for nobody who had a device when it was first thought of, also after that has gone', async () => {
+it('isn’t for users who had a device at the first check, even if it’s gone later', async () => {
   records.next([{}])
   expect(await start().shouldShow('home')).toBe(false)
   records.next([])
   expect(await start().shouldShow('home')).toBe(false)
 })
 
-it('decides nothing while it is switched off, in the demo, or while the devices aren’t known', async () => {
+it('decides nothing while it’s switched off, in demo mode, or until the devices are loaded', async () => {
   for (isOn of [false, true]) {
     isDemoMode = isOn
     expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])

@@ -7,7 +7,7 @@ import { inHome } from '../../kernel/scope'
 import { type Choice, Choices, phoneChoice } from '../../storage/choices'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-/** The pages that explain themselves to new users, and what the phone remembers of each. */
+/** The parts of the tour, with the stored keys that tell whether they are finished. */
 const finishedKeys = {
   home: 'coachmark_home_finished',
   qr: 'coachmark_qr_finished',
@@ -23,9 +23,9 @@ const isAllowed = phoneChoice('onboarding_coachmarks_allowed', z.boolean(), fals
 export const finishedSegment = (segment: TourSegment): Choice<boolean> =>
   phoneChoice(finishedKeys[segment], z.boolean(), false)
 
-const patienceMs = 3000
+const devicesTimeoutMs = 3000
 
-/** The tour is for those who had no device when it was first thought of. Each part of it shows once on a phone. */
+/** The tour for new users: those who had no device when the app first checked. Each part is shown once per phone. */
 export class OnboardingCoachmarkTour {
   static readonly provided = inHome(
     get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase), get(CloudProvider)),
@@ -41,7 +41,7 @@ export class OnboardingCoachmarkTour {
   ) {}
 
   async shouldShow(segment: TourSegment): Promise<boolean> {
-    // The demo's devices say nothing of the user.
+    // The devices in demo mode don't belong to the user.
     if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
     if (this.choices.of(isFirstRun).value) {
       this.#decision ??= this.#decide().finally(() => {
@@ -52,18 +52,21 @@ export class OnboardingCoachmarkTour {
     return this.choices.of(isAllowed).value && !this.choices.of(finishedSegment(segment)).value
   }
 
-  /** Also when the user has found the control without help. */
+  /** Call this also when the user has found the control without the tour. */
   finish(segment: TourSegment): void {
     this.choices.set(finishedSegment(segment), true)
   }
 
-  /** While nobody knows the user's devices it stays open: who has sixty needs no tour because of a slow line. */
+  /**
+   * Decides only if the devices could be loaded: a user with sixty devices needs no tour just because the connection is
+   * slow.
+   */
   async #decide(): Promise<void> {
     const counts = this.devices.cameras.records.pipe(
       map(cameras => cameras?.length),
       filter(count => count !== undefined),
       take(1),
-      timeout(patienceMs),
+      timeout(devicesTimeoutMs),
     )
     const count = await firstValueFrom(counts).catch(() => undefined)
     if (count === undefined) return
