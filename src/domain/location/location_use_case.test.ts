@@ -16,12 +16,12 @@ function phone({ isAllowed = true } = {}) {
   return { sensor, positions, state, track, location: new LocationUseCase(sensor, { state }, { track }) }
 }
 
-test('follows only while the app is looked at, and tells of moves that matter', async () => {
+test('follows the position only in the foreground, and ignores small movements', async () => {
   const { positions, state, location } = phone()
   const seen: number[] = []
   const following = location.follow('nearby').subscribe(({ lat }) => seen.push(lat))
   await vi.waitFor(() => expect(positions.observed).toBe(true))
-  // About 30 and 70 metres from the first.
+  // About 30 and 70 meters from the first.
   for (const lat of [34, 34.00027, 34.00063]) positions.next(at(lat))
   expect(seen).toEqual([34, 34.00063])
   state.next('paused')
@@ -33,7 +33,7 @@ test('follows only while the app is looked at, and tells of moves that matter', 
   expect(location.location.value).toEqual(at(34.00063))
 })
 
-test('forgets where the phone was when it may not tell any more', async () => {
+test('clears the position when the permission is gone', async () => {
   const { sensor, positions, state, location } = phone()
   const back = vi.fn()
   location.allowedOnReturn.subscribe(back)
@@ -51,7 +51,7 @@ test('forgets where the phone was when it may not tell any more', async () => {
   await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
 })
 
-test('never asks by itself, and says how the question ended when the user wanted it', async () => {
+test('never asks for permission by itself, and tells what the user chose when asked', async () => {
   const { sensor, location, track } = phone({ isAllowed: false })
   location.follow('exact').subscribe()
   await Promise.resolve()

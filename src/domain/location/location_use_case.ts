@@ -19,15 +19,15 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { type PhonePosition, type PositionFailure, PositionSensor } from '../../platform/position_sensor'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
 
-/** `locationDisable`: the phone has its location switched off, or can't tell it here. */
+/** `locationDisable`: the phone's location is switched off or unavailable. */
 export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
 
 const nearbyMeters = 50
 const exactMeters = 5
 
 /**
- * The phone's position for the whole app. The user is asked for it only when they want something that needs it; once
- * allowed, it is known to all who can make use of it.
+ * The phone's position. The app asks for permission only when the user wants something that needs it. From then on, the
+ * position is available everywhere.
  */
 export class LocationUseCase {
   static readonly provided = inApp(
@@ -36,13 +36,13 @@ export class LocationUseCase {
 
   readonly #status = new BehaviorSubject<LocationStatus | undefined>(undefined)
   readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
-  /** How the last question for the position ended. */
+  /** How the last request for the position ended. */
   readonly status: Value<LocationStatus | undefined> = this.#status
-  /** The last one known in this run of the app, as long as the phone may tell it. */
+  /** The last position since the start of the app. Undefined without permission. */
   readonly location: Value<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
-  /** The user comes back to the app, and the phone may tell its position now. */
+  /** Emits when the user returns to the app and it has the permission. */
   readonly allowedOnReturn: Observable<boolean>
 
   constructor(
@@ -58,58 +58,62 @@ export class LocationUseCase {
     )
   }
 
-  /** For what the user has just asked for: may ask for their leave. Undefined when the phone doesn't tell. */
+  /**
+   * Call this for something that the user has just requested: it may ask for permission. Undefined if there is no position.
+   */
   async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
     const wasAllowed = await this.sensor.isAllowed()
     try {
       const position = await this.sensor.current({ isExact: true, ...(timeoutMs !== undefined && { timeoutMs }) })
-      this.#answered('permissionGranted', wasAllowed)
+      this.#setStatus('permissionGranted', wasAllowed)
       this.#location.next(position)
       return position
     } catch (error) {
       const failure = error as PositionFailure
       AppLogger.e('LocationUseCase: Cannot take the current location', failure)
-      if (failure === 'denied') this.#answered('permissionDenied', wasAllowed)
-      if (failure === 'unavailable') this.#answered('locationDisable', true)
+      if (failure === 'denied') this.#setStatus('permissionDenied', wasAllowed)
+      if (failure === 'unavailable') this.#setStatus('locationDisable', true)
       return undefined
     }
   }
 
-  #answered(status: LocationStatus, wasAllowed: boolean): void {
-    const isAnswer = !wasAllowed && status !== this.#status.value
-    if (isAnswer)
+  #setStatus(status: LocationStatus, wasAllowed: boolean): void {
+    const isUserChoice = !wasAllowed && status !== this.#status.value
+    if (isUserChoice)
       this.analytics?.track('Access Location', { Status: status === 'permissionGranted' ? 'Allow' : "Don't Allow" })
-    if (isAnswer && status === 'permissionDenied') {
+    if (isUserChoice && status === 'permissionDenied') {
       this.analytics?.track('Locale use case - Location permission denied', { 'Timezone name': phoneTimeZone() })
     }
     this.#status.next(status)
   }
 
   /**
-   * Follows the phone while the app is looked at and somebody listens, without ever asking the user: empty as long as
-   * it isn't allowed. `nearby` spares the battery.
+   * Follows the phone while the app is in the foreground. Never asks for permission: without it, nothing is emitted.
+   * `nearby` saves battery.
    */
   follow(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
-    const forget = () => this.#location.next(undefined)
-    // Under trees it fails again and again. One note for each trouble is enough.
+    const clearLocation = () => this.#location.next(undefined)
+    // Under trees this fails again and again, so only the first failure is logged.
     let isLost = false
-    const noteLost = (failure: PositionFailure) => {
+    const logFailure = (failure: PositionFailure) => {
       if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
       isLost = true
     }
     const watchIfAllowed = async () => {
       const wasAllowed = this.#isAllowed
       this.#isAllowed = await this.sensor.isAllowed()
-      // It ends by itself when the user takes their leave back.
+      // Completes when the user withdraws the permission.
       if (this.#isAllowed) {
-        return this.sensor.watch({ isExact }, noteLost).pipe(tap({ next: () => (isLost = false), complete: forget }))
+        return this.sensor
+          .watch({ isExact }, logFailure)
+          .pipe(tap({ next: () => (isLost = false), complete: clearLocation }))
       }
-      if (wasAllowed) forget()
+      if (wasAllowed) clearLocation()
       return EMPTY
     }
-    // An answer of the user may have changed whether it is allowed.
+    // The user may have granted or denied the permission when asked.
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),
