@@ -5,14 +5,14 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { CameraStatusModel } from '../../models/camera/device_status'
 
-/** Reports what happens around live views, each time with what is known of the camera. */
+/** Tracks analytics events of live views together with the camera's data. */
 export class LiveViewAnalyticsUseCase {
   static readonly provided = inHome(get => new LiveViewAnalyticsUseCase(get(AnalyticsUseCase)))
 
   constructor(private readonly analytics: Pick<AnalyticsUseCase, 'track'>) {}
 
-  track(name: string, camera: AppCameraModel, own: Properties = {}, status?: CameraStatusModel): void {
+  track(name: string, camera: AppCameraModel, properties: Properties = {}, status?: CameraStatusModel): void {
     const measured = { battery: status?.batteryLevel, freeSpace: status?.sdCardFreeSpace }
-    this.analytics.track(name, { ...deviceInfoProperties(camera, measured), ...own })
+    this.analytics.track(name, { ...deviceInfoProperties(camera, measured), ...properties })
   }
 }

@@ -3,7 +3,7 @@ import type { Model } from '../../models/camera/camera_type'
 import { supportsLiveView } from '../../models/camera/device_kind'
 import { compareVersions } from '../../utils/versions'
 
-/** The last firmware of each model that can't go on after five minutes. Newer models all can. */
+/** The last firmware of each model that can't extend a live view beyond five minutes. Newer models all can. */
 const lastWithShortSessions = new Map<Model, string>([
   [408, '11.024.121'],
   [409, '10.039.113'],
@@ -18,6 +18,6 @@ export function isFirmwareTooOldForLongerSessions({ model, firmware }: AppCamera
   return last !== undefined && compareVersions(firmware, last) <= 0
 }
 
-/** How long one live view can last at most, in seconds. */
+/** The maximum duration of a live view, in seconds. */
 export const longestSessionSeconds = (camera: AppCameraModel): number =>
   isFirmwareTooOldForLongerSessions(camera) ? 300 : 900

@@ -14,10 +14,10 @@ interface FilesSchema extends DBSchema {
   files: { key: string; value: StoredFile }
 }
 
-const keptForMs = 14 * 24 * 3_600_000
-const mostForReport = 3
+const maxAgeMs = 14 * 24 * 3_600_000
+const maxFilesInReport = 3
 
-/** What live views left for bug reports. Nothing here ever keeps a live view from going on. */
+/** Logs of live views, stored for bug reports. */
 export class LiveViewLogFiles {
   static readonly provided = inApp(get => {
     const files = new LiveViewLogFiles()
@@ -39,18 +39,18 @@ export class LiveViewLogFiles {
 
   async deleteOld(now = Date.now()): Promise<void> {
     const db = await this.#open()
-    const old = (await db.getAll('files')).filter(({ modifiedAt }) => now - modifiedAt > keptForMs)
+    const old = (await db.getAll('files')).filter(({ modifiedAt }) => now - modifiedAt > maxAgeMs)
     await this.delete(old.map(({ name }) => name))
   }
 
-  /** The newest, for a bug report; none when they can't be read. */
+  /** The newest files, for a bug report. Empty if they can't be read. */
   async latestLogFiles(): Promise<File[]> {
     try {
       const db = await this.#open()
       const files = (await db.getAll('files')).filter(({ content }) => content.size > 0)
       files.sort((one, other) => other.modifiedAt - one.modifiedAt)
       return files
-        .slice(0, mostForReport)
+        .slice(0, maxFilesInReport)
         .map(({ name, content, modifiedAt }) => new File([content], name, { lastModified: modifiedAt }))
     } catch (error) {
       AppLogger.e('LiveView: Failed to get log files', error)

@@ -21,7 +21,7 @@ it.each([
   expect(await setUp().dueWarning('1', 'after', seconds)).toBe(warning)
 })
 
-it('warns once before and once after, until there are more minutes', async () => {
+it('shows a warning once before and once after a live view, until there are more minutes', async () => {
   const minutes = setUp()
   await minutes.noteShown('1', 'tenMinutes', 'after', 450)
   expect(await minutes.dueWarning('1', 'after', 440)).toBeUndefined()
@@ -33,7 +33,7 @@ it('warns once before and once after, until there are more minutes', async () =>
   expect(await minutes.dueWarning('1', 'after', 440)).toBe('tenMinutes')
 })
 
-it('reads a flag that isn’t exactly true as unset', async () => {
+it('treats a stored flag as unset unless it’s exactly true', async () => {
   const minutes = setUp({ 1: { cameraId: '1', fiveMinutesDialogShowedBefore: 'true', secondsRemaining: 200 } })
   expect(await minutes.dueWarning('1', 'before', 200)).toBe('fiveMinutes')
 })

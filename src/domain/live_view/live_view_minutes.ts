@@ -8,7 +8,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 
 const flag = withDefault(z.boolean(), false)
 
-/** Which warnings about the minutes left a camera's user has seen, before or after a live view. */
+/** The warnings about remaining live view minutes that were shown for a camera, before or after a live view. */
 const LiveViewRenewMinutesDialogModel = z.object({
   cameraId: withDefault(z.string(), ''),
   fiveMinutesDialogShowedBefore: flag,
@@ -34,7 +34,7 @@ export type WarnedWhen = 'before' | 'after'
 const flagOf = (type: LowMinutesPopupType, when: WarnedWhen) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
-/** Decides when the user hears that a camera's live minutes run low: once for each threshold, until there are more. */
+/** Decides when to warn that a camera's live view minutes are running out: once for each threshold, until there are more. */
 export class LiveViewLowMinutesUseCase {
   static readonly provided = inHome(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
 
@@ -61,14 +61,15 @@ export class LiveViewLowMinutesUseCase {
     when: WarnedWhen,
     secondsRemaining: number,
   ): Promise<void> {
-    const former = (await this.#recordOf(cameraId)) ?? fresh(cameraId, secondsRemaining)
-    await this.#records.put({ ...former, secondsRemaining, [flagOf(type, when)]: true })
+    const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)
+    await this.#records.put({ ...previous, secondsRemaining, [flagOf(type, when)]: true })
   }
 
-  /** With more time than at the last warning, all warnings can come again. */
+  /** Resets the warnings if there is more time left than at the last one. */
   async checkAndReset(cameraId: string, secondsRemaining: number): Promise<void> {
     const record = await this.#recordOf(cameraId)
-    if (record && record.secondsRemaining < secondsRemaining) await this.#records.put(fresh(cameraId, secondsRemaining))
+    if (record && record.secondsRemaining < secondsRemaining)
+      await this.#records.put(withoutWarnings(cameraId, secondsRemaining))
   }
 
   async #recordOf(cameraId: string): Promise<LiveViewRenewMinutesDialogModel | undefined> {
@@ -81,7 +82,7 @@ export class LiveViewLowMinutesUseCase {
   }
 }
 
-const fresh = (cameraId: string, secondsRemaining: number): LiveViewRenewMinutesDialogModel => ({
+const withoutWarnings = (cameraId: string, secondsRemaining: number): LiveViewRenewMinutesDialogModel => ({
   cameraId,
   fiveMinutesDialogShowedBefore: false,
   fiveMinutesDialogShowedAfter: false,

@@ -8,12 +8,12 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** As long as a camera goes on by itself; after that nobody has to stop it any more. */
-const worthStoppingMs = 900_000
+/** A camera stops by itself after this time. Then there is no need to send a stop any more. */
+const selfStopMs = 900_000
 const firstRetryMs = 2000
 const longestRetryMs = 30_000
 
-/** Cameras that were started and, as far as the phone knows, not stopped yet. */
+/** Cameras whose live view was started and, as far as the app knows, not stopped yet. */
 const startedCameras = userChoice(
   'live_views_started',
   z.record(
@@ -29,8 +29,8 @@ interface Running {
 }
 
 /**
- * Starts and stops cameras. A stop must reach the cloud, whatever has become of the page, the phone's signal and the app
- * itself: the camera would go on sending, on its owner's battery and minutes.
+ * Starts and stops live views. A stop has to reach the server even if the page, the connection or the app is gone: otherwise
+ * the camera keeps streaming, which drains its battery and uses up live view minutes.
  */
 export class LiveViewUseCase {
   static readonly provided = inHome(get => {
@@ -47,52 +47,52 @@ export class LiveViewUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** Answers when the cloud has accepted it. Whatever fails but a clear no has to be followed by a stop. */
+  /** Resolves when the server has accepted the request. After any error except a refusal, the caller has to call `stop`. */
   async start(cameraId: string): Promise<void> {
-    const unstopped = this.#started[cameraId]
+    const previous = this.#started[cameraId]
     this.noteStarted(cameraId)
     try {
       await this.cloud.send(startLiveView(cameraId))
     } catch (error) {
       if (AppFailure.from(error).kind === 'refused') {
-        this.#note(cameraId, unstopped)
-        if (unstopped) this.#stopLater(cameraId, firstRetryMs)
+        this.#setStarted(cameraId, previous)
+        if (previous) this.#stopLater(cameraId, firstRetryMs)
       }
       throw error
     }
   }
 
   noteStarted(cameraId: string): void {
-    // A stop of the last view that is still to come would end this one.
-    this.#endRetry(cameraId)
-    this.#note(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
+    // A pending stop of the previous live view would end this one.
+    this.#cancelRetry(cameraId)
+    this.#setStarted(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
   }
 
-  /** Ends with the first try. Where that fails others follow by themselves. */
+  /** Resolves after the first attempt. If there is no connection, it's retried in the background. */
   async stop(cameraId: string, watchedSeconds: number, isAutoFinish: boolean): Promise<void> {
     const startedAt = this.#started[cameraId]?.startedAt ?? Date.now()
-    this.#note(cameraId, { startedAt, watchedSeconds, isAutoFinish })
+    this.#setStarted(cameraId, { startedAt, watchedSeconds, isAutoFinish })
     await this.#sendStop(cameraId, firstRetryMs)
   }
 
-  /** The app was closed in the middle, or before a stop had arrived: then the camera may still be sending. */
+  /** Stops live views that may still be running because the app was closed before a stop had arrived. */
   async stopForgotten(): Promise<void> {
     const ids = Object.keys(this.#started)
     if (ids.length === 0) return
     const states = await this.cloud.send(getCameraStates(ids)).catch(() => undefined)
     for (const id of ids) {
       const state = states?.find(each => each.physicalDeviceIdentifiers === id)?.deviceState?.onDemandState
-      if (states && state !== 'streamRequested' && state !== 'streamStarted') this.#note(id, undefined)
+      if (states && state !== 'streamRequested' && state !== 'streamStarted') this.#setStarted(id, undefined)
       else this.#sendStop(id, firstRetryMs).catch(error => AppLogger.w(`LiveView: no stop: ${error}`))
     }
   }
 
-  /** The live view that is open, for whoever has to end it before leading the user elsewhere. */
+  /** The open live view, for code that has to end it before opening another page. */
   get running(): Running | undefined {
     return this.#running
   }
 
-  /** Answers how to take it away again. */
+  /** Returns a function that removes it again. */
   register(running: Running): () => void {
     this.#running = running
     return () => {
@@ -101,50 +101,50 @@ export class LiveViewUseCase {
   }
 
   dispose(): void {
-    for (const id of this.#retries.keys()) this.#endRetry(id)
+    for (const id of this.#retries.keys()) this.#cancelRetry(id)
   }
 
   get #started(): Readonly<Record<string, Started>> {
     return this.choices.of(startedCameras).value
   }
 
-  #note(cameraId: string, started: Started | undefined): void {
+  #setStarted(cameraId: string, started: Started | undefined): void {
     const { [cameraId]: _, ...others } = this.#started
     this.choices.set(startedCameras, started ? { ...others, [cameraId]: started } : others)
   }
 
-  async #sendStop(cameraId: string, waitMs: number): Promise<void> {
+  async #sendStop(cameraId: string, retryDelayMs: number): Promise<void> {
     const started = this.#started[cameraId]
     if (!started) return
-    if (ageMs(started.startedAt) > worthStoppingMs + started.watchedSeconds * 1000) {
-      this.#note(cameraId, undefined)
+    if (ageMs(started.startedAt) > selfStopMs + started.watchedSeconds * 1000) {
+      this.#setStarted(cameraId, undefined)
       return
     }
     try {
       await this.cloud.send(stopLiveView(cameraId, started.watchedSeconds, started.isAutoFinish ?? false))
-      if (this.#started[cameraId]?.startedAt === started.startedAt) this.#note(cameraId, undefined)
+      if (this.#started[cameraId]?.startedAt === started.startedAt) this.#setStarted(cameraId, undefined)
     } catch (error) {
-      // The camera has been started anew since, and goes on.
+      // The live view has been started again since, and must not be stopped.
       if (this.#started[cameraId]?.startedAt !== started.startedAt) return
       const { kind } = AppFailure.from(error)
-      if (kind === 'refused') this.#note(cameraId, undefined)
+      if (kind === 'refused') this.#setStarted(cameraId, undefined)
       if (kind === 'refused' || kind === 'cancelled') throw error
-      this.#stopLater(cameraId, waitMs)
+      this.#stopLater(cameraId, retryDelayMs)
     }
   }
 
-  #stopLater(cameraId: string, waitMs: number): void {
-    AppLogger.d(`LiveView: the stop will be sent again in ${waitMs} ms`)
+  #stopLater(cameraId: string, delayMs: number): void {
+    AppLogger.d(`LiveView: the stop will be sent again in ${delayMs} ms`)
     const retry = () => {
       this.#retries.delete(cameraId)
-      this.#sendStop(cameraId, Math.min(waitMs * 2, longestRetryMs)).catch(late =>
-        AppLogger.w(`LiveView: no stop: ${late}`),
+      this.#sendStop(cameraId, Math.min(delayMs * 2, longestRetryMs)).catch(error =>
+        AppLogger.w(`LiveView: no stop: ${error}`),
       )
     }
-    this.#retries.set(cameraId, setTimeout(retry, waitMs))
+    this.#retries.set(cameraId, setTimeout(retry, delayMs))
   }
 
-  #endRetry(cameraId: string): void {
+  #cancelRetry(cameraId: string): void {
     clearTimeout(this.#retries.get(cameraId))
     this.#retries.delete(cameraId)
   }

@@ -7,5 +7,5 @@ import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 const isAnyLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
   (cameras ?? []).some(({ isForeign, subscription }) => !isForeign && isLiveViewTimeLow(subscription))
 
-/** Whether the live view of one of the user's own cameras is about to end, or has. */
+/** Whether one of the user's own cameras has little or no live view time left. */
 export const useLowLiveView = (): boolean => useValue(useInstance(LocalCamerasUseCase).cameras.records, isAnyLow)
