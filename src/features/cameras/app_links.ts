@@ -33,7 +33,7 @@ export const appLinks = [
         }
         if (!(await get(Feedback).dialog(QuestionDialog, question))) return
       }
-      // It ends when the user has seen enough, and the next link needn't wait for that.
+      // Resolves only when the live view has ended, and the next link shouldn't wait for that.
       void get(LiveViewFlow).start(camera)
     },
   }),

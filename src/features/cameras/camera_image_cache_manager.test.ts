@@ -7,7 +7,7 @@ const cards = (...ids: readonly string[]) =>
   ids.map(id => ({ id, urls: [`https://media/${id}.jpg?signed=${Math.random()}`] }))
 const namesOf = (calls: readonly (readonly unknown[])[]) => calls.map(([url]) => /(\w+)\.jpg/.exec(String(url))?.[1])
 
-it('fetches one picture after the other, each once, and forgets those of devices that have gone', async () => {
+it('loads each photo once, one at a time, and deletes those of removed devices', async () => {
   const load = vi.fn(async () => new Blob())
   const forget = vi.fn(async () => {})
   const choices = { of: () => new BehaviorSubject('list') }
@@ -21,7 +21,7 @@ it('fetches one picture after the other, each once, and forgets those of devices
   expect(namesOf(load.mock.calls)).toEqual(['a', 'b', 'c'])
   expect(namesOf(forget.mock.calls)).toEqual(['a'])
 
-  // A newer list goes before the rest of an older one.
+  // A newer list replaces the rest of an older one.
   const older = manager.sync(cards('d', 'e'))
   await Promise.all([older, manager.sync(cards('f'))])
   expect(namesOf(load.mock.calls).slice(3)).toEqual(['d', 'f'])

@@ -13,18 +13,18 @@ import { camerasViewMode } from '../../storage/view_choices'
 import { viewModeOf } from './list/view_modes'
 
 /** The list changes several times while it loads. */
-const quietMs = 1000
+const debounceMs = 1000
 const priority: RequestPriority = { group: 'prefetch', order: 0 }
 
 interface CardPictures {
-  /** The device's. */
+  /** The device's ID. */
   readonly id: string
   readonly urls: readonly string[]
 }
 
 /**
- * Fetches the pictures of cards that the user hasn't scrolled to, so that they are there without a network too. One at a
- * time, since the line may be a thin one and what the user looks at goes first.
+ * Preloads the photos of all cards, so that those to which the user hasn't scrolled are also available without a connection.
+ * One at a time, since the connection may be slow and visible photos are more important.
  */
 export class CameraImageCacheManager {
   static readonly provided = inHome(
@@ -32,9 +32,9 @@ export class CameraImageCacheManager {
   )
 
   readonly #opened = new Disposables()
-  readonly #kept = new Set<string>()
-  #run = new AbortController()
-  #shown: readonly CardPictures[] = []
+  readonly #loaded = new Set<string>()
+  #currentRun = new AbortController()
+  #current: readonly CardPictures[] = []
 
   constructor(
     cameras: CamerasBloc,
@@ -42,7 +42,7 @@ export class CameraImageCacheManager {
     private readonly loader: NetworkImageLoader,
   ) {
     const lists = [cameras.container, choices.of(camerasViewMode)] as const
-    const wanted = combineLatest(lists).pipe(
+    const pictureLists = combineLatest(lists).pipe(
       filter(() => cameras.container.value.status === 'ready'),
       map(() => {
         const devices = cameras.container.value.data?.cameras ?? []
@@ -52,32 +52,32 @@ export class CameraImageCacheManager {
           urls: picturesOf(camera, layout),
         }))
       }),
-      // Most that changes in the list are other things.
+      // Most changes of the list don't concern the photos.
       distinctUntilChanged((a, b) => keysOf(a) === keysOf(b)),
-      debounceTime(quietMs),
+      debounceTime(debounceMs),
     )
-    this.#opened.add(() => this.#run.abort())
-    this.#opened.add(wanted.subscribe(pictures => void this.sync(pictures)))
+    this.#opened.add(() => this.#currentRun.abort())
+    this.#opened.add(pictureLists.subscribe(pictures => void this.sync(pictures)))
   }
 
-  /** A newer list takes the place of the one that is being fetched. */
+  /** Replaces a list whose photos are still being loaded. */
   async sync(pictures: readonly CardPictures[]): Promise<void> {
-    this.#run.abort()
-    this.#run = new AbortController()
-    const { signal } = this.#run
+    this.#currentRun.abort()
+    this.#currentRun = new AbortController()
+    const { signal } = this.#currentRun
     const ids = new Set(pictures.map(({ id }) => id))
-    for (const { id, urls } of this.#shown) if (!ids.has(id)) this.#forget(urls)
-    this.#shown = pictures
+    for (const { id, urls } of this.#current) if (!ids.has(id)) this.#delete(urls)
+    this.#current = pictures
 
     for (const url of pictures.flatMap(({ urls }) => urls)) {
       if (signal.aborted) return
-      if (this.#kept.has(cacheKey(url))) continue
+      if (this.#loaded.has(cacheKey(url))) continue
       try {
         await this.loader.load(url, priority, signal)
-        this.#kept.add(cacheKey(url))
+        this.#loaded.add(cacheKey(url))
       } catch (error) {
         const { kind } = AppFailure.from(error)
-        // Without a connection the others don't come either. The next list is another try.
+        // Without a connection, the others would fail, too. The next list starts another attempt.
         if (kind === 'cancelled' || kind === 'unreachable') return
         AppLogger.d(`A picture for later didn't come: ${kind}`)
       }
@@ -88,16 +88,16 @@ export class CameraImageCacheManager {
     this.#opened.dispose()
   }
 
-  /** Of a device that the user no longer has. */
-  #forget(urls: readonly string[]): void {
+  /** Deletes the photos of a device that the user no longer has. */
+  #delete(urls: readonly string[]): void {
     for (const url of urls) {
-      this.#kept.delete(cacheKey(url))
+      this.#loaded.delete(cacheKey(url))
       void this.loader.forget(url)
     }
   }
 }
 
-/** What its card shows. A large one needs the small picture as well, until the large one is there. */
+/** The photos on a device's card. A large card also needs the small photo, until the large one has been loaded. */
 function picturesOf({ imagePaths = [], thumbnailPaths = imagePaths }: AppCameraModel, layout: 'list' | 'item') {
   const small = thumbnailPaths.slice(0, 1)
   return layout === 'list' ? small : [...new Set([...small, ...imagePaths])]

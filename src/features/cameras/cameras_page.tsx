@@ -48,34 +48,34 @@ import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
-/** What the phone has kept is there within this time, or there is nothing. */
-const cachePatienceMs = 700
-/** What others share or take back is told at once by a notification, where those come through. */
-const newsEveryMs = 300_000
+/** Reading the cached devices takes no longer than this. */
+const cacheTimeoutMs = 700
+/** Others can share or withdraw devices at any time. A notification reports that at once, if notifications are on. */
+const sharingIntervalMs = 300_000
 
-/** The first tab: everything that the user has out there, and how it is doing. */
+/** The first tab: the list of the user's devices with their status. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useInstance(CamerasBloc)
   const connectivity = useInstance(ConnectivityUseCase)
   const { status, data } = useValue(bloc.container)
-  // It does its work by itself, as soon as there is a list.
+  // Preloads the photos as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
   useVisits(() => void bloc.refreshIfOld())
-  // Also when the user comes back to where there is a signal.
+  // Also when the connection is back.
   useEffect(() => {
     const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack())
     return () => returns.unsubscribe()
   }, [bloc, connectivity])
 
   const news = useInstance(SharingNews)
-  useEffect(() => news.watch(newsEveryMs), [news])
+  useEffect(() => news.watch(sharingIntervalMs), [news])
   useDeviceWatch()
   useEntrySequence(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
-    const timer = setTimeout(() => LaunchScreen.release(), hasContent ? 0 : cachePatienceMs)
+    const timer = setTimeout(() => LaunchScreen.release(), hasContent ? 0 : cacheTimeoutMs)
     return () => clearTimeout(timer)
   }, [hasContent])
 
@@ -157,18 +157,19 @@ function Devices({ container }: { container: GroupContainer }) {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const wanted = useValue(useInstance(DeviceInSight).wanted)
+  const scrollTargetId = useValue(useInstance(DeviceInSight).wanted)
   useEffect(() => {
-    // It may be among those that the user doesn't look at just now.
-    const isHidden = container.cameras.some(({ id }) => id === wanted) && !rows.some(row => isRowOf(row, wanted))
+    // The device may be in a group that is collapsed or not selected.
+    const isHidden =
+      container.cameras.some(({ id }) => id === scrollTargetId) && !rows.some(row => isRowOf(row, scrollTargetId))
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
-    const holder = container.allGroups.find(({ devices }) => devices.includes(wanted ?? ''))
-    choices.change(closedGroups, ids => ids.filter(id => id !== holder?.id))
-  }, [wanted, rows, container, bloc, choices])
+    const group = container.allGroups.find(({ devices }) => devices.includes(scrollTargetId ?? ''))
+    choices.change(closedGroups, ids => ids.filter(id => id !== group?.id))
+  }, [scrollTargetId, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
-  const noteOpening = useCallback(
+  const trackOpening = useCallback(
     (camera: AppCameraModel) => {
       if (deviceTypeOf(camera.model) !== 'camera') return
       analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
@@ -214,7 +215,7 @@ function Devices({ container }: { container: GroupContainer }) {
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx + deerPx}
               place={place}
-              onOpen={noteOpening}
+              onOpen={trackOpening}
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
@@ -240,15 +241,17 @@ function LoadError() {
 
 const blocks = [1, 2, 3, 4, 5, 6, 7, 8]
 
-const skeletonPatienceMs = 15_000
+const retryAfterMs = 15_000
 
-/** Outdoors the answer may never come: after a while the user can ask again. */
+/**
+ * Placeholder while the devices are loading. Outdoors the response may never arrive, so after a while the user can retry.
+ */
 function Skeleton() {
   const bloc = useInstance(CamerasBloc)
   const [isLate, setIsLate] = useState(false)
   useEffect(() => {
     if (isLate) return
-    const timer = setTimeout(() => setIsLate(true), skeletonPatienceMs)
+    const timer = setTimeout(() => setIsLate(true), retryAfterMs)
     return () => clearTimeout(timer)
   }, [isLate])
   const retry = () => {

@@ -3,7 +3,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { camerasPath } from '../../domain/home/quiet_moment'
 import { route } from '../../kernel/route'
 
-/** Nothing when the user has gone back without a word. */
+/** Undefined if the user has closed the page without sending feedback. */
 export type FeedBackPageResult = 'success'
 
 export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath, () => import('./cameras_page'), {
@@ -11,7 +11,7 @@ export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath
   tabOf: '/home',
 })
 
-/** These open by themselves, once the list is there. */
+/** These pages open by themselves once the list has been loaded. */
 export const photoLimitReachedRoute = route<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./entry/photo_limit_reached_page'),
@@ -21,5 +21,5 @@ export const weatherBannerRoute = route<CamerasPageCommandArg | undefined>(
   () => import('./entry/weather_banner_page'),
 )
 
-/** For who would rather tell us what is wrong than rate the app. */
+/** For users who would rather report a problem than rate the app. */
 export const feedbackRoute = route<void, FeedBackPageResult>('/feedback', () => import('./entry/feedback_page'))

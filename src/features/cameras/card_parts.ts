@@ -17,7 +17,7 @@ import { SettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
 import { viewModeOf } from './list/view_modes'
 
-/** Keeps its place until the plan is there that decides about it: an open card mustn't grow under the finger. */
+/** Also shown until the plan is loaded, so that an expanded card doesn't change its height under the user's finger. */
 const mayHaveLiveView = (camera: AppCameraModel) =>
   isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
 

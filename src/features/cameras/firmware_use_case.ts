@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { inHome } from '../../kernel/scope'
 
-/** Asks devices to install the newest firmware. */
+/** Requests firmware updates of devices. */
 export class FirmwareUseCase {
   static readonly provided = inHome(
     get => new FirmwareUseCase(get(CloudProvider), get(CamerasBloc), get(BreadCrumbProvider)),
@@ -17,7 +17,10 @@ export class FirmwareUseCase {
     private readonly crumbs: BreadCrumbProvider,
   ) {}
 
-  /** Ends when the cloud has taken the request; the device follows when it is next in touch. Fails when it was refused. */
+  /**
+   * Resolves when the server has accepted the request. The device updates at its next sync. Rejects if the request is
+   * refused.
+   */
   async update(id: string): Promise<void> {
     try {
       await this.cloud.send(firmwareUpdate(id))

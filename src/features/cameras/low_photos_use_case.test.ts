@@ -3,11 +3,11 @@ import type { Operation } from '../../cloud/operation'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { LowPhotosUseCase } from './low_photos_use_case'
 
-it('tells once of a camera that runs out of photos, also when the cloud doesn’t hear that it was told', async () => {
+it('warns once about a camera that runs out of photos, even if the server doesn’t receive the acknowledgment', async () => {
   const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }
-  let isReached = false
+  let isServerReachable = false
   const send = vi.fn(async ({ method }: Operation<unknown>) => {
-    if (method === 'POST' && !isReached) throw new Error('on purpose')
+    if (method === 'POST' && !isServerReachable) throw new Error('on purpose')
     return low
   })
   const lowPhotos = new LowPhotosUseCase({ send } as never, choicesInMemory())
@@ -17,9 +17,9 @@ it('tells once of a camera that runs out of photos, also when the cloud doesn’
 
   vi.setSystemTime(Date.now() + 49 * 3_600_000)
   expect(await lowPhotos.next()).toEqual(low)
-  isReached = true
+  isServerReachable = true
   await lowPhotos.acknowledge(low)
-  // From now on the cloud knows whom it has to name.
+  // The server has received it, and decides from now on for which cameras a warning is due.
   expect(await lowPhotos.next()).toEqual(low)
   vi.useRealTimers()
 })

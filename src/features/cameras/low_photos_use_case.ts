@@ -10,11 +10,11 @@ import { ageMs } from '../../kernel/clock'
 import { inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** When the user was told of a camera and the cloud couldn't hear of it, by the camera's id. */
-const toldAt = userChoice('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
-const quietMs = 48 * 3_600_000
+/** When the user was warned about a camera although the server didn't receive the acknowledgment, by device ID. */
+const unconfirmedWarnings = userChoice('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
+const repeatAfterMs = 48 * 3_600_000
 
-/** Finds the cameras whose plan is running out of photos, so that the user hears of each once. */
+/** Finds cameras whose plan is running out of photos, so that the user is warned about each of them once. */
 export class LowPhotosUseCase {
   static readonly provided = inHome(get => new LowPhotosUseCase(get(CloudProvider), get(Choices)))
 
@@ -23,26 +23,26 @@ export class LowPhotosUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** Never fails: what can't be asked isn't worth an error. */
+  /** Never rejects: if the request fails, there is no warning. */
   async next(): Promise<LowRemainingPhotoModel | undefined> {
     try {
       const low = await this.cloud.send(checkLowRemainingPhotos())
-      const told = low && this.choices.of(toldAt).value[low.physicalDeviceIdentifier]
-      return told !== undefined && ageMs(told) < quietMs ? undefined : low
+      const warnedAt = low && this.choices.of(unconfirmedWarnings).value[low.physicalDeviceIdentifier]
+      return warnedAt !== undefined && ageMs(warnedAt) < repeatAfterMs ? undefined : low
     } catch (error) {
       AppLogger.d(`Failed to check low remaining photos ${error}`)
       return undefined
     }
   }
 
-  /** The user sees it. */
+  /** Call this when the user sees the warning. */
   async acknowledge({ physicalDeviceIdentifier: id }: LowRemainingPhotoModel): Promise<void> {
     try {
       await this.cloud.send(acknowledgeLowPhotosNotification(id))
-      this.choices.change(toldAt, ({ [id]: _, ...others }) => others)
+      this.choices.change(unconfirmedWarnings, ({ [id]: _, ...others }) => others)
     } catch (error) {
       AppLogger.e('Failed to notify server that low number of photos message has been received', error)
-      this.choices.change(toldAt, told => ({ ...told, [id]: Date.now() }))
+      this.choices.change(unconfirmedWarnings, warnings => ({ ...warnings, [id]: Date.now() }))
     }
   }
 }

@@ -9,7 +9,7 @@ import { messageCenterRoute } from '../messages/messages_routes'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 
-/** The way to the inbox, with a dot while something in it is unread. */
+/** Opens the inbox. Has a dot if there are unread messages. */
 export function MessagesButton() {
   const router = useRouter()
   const isUnread = useValue(useInstance(MessageCenterUseCase).messages, ({ data }) => hasUnread(data))

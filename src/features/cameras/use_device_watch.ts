@@ -3,7 +3,7 @@ import { CameraActivationBloc } from '../../domain/devices/camera_activation_blo
 import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { useInstance } from '../../kernel/page_context'
 
-/** While the list is in sight, the devices tell at once what they are doing. */
+/** Keeps the states of the devices current while the list is open. */
 export function useDeviceWatch(): void {
   const requests = useInstance(OnDemandUseCase)
   const activations = useInstance(CameraActivationBloc)

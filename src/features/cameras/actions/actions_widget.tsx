@@ -7,7 +7,7 @@ interface ActionsProps {
   readonly actions: readonly ActionPart[]
 }
 
-/** What an opened card offers, two in a row. */
+/** The actions of an expanded card, two in a row. */
 export function ActionsWidget({ camera, actions }: ActionsProps) {
   return (
     <div className={styles.actions}>

@@ -20,7 +20,7 @@ export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardMoment, '
   camera.simState === 'activated' &&
   hasPermission(camera, 'firmwareUpdate')
 
-/** Asks a camera to install newer firmware. One that ran out of battery halfway would be lost. */
+/** Requests a firmware update. A camera that ran out of battery during the update would be unusable. */
 export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
   const firmware = useInstance(FirmwareUseCase)
   const feedback = useInstance(Feedback)

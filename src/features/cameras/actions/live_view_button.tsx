@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/touch/button'
 import { LiveViewFlow } from './live_view_flow'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 
-/** Opens a camera's live picture, or says what is in its way. */
+/** Starts a camera's live view, or explains why that's not possible. */
 export function LiveViewButton({ camera }: { readonly camera: AppCameraModel }) {
   const flow = useInstance(LiveViewFlow)
   return (

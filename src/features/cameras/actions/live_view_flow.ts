@@ -32,19 +32,21 @@ import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { LowMinutesDialog } from './low_minutes_dialog'
 import { QuickConnectFlow } from './quick_connect_flow'
 
-/** A camera that has just been watched needs a moment. */
-const restMs = 10_000
+/** A camera needs this time after a live view before it can start another one. */
+const cooldownMs = 10_000
 
-const passing: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
-/** Minutes or live view may have been bought since the card was loaded. */
-const purchasable: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
+const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
+/** These states may be outdated: the user may have bought minutes or live view since the card was loaded. */
+const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
-const placeNames = { homePage: 'Homepage', liveView: 'Live View' } as const
+const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
 const openingSourceOf = (when: WarnedWhen) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
 
-/** From the tap on a card to the live picture, and what there is to say when it is over. */
+/**
+ * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its end.
+ */
 export class LiveViewFlow {
   static readonly provided = inHome(
     get =>
@@ -63,7 +65,7 @@ export class LiveViewFlow {
   )
 
   #isStarting = false
-  #resting: { readonly id: string; readonly until: number } | undefined
+  #coolingDown: { readonly id: string; readonly until: number } | undefined
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -78,22 +80,22 @@ export class LiveViewFlow {
     private readonly quickConnect: QuickConnectFlow,
   ) {}
 
-  /** Never fails. A second tap while the first is being answered does nothing. */
+  /** Never rejects. Ignores further taps while a live view is being started. */
   async start(camera: AppCameraModel): Promise<void> {
     if (this.#isStarting) return
-    if (this.cloud.isDemoMode) return this.#say(commonTexts.notSupportedInDemoModeError, 'info')
+    if (this.cloud.isDemoMode) return this.#showMessage(commonTexts.notSupportedInDemoModeError, 'info')
     this.#isStarting = true
     try {
       await this.feedback.runIfConnected(async () => {
-        const known = await this.#stateOf(camera)
-        if (purchasable.includes(known)) {
+        const state = await this.#stateOf(camera)
+        if (purchaseStates.includes(state)) {
           const reloaded = await this.feedback.whileLoading(this.#reload(camera))
           return this.#start(reloaded, await this.#stateOf(reloaded))
         }
-        if (!passing.includes(known)) return this.#start(camera, known)
-        // The card may still show what the camera did a minute ago.
-        const present = await this.feedback.whileLoading(this.#withPresentState(camera))
-        return this.#start(present, await this.#stateOf(present))
+        if (!temporaryStates.includes(state)) return this.#start(camera, state)
+        // The card may still show the camera's state of a minute ago.
+        const updated = await this.feedback.whileLoading(this.#withCurrentState(camera))
+        return this.#start(updated, await this.#stateOf(updated))
       })
     } catch (error) {
       AppLogger.e('Live view can not be started', error)
@@ -106,10 +108,10 @@ export class LiveViewFlow {
   async #stateOf(camera: AppCameraModel): Promise<LiveViewButtonState> {
     const secondsLeft = secondsLeftOf(camera)
     await this.minutes.checkAndReset(camera.id, secondsLeft)
-    const isResting = this.#resting?.id === camera.id && Date.now() < this.#resting.until
+    const isCoolingDown = this.#coolingDown?.id === camera.id && Date.now() < this.#coolingDown.until
     return liveViewButtonState(camera, {
       isFirmwarePending: this.crumbs.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
-      isCameraNotReady: isResting,
+      isCameraNotReady: isCoolingDown,
       lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
   }
@@ -119,7 +121,7 @@ export class LiveViewFlow {
     return this.cameras.container.value.data?.cameras.find(({ id }) => id === camera.id) ?? camera
   }
 
-  async #withPresentState(camera: AppCameraModel): Promise<AppCameraModel> {
+  async #withCurrentState(camera: AppCameraModel): Promise<AppCameraModel> {
     try {
       const [state] = await this.cloud.send(getCameraStates([camera.id]))
       return state ? { ...camera, ...deviceStateFields(state) } : camera
@@ -142,36 +144,36 @@ export class LiveViewFlow {
       case 'needFirmware':
         return this.#offerFirmware(camera)
       case 'pendingFirmware':
-        return this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
+        return this.#showMessage(texts.liveViewAfterFirmwareUpdate, 'successful')
       case 'liveViewIsAlreadyActive':
         this.analytics.track('Live View Start_Failed_Already Active Session', camera, {
           'Live View Seconds Left': camera.subscription ? secondsLeftOf(camera) : -1,
           'Time to Fail the stream': '0 Seconds',
         })
-        await this.#tell(texts.liveViewAlreadyActive)
+        await this.#showNotice(texts.liveViewAlreadyActive)
         void this.cameras.refresh()
         return
       case 'lowBattery': {
         track('Live View Homepage - Low Battery')
         const { title, captureMessage } = texts.liveViewBatteryTooLow
-        await this.#tell({ title, message: captureMessage })
+        await this.#showNotice({ title, message: captureMessage })
         void this.cameras.refresh()
         return
       }
       case 'onDemandDisabled':
         if (hasPermission(camera, 'changeSettings')) return this.quickConnect.offer(camera)
-        return this.#say(texts.liveViewOnDemandOff, 'info')
+        return this.#showMessage(texts.liveViewOnDemandOff, 'info')
       case 'left10minutes':
-        return this.#warn(camera, 'tenMinutes', 'before')
+        return this.#warnAboutMinutes(camera, 'tenMinutes', 'before')
       case 'left5minutes':
-        return this.#warn(camera, 'fiveMinutes', 'before')
+        return this.#warnAboutMinutes(camera, 'fiveMinutes', 'before')
       case 'outOfMinutes':
         track('Live View Ended_out of minutes')
         return this.#offerMinutes(camera, 'homePage')
-      // Busy with a photo, most likely: a tap that does nothing would leave the user wondering.
+      // The camera is probably busy with a photo. Without a message, the tap would seem to have no effect.
       case 'inactive':
       case 'cameraNotReady':
-        return this.#say(texts.liveViewCameraNotReady, 'info')
+        return this.#showMessage(texts.liveViewCameraNotReady, 'info')
     }
   }
 
@@ -181,30 +183,30 @@ export class LiveViewFlow {
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
-    // No tap reaches the cards any more, but a notification may want to show another camera.
+    // The cards can't be tapped any more, but a notification may open another camera.
     this.#isStarting = false
     const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
-    this.#resting = { id: camera.id, until: Date.now() + restMs }
-    // Minutes, state and battery have changed; what follows needn't wait for them.
+    this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
+    // Minutes, state and battery have changed. The messages below don't need them.
     void this.cameras.refreshItem(camera.id)
     void this.crumbs.refresh()
-    if (result) await this.#follow(camera, result)
+    if (result) await this.#handleResult(camera, result)
   }
 
-  async #follow(camera: AppCameraModel, result: LiveViewPageResult): Promise<void> {
+  async #handleResult(camera: AppCameraModel, result: LiveViewPageResult): Promise<void> {
     const track = (name: string) => this.analytics.track(name, camera)
     switch (result) {
       case 'error':
-        return this.#say(texts.liveViewConnectionFails, 'error')
+        return this.#showMessage(texts.liveViewConnectionFails, 'error')
       case 'timeout':
-        return this.#say(texts.liveViewTimeout, 'error')
+        return this.#showMessage(texts.liveViewTimeout, 'error')
       case 'rtcConnectionLost':
-        return this.#say(texts.liveViewConnectionLost, 'error')
+        return this.#showMessage(texts.liveViewConnectionLost, 'error')
       case 'cameraStopped':
-        return this.#say(texts.liveViewCameraStopped, 'error')
+        return this.#showMessage(texts.liveViewCameraStopped, 'error')
       case 'alreadyStarted':
-        return this.#tell(texts.liveViewAlreadyActive)
+        return this.#showNotice(texts.liveViewAlreadyActive)
       case 'outOfMinutes':
         return this.#offerMinutes(camera, 'liveView')
       case 'left10minutes':
@@ -212,30 +214,30 @@ export class LiveViewFlow {
         const isStillHere = this.feedback.rememberPlace()
         const isBatteryTooLow = await this.#isBatteryTooLow(camera)
         if (!isStillHere()) return
-        if (isBatteryTooLow) await this.#tellOfLowBattery(camera)
+        if (isBatteryTooLow) await this.#showLowBattery(camera)
         if (!camera.isForeign)
-          await this.#warn(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
+          await this.#warnAboutMinutes(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
         return
       }
       case 'completedAfterLowBattery':
         track('Live View Ended_low battery')
-        await this.#tellOfLowBattery(camera)
+        await this.#showLowBattery(camera)
         track('Live View Ended_low battery_Close')
         return
       case 'completedAfter5Minutes':
       case 'completedAfterExtended5Minutes':
-        return this.#tellOfEnd(camera, 5)
+        return this.#showEnd(camera, 5)
       case 'completedAfterExtended10Minutes':
-        return this.#tellOfEnd(camera, 10)
+        return this.#showEnd(camera, 10)
       case 'completedAfterExtended15Minutes':
-        return this.#tellOfEnd(camera, 15)
+        return this.#showEnd(camera, 15)
     }
   }
 
-  async #tellOfEnd(camera: AppCameraModel, minutes: number): Promise<void> {
+  async #showEnd(camera: AppCameraModel, minutes: number): Promise<void> {
     this.analytics.track('Live View Ended_5 Minutes', camera)
     const { title, message, messageWithUpdate } = texts.liveViewStreamEnded
-    if (!isFirmwareTooOldForLongerSessions(camera)) await this.#tell({ title, message: message(minutes) })
+    if (!isFirmwareTooOldForLongerSessions(camera)) await this.#showNotice({ title, message: message(minutes) })
     else {
       const question = { title, message: messageWithUpdate, action: texts.actionProceed }
       if (await this.feedback.dialog(QuestionDialog, question)) await this.#offerFirmware(camera)
@@ -243,7 +245,7 @@ export class LiveViewFlow {
     this.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
 
-  /** The card may not know yet what ended the last view. Without an answer the camera decides. */
+  /** Whether a low battery has ended the last live view, which the card may not show yet. False if the request fails. */
   async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))
@@ -255,35 +257,35 @@ export class LiveViewFlow {
     }
   }
 
-  async #tellOfLowBattery(camera: AppCameraModel): Promise<void> {
+  async #showLowBattery(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Low Battery', camera)
     const { title, continueMessage } = texts.liveViewBatteryTooLow
-    await this.#tell({ title, message: continueMessage })
+    await this.#showNotice({ title, message: continueMessage })
   }
 
-  async #warn(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
+  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.noteShown(camera.id, type, when, secondsLeft)
-    const popup = `${placeNames[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
+    const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
     const track = (name: string) => this.analytics.track(name, camera)
     track(popup)
-    const about = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
-    const warning = { ...about, canStart: when === 'before' }
-    const answer = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnTapBeside: false })
-    if (answer === 'buy') {
+    const message = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
+    const warning = { ...message, canStart: when === 'before' }
+    const choice = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnTapBeside: false })
+    if (choice === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
       await buyLiveView(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
     } else if (when === 'after') track(`${popup}_Cancel`)
-    else if (answer === 'start') {
+    else if (choice === 'start') {
       track(`${popup}_start live view`)
       await this.#start(camera, onDemandLiveViewButtonState(camera))
     }
   }
 
-  /** From an unpaid plan to the page where its card can be changed. */
+  /** Offers to open the page of an unpaid plan, where the payment card can be changed. */
   async #offerPlan(camera: AppCameraModel): Promise<void> {
-    if (!hasPermission(camera, 'viewSubscription')) return this.#tell(texts.liveViewSubscriptionNotPaid)
+    if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice(texts.liveViewSubscriptionNotPaid)
     const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
     if (await this.feedback.dialog(QuestionDialog, question)) await openDevicePlan(this.router, camera)
   }
@@ -292,23 +294,23 @@ export class LiveViewFlow {
     const popup = 'Homepage - Activate Live View popup'
     this.analytics.track(popup, camera)
     const question = { ...texts.liveViewUpgradePlan, action: texts.addLiveView }
-    const isWilling = await this.feedback.dialog(QuestionDialog, question)
-    this.analytics.track(`${popup}_${isWilling ? 'Upgrade' : 'cancel'}`, camera)
-    if (!isWilling) return
+    const isAccepted = await this.feedback.dialog(QuestionDialog, question)
+    this.analytics.track(`${popup}_${isAccepted ? 'Upgrade' : 'cancel'}`, camera)
+    if (!isAccepted) return
     const isPaid = await buyLiveView(this.router, { camera, liveViewAction: 'activation', openingSource: 'homePage' })
     if (isPaid && !hasLiveViewFirmware(camera)) await this.#offerFirmware(camera)
   }
 
   async #offerMinutes(camera: AppCameraModel, openingSource: 'homePage' | 'liveView'): Promise<void> {
-    const popup = `${placeNames[openingSource]} - Outofminpop-up`
+    const popup = `${analyticsPlaces[openingSource]} - Outofminpop-up`
     this.analytics.track(popup, camera)
     const { title, message, messageWithOffer } = texts.liveViewOutOfMinutes
-    if (!hasPermission(camera, 'changeSubscription')) return this.#tell({ title, message })
+    if (!hasPermission(camera, 'changeSubscription')) return this.#showNotice({ title, message })
     const question = { title, message: messageWithOffer, action: texts.buyMinutes }
-    const isWilling = await this.feedback.dialog(QuestionDialog, question)
-    if (isWilling === undefined) return
-    this.analytics.track(`${popup}_${isWilling ? 'Renew' : 'Cancel'}`, camera)
-    if (isWilling) await buyLiveView(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
+    const isAccepted = await this.feedback.dialog(QuestionDialog, question)
+    if (isAccepted === undefined) return
+    this.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)
+    if (isAccepted) await buyLiveView(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
   }
 
   async #offerFirmware(camera: AppCameraModel): Promise<void> {
@@ -317,12 +319,12 @@ export class LiveViewFlow {
     const offer = { ...texts.liveViewFirmwareUpdate, action: texts.actionProceed }
     if (!(await this.feedback.dialog(QuestionDialog, offer))) {
       track('_Cancel')
-      return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
+      return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
     if (!hasBatteryForUpdate(camera)) {
       this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
-      return this.#tell({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
+      return this.#showNotice({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }
     track('_Proceed_SDFormat')
     const { title, message } = texts.settingsFormat
@@ -330,18 +332,18 @@ export class LiveViewFlow {
     const warning = { title: title[kind], message, action: texts.actionFormat, tone: 'danger' } as const
     if (!(await this.feedback.dialog(QuestionDialog, warning))) {
       track('_Proceed_SDFormat_Cancel')
-      return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
+      return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed_SDFormat_Format')
-    const words = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
-    await this.feedback.change(this.firmware.update(camera.id), words, { isSaid: true })
+    const messages = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
+    await this.feedback.change(this.firmware.update(camera.id), messages, { isSaid: true })
   }
 
-  async #tell(notice: { readonly title: string; readonly message: string }): Promise<void> {
+  async #showNotice(notice: { readonly title: string; readonly message: string }): Promise<void> {
     await this.feedback.dialog(NoticeDialog, notice)
   }
 
-  #say(text: string, type: 'error' | 'successful' | 'info'): void {
+  #showMessage(text: string, type: 'error' | 'successful' | 'info'): void {
     this.feedback.showMessage(text, { type })
   }
 }

@@ -6,11 +6,11 @@ import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 interface Warning {
   readonly title: string
   readonly message: string
-  /** Whoever hears of it before a live view can still begin it with what is left. */
+  /** Whether a live view can still be started with the remaining minutes. */
   readonly canStart: boolean
 }
 
-/** Few live minutes are left. Gives nothing when the user leaves it at that. */
+/** Warns that few live view minutes are left. No result if the user dismisses it. */
 export function LowMinutesDialog({ argument, close }: DialogProps<Warning, 'start' | 'buy'>) {
   const { title, message, canStart } = argument
   return (

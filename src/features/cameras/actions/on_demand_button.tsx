@@ -18,13 +18,16 @@ import { QuickConnectButton } from './quick_connect_button'
 
 const OnDemandZoneDialog = loadLater(() => import('./on_demand_zone_dialog'))
 
-/** What the app knows of a camera's request besides the camera's own state. */
+/** State of a camera's request in the app, in addition to the state that the camera reports. */
 export function useRequestMoment(id: string): RequestMoment | undefined {
   const onDemand = useInstance(OnDemandBloc)
   return useValue(onDemand.moments, moments => moments.get(id))
 }
 
-/** Asks a camera for a photo or video now: from a menu, or by direction where it looks all around. */
+/**
+ * Requests a photo or video from a camera. The user chooses the kind in a menu, or also a direction if it's a panoramic
+ * camera.
+ */
 export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) {
   const onDemand = useInstance(OnDemandBloc)
   const router = useRouter()
@@ -34,7 +37,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   const zones = onDemandZones(camera)
   const state = camera.onDemandState
 
-  const ask = (type: OnDemandType) => {
+  const request = (type: OnDemandType) => {
     const event = onDemandEvent(type)
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
     void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
@@ -45,11 +48,11 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   const chooseZone = async (zones: OnDemandZones) => {
     const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })
     if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
-    else if (type) ask(type)
+    else if (type) request(type)
   }
   const isSending = moment === 'sending'
   const isAwaiting = moment !== undefined || isAwaited(state) || !takesRequests(state)
-  const face = {
+  const buttonProps = {
     look: 'outlined',
     icon: Camera,
     isWorking: isSending,
@@ -59,15 +62,15 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   } as const
 
   if (state === 'off') return <QuickConnectButton camera={camera} />
-  if (zones) return <Button {...face} onClick={() => void chooseZone(zones)} />
+  if (zones) return <Button {...buttonProps} onClick={() => void chooseZone(zones)} />
   return (
     <Menu
-      button={<Button {...face} />}
+      button={<Button {...buttonProps} />}
       staysClosed={isAwaiting}
       onOpen={() => analytics.track('Device Card_OnDemand', deviceAnalyticsProperties(camera))}
     >
-      <MenuItem label={texts.onDemandType.photo} onChoose={() => ask('photo')} />
-      <MenuItem label={texts.onDemandType.video} onChoose={() => ask('video')} />
+      <MenuItem label={texts.onDemandType.photo} onChoose={() => request('photo')} />
+      <MenuItem label={texts.onDemandType.video} onChoose={() => request('video')} />
     </Menu>
   )
 }

@@ -14,12 +14,12 @@ interface Argument extends OnDemandZones {
   readonly rotateAngle: number | undefined
 }
 
-/** Asks which way a camera shall look that looks all around. */
+/** Asks in which direction a panoramic camera should take a photo or video. */
 export default function OnDemandZoneDialog({ argument, close }: DialogProps<Argument, OnDemandType | 'cancel'>) {
   const { zones, panorama, rotateAngle } = argument
   const [selected, setSelected] = useState<number>()
   const isZone = (zone: number | undefined): zone is 1 | 2 | 3 | 4 | 5 | 6 => zone !== undefined && zones.includes(zone)
-  const ask = (kind: 'photo' | 'video') => isZone(selected) && close(`${kind}Zone${selected}`)
+  const closeWith = (kind: 'photo' | 'video') => isZone(selected) && close(`${kind}Zone${selected}`)
   return (
     <PlainDialog
       title={texts.camerasQuickConnect}
@@ -37,10 +37,10 @@ export default function OnDemandZoneDialog({ argument, close }: DialogProps<Argu
         </div>
         <div>
           <div className={styles.kinds}>
-            <Button look="outlined" icon={Camera} disabled={!isZone(selected)} onClick={() => ask('photo')}>
+            <Button look="outlined" icon={Camera} disabled={!isZone(selected)} onClick={() => closeWith('photo')}>
               {texts.onDemandType.photo}
             </Button>
-            <Button look="outlined" icon={Video} disabled={!isZone(selected)} onClick={() => ask('video')}>
+            <Button look="outlined" icon={Video} disabled={!isZone(selected)} onClick={() => closeWith('video')}>
               {texts.onDemandType.video}
             </Button>
           </div>

@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { QuickConnectFlow } from './quick_connect_flow'
 
-/** In place of the request where a camera takes none: offers to change that. */
+/** Replaces `OnDemandButton` if the camera doesn't accept requests. Offers to turn them on. */
 export function QuickConnectButton({ camera }: { readonly camera: AppCameraModel }) {
   const flow = useInstance(QuickConnectFlow)
   const [isWorking, setIsWorking] = useState(false)

@@ -10,7 +10,7 @@ import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-/** Offers to let a camera take requests, which photos asked for and the live view need. */
+/** Offers to turn on on-demand requests, which live view needs, too. */
 export class QuickConnectFlow {
   static readonly provided = inHome(
     get => new QuickConnectFlow(get(CloudProvider), get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),
@@ -23,10 +23,10 @@ export class QuickConnectFlow {
     private readonly analytics: AnalyticsUseCase,
   ) {}
 
-  /** Never fails. `onAgreed` is called when the work begins. */
+  /** Never rejects. `onAgreed` is called when the user has agreed and the request starts. */
   async offer(camera: AppCameraModel, onAgreed: () => void = () => {}): Promise<void> {
     const { name } = camera
-    // Its cameras take no photos afterwards either.
+    // Demo cameras wouldn't take photos afterwards either.
     if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
     if (!(await this.feedback.dialog(QuestionDialog, question))) return

@@ -9,7 +9,7 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { sharingTexts as texts } from '../../../widgets/sharing/share_files_texts'
 import { Button } from '../../../widgets/touch/button'
 
-/** Gives up a device that somebody else shares with the user. */
+/** Removes a device that somebody else shares with the user. */
 export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel }) {
   const sharing = useInstance(CameraSharingUseCase)
   const feedback = useInstance(Feedback)
@@ -17,15 +17,15 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
   const { id, name } = camera
 
   const remove = async () => {
-    const about = { 'IMEI Number': id, Type: 'Shared' }
-    analytics.track('Device Remove', about)
+    const properties = { 'IMEI Number': id, Type: 'Shared' }
+    analytics.track('Device Remove', properties)
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.camerasSharingRemoveDialogTitle,
       message: texts.camerasSharingRemoveDialogMessage(name, camera.ownerName ?? ''),
       action: texts.actionRemove,
       tone: 'danger',
     })
-    analytics.track(isSure ? 'Device Remove_Confirm' : 'Device Remove_Cancel', about)
+    analytics.track(isSure ? 'Device Remove_Confirm' : 'Device Remove_Cancel', properties)
     if (!isSure) return
     const done = texts.cameraSharingSharedCameraRemoveSuccessMessage(name)
     const failed = texts.cameraSharingSharedCameraRemoveErrorMessage

@@ -13,10 +13,7 @@ import { DotWidget } from '../../../widgets/touch/dot_widget'
 import { settingsRoute } from '../../settings/settings_routes'
 import { camerasTexts as texts } from '../cameras_texts'
 
-/**
- * The way to a device's settings, with a dot while new firmware waits there. What the phone knows of them is at hand before
- * the tap.
- */
+/** Opens a device's settings, with a dot if new firmware is available. Reads the cached settings in advance. */
 export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, imei, model, name } = camera
   const router = useRouter()
@@ -31,7 +28,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
   return (
     <Button
       look="outlined"
-      // A finger takes a moment to leave the button again.
+      // Loads the page while the finger is still on the button.
       onPointerDown={() => void settingsRoute.load().catch(() => {})}
       onClick={open}
       {...marked('deviceList_settings', { value: name })}

@@ -13,7 +13,7 @@ interface CameraActivationProps {
   readonly notice: ActivationNotice
 }
 
-/** What a card says in place of its signs, which a device that isn't at work can't renew. */
+/** Replaces the status icons of a card if the device isn't in operation. */
 export function CameraActivationWidget({ camera, notice }: CameraActivationProps) {
   const successor = useSuccessor(camera.id)
   return (
@@ -26,7 +26,7 @@ export function CameraActivationWidget({ camera, notice }: CameraActivationProps
   )
 }
 
-/** The name of the device that is taking this one's place. */
+/** The name of the device that replaces this one, while data is being transferred. */
 function useSuccessor(id: string): string | undefined {
   const { cameras } = useInstance(LocalCamerasUseCase)
   return useValue(

@@ -33,19 +33,19 @@ import { StatusWidget } from './status_widget'
 interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: CardLayout
-  /** What the user has chosen for all devices. */
+  /** The view that the user has chosen for all devices. */
   readonly view: 'list' | 'item'
   readonly widthPx: number
   readonly textScale: number
-  /** Whether it shows what the device can do. */
+  /** Whether the card shows the device's actions. */
   readonly isExpanded: boolean
-  /** Told before the device opens. */
+  /** Called before the device opens. */
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onExpand: (camera: AppCameraModel) => void
   readonly onImageExpired: () => void
 }
 
-/** One device of the list: a compact row, or a large picture with its condition below. */
+/** A device in the list: a compact row, or a large photo with the status below. */
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
@@ -128,8 +128,8 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 })
 
 /**
- * The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. A
- * card is drawn again only when its device changes; these words change with the clock.
+ * The most important information at the moment: a request in progress, else a problem, else the last sync. A separate
+ * component, since it depends on the time, while a card only renders again if its device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useClock(thisMinute)
@@ -137,11 +137,17 @@ function Line({ camera, events }: { camera: AppCameraModel; events: readonly Cha
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => successorOf(all, camera)?.name)
   const notice = noticeOf(camera, { events, successor })
-  const rest = notice?.text ?? <LastSync camera={camera} />
+  const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (
     <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
-      {isFeeder ? <FeederLine feeder={camera}>{rest}</FeederLine> : step ? <OnDemandWidget step={step} /> : rest}
+      {isFeeder ? (
+        <FeederLine feeder={camera}>{noticeOrSync}</FeederLine>
+      ) : step ? (
+        <OnDemandWidget step={step} />
+      ) : (
+        noticeOrSync
+      )}
     </span>
   )
 }

@@ -8,7 +8,7 @@ const never = () => {
   throw new Error('not needed')
 }
 const parts = new CardPartsBloc(never, cardParts)
-const offered = (more: object) => {
+const detailsFor = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
   const camera = AppCameraModel.parse({ ...device, ...working, ...more })
@@ -18,19 +18,19 @@ const offered = (more: object) => {
 it.each([
   ['a camera with a plan', {}, ['onDemand', 'settings']],
   [
-    'one whose plan is on its way',
+    'one whose plan hasn’t been loaded yet',
     { isPlanKnown: false, hasSubscription: false },
     ['liveView', 'onDemand', 'settings'],
   ],
   ['one without a plan', { hasSubscription: false }, ['settings']],
   ['one whose SIM is off', { simState: 'deactivated' }, undefined],
-  ['one to look at only', { isForeign: true, myAccessRights: 'viewOnly' }, ['removeShared']],
+  ['a shared one with view rights only', { isForeign: true, myAccessRights: 'viewOnly' }, ['removeShared']],
   ['the same with its SIM off', { isForeign: true, simState: 'deactivated' }, ['removeShared']],
-])('offers what makes sense for %s', (_, more, keys) => {
-  expect(offered(more)?.actions.map(({ key }) => key)).toEqual(keys)
+])('offers the right actions for %s', (_, more, keys) => {
+  expect(detailsFor(more)?.actions.map(({ key }) => key)).toEqual(keys)
 })
 
-it('keeps a place for the readings of a weather station until they come', () => {
-  expect(offered({ model: 420 })?.weather).toBeDefined()
-  expect(offered({ model: 420, simState: 'deactivated' })).toBeUndefined()
+it('reserves space for the readings of a weather station until they arrive', () => {
+  expect(detailsFor({ model: 420 })?.weather).toBeDefined()
+  expect(detailsFor({ model: 420, simState: 'deactivated' })).toBeUndefined()
 })

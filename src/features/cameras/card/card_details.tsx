@@ -6,7 +6,7 @@ import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
 import { activationNotice } from './device_condition'
 
-/** What a card shows when it is opened. */
+/** The details of an expanded card. */
 interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
   readonly actions: readonly ActionPart[]
@@ -14,32 +14,35 @@ interface CardDetails {
 
 const noReadings = AppDeviceWeatherModel.parse({})
 
-/** Undefined when there is nothing to open. */
+/** Undefined if there are none, so that the card can't be expanded. */
 export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
-  // What it hasn't told yet has its place: the card mustn't grow when the readings come.
+  // Missing readings have reserved space, so that the card doesn't grow when they arrive.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
   const actions = offered.filter(({ isForIdle }) => isAtWork || isForIdle)
   return weather || actions.length > 0 ? { weather, actions } : undefined
 }
 
-/** As a row, with a large photo, or as a row with a station's readings, which need no asking for among large photos. */
+/**
+ * A compact row, a large photo, or a row with the readings of a weather station. The last one is used in the view with large
+ * photos, where the readings are always visible.
+ */
 export type CardLayout = 'list' | 'item' | 'readings'
 
-/** What of it shows at present. */
+/** The details that are visible at the moment. */
 export const shownDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
   isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] }
 
 const readingCount = 6
 const readingRowPx = 32
 const actionRowPx = 48
-/** With large text two don't fit beside each other. */
+/** With large text, two don't fit side by side. */
 const narrowestPx = 136
 const gapPx = 8
 const edgePx = 12
 
-/** As the style sheets have it: the list knows the height of an open card before it is drawn. */
+/** Has to match the style sheets: the list needs the height of a card before rendering it. */
 export function detailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
   const half = (cardPx - 2 * edgePx - gapPx) / 2
   const inRow = half < narrowestPx * textScale ? 1 : 2

@@ -7,7 +7,7 @@ import { partsHeight } from './card_parts_widget'
 
 const Content = () => null
 
-it('gives a card what features have for it at present, with its height', () => {
+it('collects the parts of all features for a card, and calculates their height', () => {
   const replaced = new BehaviorSubject<readonly string[]>([])
   const parts: readonly CardPart[] = [
     {

@@ -17,7 +17,7 @@ const files = import.meta.glob<readonly CardPart[]>('../../*/card_parts.{ts,tsx}
 
 const rankOf = ({ rank }: ActionPart) => actionRanks.indexOf(rank)
 
-/** What the card of one device has at present. */
+/** The parts that are shown on a device's card. */
 export interface ShownParts {
   readonly above: readonly StripPart[]
   readonly below: readonly StripPart[]
@@ -26,7 +26,7 @@ export interface ShownParts {
   readonly tap: Pick<TapPart, 'label' | 'open' | 'load'> | undefined
 }
 
-/** Knows what all features have on the cards, for the cards themselves and for the list, which reckons their heights. */
+/** Collects the parts that features add to the cards. Used by the cards, and by the list to calculate their heights. */
 export class CardPartsBloc {
   static readonly provided = inHome(get => new CardPartsBloc(get, Object.values(files).flat()))
 
@@ -41,13 +41,13 @@ export class CardPartsBloc {
     this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
   }
 
-  /** Another one whenever `of` may answer otherwise. */
+  /** Changes whenever `of` may return something else. */
   get version(): Value<number> {
     return this.#version
   }
 
-  of(camera: AppCameraModel, known: Omit<CardMoment, 'get'>): ShownParts {
-    const moment = { get: this.get, ...known }
+  of(camera: AppCameraModel, context: Omit<CardMoment, 'get'>): ShownParts {
+    const moment = { get: this.get, ...context }
     const shown = this.parts.filter(part => part.isShown(camera, moment))
     const button = shown.find(part => part.place === 'button')
     return {

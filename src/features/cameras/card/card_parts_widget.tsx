@@ -8,7 +8,7 @@ import styles from './card_parts_widget.module.css'
 const buttonPx = 48
 const aroundButtonPx = 20
 
-/** What features add to the height of a card, as the list reckons it before the card is drawn. */
+/** The height that features add to a card, calculated before it's rendered. */
 export function partsHeight({ above, below, button }: ShownParts, textScale: number, widthPx: number): number {
   const strips = [...above, ...below].reduce((sum, { heightPx }) => sum + heightPx(textScale, widthPx), 0)
   return strips + (button ? buttonPx * textScale + aroundButtonPx : 0)
@@ -41,7 +41,7 @@ export function ButtonOfCard({ part, camera }: { readonly part: ButtonPart; read
   )
 }
 
-/** One that breaks, or whose code is still on its way, leaves its place empty: the device itself stays in sight. */
+/** Shows nothing if a part fails or is still loading, so that the rest of the card stays visible. */
 function Guarded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
     <Boundary where={`part “${name}” of a card`} failed={() => null}>

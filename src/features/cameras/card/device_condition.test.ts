@@ -12,7 +12,7 @@ it.each<[number | undefined, ChangedEvent[], string, string]>([
   [50, ['sdCurrupt'], 'ERROR', 'full'],
   [50, ['sdCardNotWritable', 'dvrMode'], 'ERROR', 'full'],
   [50, ['sdCardNotMounted'], 'NO CARD', 'full'],
-])('shows a storage with %s percent free and the reports %s as %s', (sdCardFreeSpace, events, value, state) => {
+])('shows a storage with %s percent free and the events %s as %s', (sdCardFreeSpace, events, value, state) => {
   expect(storageLevel({ model: 300, sdCardFreeSpace }, events)).toMatchObject({ value, state })
 })
 
@@ -26,16 +26,16 @@ it.each([
   ['onboarding', 'activation', 'Being set up'],
   ['onboarding', 'activated', 'Being set up'],
   ['idle', 'activated', 'Not in use yet'],
-  // Nobody should wait for a setup that has failed.
+  // A failed setup mustn't look as if it were still in progress.
   ['onboarding', 'activationFailed', 'SIM didn’t activate'],
   ['timeoutOnboarding', 'deactivation', 'Setup didn’t finish'],
   ['active', 'deactivation', 'SIM is being deactivated'],
   ['active', 'deactivated', 'SIM isn’t active'],
-])('says of a device that is %s and whose SIM is in %s: %s', (activationState, simState, says) => {
+])('describes a device in the state %s with its SIM in the state %s: %s', (activationState, simState, says) => {
   expect(activationNotice(device({ activationState, simState }))?.text).toBe(says)
 })
 
-it('names the first thing about a plan that keeps a device from sending', () => {
+it('names the most important problem of a plan', () => {
   const notice = (more: object) => noticeOf(device(more))?.text
   expect(notice({})).toBeUndefined()
   expect(notice({ hasSubscription: false })).toBe('No active plan: nothing comes in')
@@ -46,11 +46,11 @@ it('names the first thing about a plan that keeps a device from sending', () => 
   expect(notice(ending)).toMatch(/^Plan pauses on/)
   expect(notice({ ...ending, isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
-  // Nobody tells the plan of somebody else's device.
+  // The plan of somebody else's device isn't visible.
   expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
 })
 
-it('says in the colour of problems that a device has no power or hasn’t called for days', () => {
+it('reports an empty battery, and a device without contact for days, as problems', () => {
   const now = Date.UTC(2026, 0, 20)
   const dayMs = 24 * 3_600_000
   const notice = (more: object) => noticeOf(device({ statusIs: 'known', lastSyncTimestamp: now, ...more }), {}, now)
@@ -61,11 +61,11 @@ it('says in the colour of problems that a device has no power or hasn’t called
   expect(notice({ ...silent, batteryPercentage: 0 })?.text).toBe('Battery empty')
   expect(notice({ battery: 'level5' })?.text).toBe('Battery nearly empty')
   expect(notice({ battery: 'level5', batteryPercentage: 0, externalBatteryLevel: 'bar3' })).toBeUndefined()
-  // It may have called since, or got new batteries.
+  // The status is outdated: the device may have synced since, or got new batteries.
   expect(notice({ ...silent, batteryPercentage: 0, statusToldAt: now - dayMs })).toBeUndefined()
 })
 
-it('tells when a device was last heard of, whether the cloud counts in seconds or milliseconds', () => {
+it('shows the time of the last sync, given in seconds or milliseconds', () => {
   const now = Date.UTC(2026, 0, 20)
   const hourMs = 3_600_000
   const text = (lastSyncTimestamp?: number, statusToldAt?: number) =>
@@ -74,9 +74,9 @@ it('tells when a device was last heard of, whether the cloud counts in seconds o
   expect(text((now - hourMs) / 1000)).toBe('Synced 1\u00a0hour\u00a0ago')
   expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18\u00a0days\u00a0ago')
   expect(text(undefined)).toBe('Not synced yet')
-  // The first moment of the year 1, by which some clouds mean "never".
+  // January 1 of the year 1, which some servers use for "never".
   expect(text(-62_135_596_800_000)).toBe('Not synced yet')
-  // It may have called since.
+  // The device may have synced since.
   expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4\u00a0days')
   expect(text(now - hourMs, now - 60_000)).toBe('Synced 1\u00a0hour\u00a0ago')
 })

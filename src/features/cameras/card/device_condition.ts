@@ -21,15 +21,15 @@ import {
 import type { IconShape } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 
-// What a card says of a device's condition: pure functions from its record to words and icons.
+// Texts and icons for the status of a device on its card, as pure functions of its record.
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
-/** A status that is younger is as good as new. */
-const worthTellingMs = 10 * minuteMs
+/** A status that is younger counts as current. */
+const outdatedAfterMs = 10 * minuteMs
 
-/** A device without an external battery reports none, or a reserved word. */
+/** A device without an external battery reports no level, or a reserved value. */
 export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',
   bar1: '25%',
@@ -41,9 +41,9 @@ export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, st
 interface StorageLevel {
   readonly value: string
   readonly icon: IconShape
-  /** `full` when it keeps no photo, or soon won't. */
+  /** `full` if the device can't store photos any more, or soon won't be able to. */
   readonly state: 'usual' | 'full' | 'unknown'
-  /** For who doesn't see the icon. */
+  /** The accessible name of the icon. */
   readonly says: string
 }
 
@@ -54,7 +54,7 @@ const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
   [90, SdCard74d89],
 ]
 
-/** What the device itself reports of its storage goes before the figure, which nobody can trust then. */
+/** The device's events take precedence over the percentage, which isn't reliable in these cases. */
 export function storageLevel(
   { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
   events: readonly ChangedEvent[] = [],
@@ -84,24 +84,24 @@ export function storageLevel(
 
 export interface Notice {
   readonly text: string
-  /** `problem` when somebody has to act. */
+  /** `problem` if somebody has to act. */
   readonly tone: 'problem' | 'calm'
 }
 
-interface Known {
+interface NoticeContext {
   readonly events?: readonly ChangedEvent[]
-  /** The name of the device that has taken its place. */
+  /** The name of the device that has replaced this one. */
   readonly successor?: string | undefined
 }
 
-/** The most important thing that keeps a device from sending, or soon will. */
+/** The most important reason why a device sends nothing, or soon won't. */
 export function noticeOf(
   camera: AppCameraModel,
-  { events = [], successor }: Known = {},
+  { events = [], successor }: NoticeContext = {},
   now = Date.now(),
 ): Notice | undefined {
   const { isPlanKnown, isLimitReached, hasSubscription, subscription } = camera
-  // Who doesn't see the plan of a shared device can't tell that it has none.
+  // If the user can't see the plan of a shared device, the record looks as if there were none.
   const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
   if (isPlanVisible && !hasSubscription) {
     const isPaused = subscription?.subscriptionStatus === 'reactivation'
@@ -113,20 +113,20 @@ export function noticeOf(
   }
   const isAtLimit = isPlanKnown ? isLimitReached : events.includes('planLimit')
   if (isAtLimit) return { text: texts.camerasLimitReached, tone: 'problem' }
-  const trouble = troubleText(camera, now)
-  if (trouble) return { text: trouble, tone: 'problem' }
+  const problem = problemText(camera, now)
+  if (problem) return { text: problem, tone: 'problem' }
   return isPlanVisible && subscription?.endDate
     ? { text: texts.planPauses(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
     : undefined
 }
 
-/** A device that syncs once a day may miss a day or two where the signal is weak. */
+/** Devices that sync once a day can miss a day or two if the signal is weak. */
 const silentAfterMs = 3 * dayMs
 
-/** Says that the device has run out of power or hasn't called for days. An outdated status proves neither. */
-function troubleText(camera: AppCameraModel, now: number): string | undefined {
+/** Describes an empty battery, or a device without contact for days. An outdated status isn't evidence for either. */
+function problemText(camera: AppCameraModel, now: number): string | undefined {
   const { statusIs, statusToldAt, battery, batteryPercentage, externalBatteryLevel, lastSyncTimestamp = 0 } = camera
-  if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= worthTellingMs)) return undefined
+  if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs)) return undefined
   const hasExternalPower = externalBatteryLevel !== undefined && !noPower.includes(externalBatteryLevel)
   if (!hasExternalPower && batteryPercentage === 0) return texts.batteryEmpty
   const silentMs = lastSyncTimestamp > 0 ? now - unixMs(lastSyncTimestamp) : 0
@@ -136,11 +136,14 @@ function troubleText(camera: AppCameraModel, now: number): string | undefined {
 const noPower: readonly ExternalBatteryLevel[] = ['reserved', 'bar0']
 
 export interface ActivationNotice extends Notice {
-  /** What that means for the user. */
+  /** What this means for the user. */
   readonly detail: string
 }
 
-/** Why a device isn't at work: it is being set up, that has failed, or its SIM is off. Undefined when it is. */
+/**
+ * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's in
+ * operation.
+ */
 export function activationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
   if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
   switch (simState) {
@@ -158,12 +161,12 @@ export function activationNotice({ activationState, simState }: AppCameraModel):
   }
 }
 
-/** When the device last called, or for how long the cloud hasn't told. */
+/** How long ago the last sync was. If the status is outdated, how old it is. */
 export function lastSyncText(
   { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
   now = Date.now(),
 ): string {
-  if (statusToldAt !== undefined && now - statusToldAt >= worthTellingMs) {
+  if (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs) {
     return texts.statusOld(spanText(now - statusToldAt))
   }
   if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced

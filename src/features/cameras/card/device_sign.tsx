@@ -14,10 +14,7 @@ import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import styles from './device_sign.module.css'
 import { TodaysDots } from './todays_dots'
 
-/**
- * What a device without a lens shows in place of a photo: how full the hopper is and what feeds today, or what the weather
- * is like.
- */
+/** Shown in place of a photo for devices without a camera: a feeder's level and today's feedings, or the weather. */
 export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
   const level = hopperLevel(camera.feedLevel)
   return (

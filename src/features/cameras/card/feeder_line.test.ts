@@ -7,7 +7,7 @@ const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei:
 const stepWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
   stepOf({ ...feeder, feederDeviceState: 'connected', ...more }, { events, calibration: undefined, isAsked: false })
 
-it('tells each trouble that a feeder can report, also before it was ever calibrated', () => {
+it('shows each problem that a feeder can report, even before its first calibration', () => {
   const reports = ChangedEvent.members.filter(event => event.startsWith('feeder') || event === 'emptyFeedLevel')
   expect(reports).toHaveLength(8)
   for (const event of reports) {
@@ -16,7 +16,7 @@ it('tells each trouble that a feeder can report, also before it was ever calibra
   }
 })
 
-it('tells what it does before what is wrong, and no empty hopper that was refilled', () => {
+it('shows the current activity before problems, and ignores an empty hopper that was refilled', () => {
   expect(stepWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.is).toBe('atIt')
   expect(stepWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
 })

@@ -18,19 +18,19 @@ const texts = feederTexts.line
 
 interface Step {
   readonly text: string
-  /** Something goes on, or waits to; else it tells how things are. */
+  /** `atIt` is in progress, `waiting` waits for the device, `todo` and `problem` require an action of the user. */
   readonly is: 'atIt' | 'waiting' | 'todo' | 'problem'
 }
 
-interface Known {
+interface StepContext {
   readonly events: readonly ChangedEvent[]
   readonly calibration: CalibrationAnswer | undefined
-  /** The app has asked it to feed and hasn't heard of the end. */
+  /** Whether the app has requested a feeding that hasn't ended yet, as far as it knows. */
   readonly isAsked: boolean
 }
 
-/** What a feeder reports that somebody has to mend, and what its card says of it. What keeps it from feeding comes first. */
-const troubles: readonly (readonly [ChangedEvent, string])[] = [
+/** The problems that a feeder can report, with their texts. Those that prevent feeding come first. */
+const problems: readonly (readonly [ChangedEvent, string])[] = [
   ['feederNoMotorDetected', texts.noMotor],
   ['feederMotorJam', texts.jammed],
   ['feederShortCircuit', texts.shortCircuit],
@@ -41,17 +41,17 @@ const troubles: readonly (readonly [ChangedEvent, string])[] = [
   ['feederLowMeterBattery', texts.sensorBattery],
 ]
 
-/** What a feeder is doing right now, else what keeps it from its work. */
-export function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known): Step | undefined {
+/** What a feeder is doing at the moment, or else its most important problem. */
+export function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: StepContext): Step | undefined {
   if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, is: 'atIt' }
   if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, is: 'atIt' }
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration)) return { text: texts.measuring, is: 'atIt' }
   if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, is: 'atIt' }
   if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, is: 'waiting' }
-  // Who has refilled it knows better than a report of before.
-  const isOver = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
-  const trouble = troubles.find(([event]) => events.includes(event) && !isOver(event))
-  if (trouble) return { text: trouble[1], is: 'problem' }
+  // The hopper was refilled after the event.
+  const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
+  const problem = problems.find(([event]) => events.includes(event) && !isSolved(event))
+  if (problem) return { text: problem[1], is: 'problem' }
   if (feeder.isCalibrated === false && feeder.hasSubscription) {
     if (events.includes('pendingFW')) return { text: texts.updating, is: 'waiting' }
     return { text: events.includes('newFW') ? texts.updateFirst : texts.calibrate, is: 'todo' }
@@ -61,11 +61,11 @@ export function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }:
 
 interface LineProps {
   readonly feeder: AppCameraModel
-  /** What else there is to say, when nothing goes on. */
+  /** Shown if there is nothing to say about the feeder. */
   readonly children: ReactNode
 }
 
-/** Tells in one line what a feeder is doing, and hears of it while somebody looks. */
+/** Shows in one line what a feeder is doing, and polls its state while it's visible. */
 export function FeederLine({ feeder, children }: LineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useInstance(FeedNowUseCase)

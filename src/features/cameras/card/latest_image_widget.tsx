@@ -15,7 +15,7 @@ import { PictureBadges } from './picture_badges'
 interface LatestImageProps {
   readonly camera: AppCameraModel
   readonly size: 'small' | 'large'
-  /** Whether the card shows how to get a new one. */
+  /** Whether the card is expanded. Then it also shows how to get a first photo. */
   readonly isOpen: boolean
   readonly onImageExpired: () => void
 }
@@ -24,14 +24,14 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
 
 /**
- * What the device saw last. The small or the former picture shows until the new one has come, which takes its time
- * outdoors; the parts of a panorama take turns.
+ * A device's latest photo. While it's loading, the small or the previous photo is shown. The parts of a panorama are shown
+ * in turn.
  */
 export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: LatestImageProps) {
   const { imagePaths = [], thumbnailPaths = imagePaths } = camera
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
-  const former = useFormer(paths[0])
-  const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || former
+  const previous = usePreviousPath(paths[0])
+  const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || previous
   const turn = useTurns(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
@@ -78,17 +78,17 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   )
 }
 
-/** There were some, which somebody has deleted, or which are still on the camera. */
+/** Whether the camera has taken any photos or videos. They may have been deleted, or not been sent yet. */
 const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
 
-const pictureOf = (path: string | undefined) => path?.split('?')[0]
+const withoutSignature = (path: string | undefined) => path?.split('?')[0]
 
-/** The last picture stays until the next one has come. Another signature alone doesn't make another picture. */
-function useFormer(path: string | undefined): string | undefined {
+/** Returns the previous path, to show that photo while the new one is loading. A new signature alone isn't a new photo. */
+function usePreviousPath(path: string | undefined): string | undefined {
   const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly former?: string | undefined }>({
     path,
   })
-  if (pictureOf(shown.path) === pictureOf(path)) return shown.former
+  if (withoutSignature(shown.path) === withoutSignature(path)) return shown.former
   setShown({ path, former: shown.path })
   return shown.path
 }

@@ -14,7 +14,7 @@ import styles from './picture_badges.module.css'
 
 const texts = camerasTexts.badges
 
-/** What is special about a device's latest picture, in small signs at its foot. */
+/** Badges at the bottom of a device's latest photo, for example for videos and panoramas. */
 export function PictureBadges({ camera }: { readonly camera: AppCameraModel }) {
   const { isVideoContent, isVideo, isHq, is4K, isOnDemandImage, mediaType } = camera
   const all: readonly (readonly [boolean | undefined, string, IconShape])[] = [

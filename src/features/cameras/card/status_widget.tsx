@@ -18,10 +18,10 @@ import { camerasTexts as texts } from '../cameras_texts'
 import { externalBatteries, storageLevel } from './device_condition'
 import styles from './status_widget.module.css'
 
-/** How a device is doing, in a row of small signs: signal and batteries, then its feed or its storage. */
+/** A device's status as a row of icons: signal and batteries, then its feed or storage level. */
 export function StatusWidget({ camera, events = [] }: DeviceProps) {
   const type = deviceTypeOf(camera.model)
-  // Signs that nobody has reported would be wrong ones.
+  // Without a status, the icons would be misleading.
   if (camera.statusIs !== 'known') return <span className={styles.row} />
   return (
     <span className={styles.row}>
@@ -39,7 +39,7 @@ export function StatusWidget({ camera, events = [] }: DeviceProps) {
 
 interface DeviceProps {
   readonly camera: AppCameraModel
-  /** What the device reports beside its levels. */
+  /** The device's current events. */
   readonly events?: readonly ChangedEvent[]
 }
 
@@ -75,7 +75,7 @@ function NewFirmware({ camera }: DeviceProps) {
   )
 }
 
-/** Whether the camera tells animals from branches, where it can. */
+/** Whether the recognition of animals is on. */
 function AiSign({ camera, events }: DeviceProps) {
   const isShown = useFlag('aiIcon')
   if (!isShown) return null

@@ -1,6 +1,6 @@
 import styles from './entry_pictures.module.css'
 
-/** Around two hills, from the top down. */
+/** Contour lines of two hills, each from the top down. */
 const contours = [
   'M112 78c10-12 30-12 36 0s-4 24-20 24-26-12-16-24z',
   'M96 76c14-24 52-26 66-4s-2 48-32 48-46-24-34-44z',
@@ -12,7 +12,7 @@ const contours = [
   'M256 146c24-52 116-58 146-8s0 98-76 98-92-46-70-90z',
 ]
 
-/** From the rim of the rain to where it pours. */
+/** Areas of rain, from light to heavy. */
 const rain = [
   ['#2f7fd0', 'M150 30c30-30 92-36 128-8s70 20 76 58-34 52-74 50-62 22-104 4-62-66-26-104z'],
   ['#2fa56b', 'M182 48c24-20 62-22 88-2s48 18 50 40-26 32-54 30-48 12-74 0-36-46-10-68z'],
@@ -25,7 +25,7 @@ const cameras = [
   [344, 172],
 ] as const
 
-/** The user's map while rain comes over it. */
+/** Illustration of a map with cameras and approaching rain. */
 export function RainyMapPicture() {
   return (
     <svg className={styles.picture} viewBox="0 0 412 223" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
@@ -64,7 +64,7 @@ const stars = [
 ] as const
 const star = 'M0-11l3.2 7 7.6.8-5.7 5.1L6.7 9.4 0 5.6l-6.7 3.8 1.6-7.5-5.7-5.1 7.6-.8z'
 
-/** Where they stand on the ridge, and how tall they are. */
+/** Position on the ridge, and height. */
 const firs = [
   [28, 168, 44],
   [52, 172, 58],
@@ -76,7 +76,7 @@ const firs = [
 ] as const
 const fir = 'M0-1l.14.3h-.07l.15.3h-.08L.32 0h-.64l.18-.4h-.08l.15-.3h-.07z'
 
-/** Five stars over the woods, for a question that has to do with stars. */
+/** Illustration for the request to rate the app: five stars above a forest. */
 export function StarryWoodsPicture() {
   return (
     <svg className={styles.picture} viewBox="0 0 412 223" preserveAspectRatio="xMidYMid slice" aria-hidden="true">

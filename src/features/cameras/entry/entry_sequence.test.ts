@@ -14,7 +14,7 @@ afterEach(() => void vi.useRealTimers())
 
 const list = [{ path: '/home' }, { path: '/home/cameras' }]
 
-/** Steps that open what they find; `closes` are the taps that end them. */
+/** A sequence with steps that open what they find. The functions in `closes` close it again, like a tap. */
 function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])
@@ -46,7 +46,7 @@ function open() {
   return { pages, overlays, touches, quiet, opened, closes, step, begin, home }
 }
 
-it('opens one after the other in their order, and leaves out what has nothing to tell, fails or takes too long', async () => {
+it('opens pages one by one in their order, and skips steps that find nothing, fail or take too long', async () => {
   const { opened, closes, step, begin } = open()
   const silent: EntryStep = { place: 'owed', find: async () => undefined }
   const fails: EntryStep = { place: 'owed', find: () => Promise.reject(new Error('on purpose')) }
@@ -54,7 +54,7 @@ it('opens one after the other in their order, and leaves out what has nothing to
   await vi.advanceTimersByTimeAsync(3000)
   expect(opened).toEqual(['a'])
   closes[0]?.()
-  // At once, without the list in between.
+  // Immediately, without showing the list in between.
   await vi.advanceTimersByTimeAsync(10)
   expect(opened).toEqual(['a', 'b'])
   closes[1]?.()
@@ -69,13 +69,13 @@ it('opens one after the other in their order, and leaves out what has nothing to
   expect(opened).toHaveLength(3)
 })
 
-it('finds the steps of all features, in the one order of all', async () => {
+it('loads the steps of all features in their common order', async () => {
   const places = (await loadEntrySteps()).map(({ place }) => entryPlaces.indexOf(place))
   expect(places.length).toBeGreaterThan(3)
   expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
 
-it('tells one thing a day that can wait', async () => {
+it('opens one thing a day that can wait', async () => {
   const { opened, closes, step, begin } = open()
   const steps = [step('card is full'), step('news', 0, 'news'), step('question', 0, 'question')]
   const openAll = async () => {
@@ -94,7 +94,7 @@ it('tells one thing a day that can wait', async () => {
   expect(await openAll()).toEqual(['card is full', 'question'])
 })
 
-it('waits while the user does something else, and until no finger has been on the list for a moment', async () => {
+it('waits until the list is visible and hasn’t been touched for a moment', async () => {
   const { pages, overlays, touches, opened, step, begin } = open()
   pages.next([...list, { path: '/home/media_details' }])
   begin(step('a'))
@@ -115,7 +115,7 @@ it('waits while the user does something else, and until no finger has been on th
   expect(opened).toEqual(['a'])
 })
 
-it('opens nothing for who has come by a link, also when they are back at the list', async () => {
+it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
   const { opened, step, begin, home } = open()
   begin(step('a', 50))
   home.get(Arrival).isByLink = true
@@ -123,7 +123,7 @@ it('opens nothing for who has come by a link, also when they are back at the lis
   expect(opened).toEqual([])
 })
 
-it('opens nothing any more when the home has closed', async () => {
+it('opens nothing after the home has been closed', async () => {
   const { pages, quiet, opened, step, begin } = open()
   pages.next([{ path: '/launch' }])
   begin(step('a'))

@@ -11,25 +11,25 @@ import type { Value } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
 
-/** What isn't known by then is told the next time: nobody wants to be stopped in the middle of something. */
-const patienceMs = 10_000
-/** What is ready when the one before it closes follows at once, instead of letting the list flash up in between. */
+/** A step that takes longer is skipped until the next start, since the user is busy with something else by then. */
+const findTimeoutMs = 10_000
+/** Within this time after the previous page has closed, the next one opens at once, without showing the list in between. */
 const followsWithinMs = 100
 
-/** The day on which the user was last told something that can wait. */
+/** The last day on which something was shown that can wait. */
 const lastNewsDay = phoneChoice('last_news_day', z.string(), '')
 const canWait = ({ place }: EntryStep) => place === 'news' || place === 'question'
 
 /**
- * What there is to say when the home has opened. All steps look at the same time whether they have something; then one
- * opens after the other, each at most once as long as the home lives.
+ * Opens what features have to show when the home opens. All steps check at the same time whether they have something. Then
+ * it opens one by one. Each step runs at most once per home.
  */
 export class EntrySequence {
   static readonly provided = inHome(get => {
-    // Who only looks around has nothing to be told.
+    // In demo mode, nothing opens by itself.
     if (get(CloudProvider).isDemoMode) return new EntrySequence(get, async () => [])
     const analytics = get(AnalyticsUseCase)
-    // The push service keeps messages for this moment.
+    // The push service waits for this event to show its messages.
     const callPush = () => analytics.trackForPush('home_event')
     return new EntrySequence(get, loadEntrySteps, callPush)
   })
@@ -50,35 +50,35 @@ export class EntrySequence {
     this.#arrival = get(Arrival)
   }
 
-  /** From then on other things may open by themselves. */
+  /** Whether the sequence has ended. Then other things may open by themselves. */
   get isOver(): Value<boolean> {
     return this.#isOver
   }
 
-  /** As soon as the user has their list. Only the first call counts. */
+  /** Call this as soon as the list is visible. Only the first call has an effect. */
   async begin(from?: CamerasPageCommandArg): Promise<void> {
     if (this.#hasBegun) return
     this.#hasBegun = true
-    const late = new Promise<undefined>(resolve => setTimeout(resolve, patienceMs))
-    const steps = (await Promise.race([this.loadSteps(), late])) ?? []
+    const timeout = new Promise<undefined>(resolve => setTimeout(resolve, findTimeoutMs))
+    const steps = (await Promise.race([this.loadSteps(), timeout])) ?? []
     const found = steps.map(step => ({
       step,
-      whenKnown: this.#isDue(step) && Promise.race([step.find(this.get, from).catch(noteFailure), late]),
+      whenKnown: this.#isDue(step) && Promise.race([step.find(this.get, from).catch(logFailure), timeout]),
     }))
     let closedAt = Number.NEGATIVE_INFINITY
     for (const { step, whenKnown } of found) {
       const open = await whenKnown
-      // Who follows a link wants to see what it leads to.
+      // The user has followed a link and wants to see its target.
       if (this.#arrival.isByLink) return
       if (!open || !this.#isDue(step)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs
       if (!(await this.#quiet.next(isFollowing ? 0 : undefined)) || this.#arrival.isByLink) return
       if (canWait(step)) this.#choices.set(lastNewsDay, today())
-      await open().catch(noteFailure)
+      await open().catch(logFailure)
       closedAt = performance.now()
     }
     this.#isOver.next(true)
-    await this.onOver().catch(noteFailure)
+    await this.onOver().catch(logFailure)
   }
 
   #isDue(step: EntryStep): boolean {
@@ -88,6 +88,6 @@ export class EntrySequence {
 
 const today = () => Temporal.Now.plainDateISO().toString()
 
-function noteFailure(error: unknown): undefined {
+function logFailure(error: unknown): undefined {
   AppLogger.w(`A step of the home’s opening is left out: ${error}`)
 }

@@ -3,7 +3,7 @@ import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
 
 const files = import.meta.glob<EntryStep>('../../**/*entry_step.ts', { import: 'entryStep' })
 
-/** Those of all features, in the order in which the user meets them. On a thin line some may stay away. */
+/** The steps of all features in their common order. Those that can't be loaded are skipped. */
 export async function loadEntrySteps(): Promise<readonly EntryStep[]> {
   const steps = await Promise.all(
     Object.entries(files).map(([file, load]) =>

@@ -13,13 +13,13 @@ import styles from './feedback_page.module.css'
 import { RateAppBloc } from './rate_app_bloc'
 import { rateAppTexts as texts } from './rate_app_texts'
 
-/** Takes a few words for the makers of the app. What was written stays until they have it. */
+/** Lets the user send feedback about the app. The text stays until it has been sent. */
 export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResult>) {
   const bloc = useInstance(RateAppBloc)
   const feedback = useInstance(Feedback)
-  const [words, setWords] = useState('')
+  const [message, setMessage] = useState('')
   const [state, setState] = useState<'writing' | 'sending' | 'failed'>('writing')
-  const isEmpty = words.trim() === ''
+  const isEmpty = message.trim() === ''
 
   useLeaveGuard(async () => {
     if (isEmpty) return true
@@ -28,7 +28,7 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
   const send = async () => {
     setState('sending')
     try {
-      await bloc.leaveFeedback(words)
+      await bloc.leaveFeedback(message)
       close('success')
     } catch (error) {
       AppLogger.w(`The feedback wasn't sent: ${error}`)
@@ -47,8 +47,8 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
       <TextArea
         label={texts.sendFeedbackHint}
         placeholder={texts.sendFeedbackEditTitle}
-        value={words}
-        onValue={setWords}
+        value={message}
+        onValue={setMessage}
         readOnly={state === 'sending'}
       />
       {state === 'failed' && (

@@ -21,7 +21,10 @@ import { changePlan } from '../../plans/plans_doors'
 import { LowPhotosUseCase } from '../low_photos_use_case'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
-/** Tells which camera's plan is running out of photos. Whoever closes it hears of the next one, if there is one. */
+/**
+ * Warns that a camera's plan is running out of photos. When the user closes it, it shows the next such camera, if there is
+ * one.
+ */
 export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
   const lowPhotos = useInstance(LowPhotosUseCase)
   const analytics = useInstance(AnalyticsUseCase)
@@ -29,29 +32,29 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const router = useRouter()
   const purchases = useInstance(Purchases)
   const [low, setLow] = useState(argument)
-  const [isAsking, setIsAsking] = useState(false)
+  const [isLoading, setIsLoading] = useState(false)
 
   useEffect(() => {
     void lowPhotos.acknowledge(low)
     analytics.track('Low Media Count', { camera_name: low.cameraName })
   }, [lowPhotos, analytics, low])
-  const goOn = async () => {
-    setIsAsking(true)
+  const showNext = async () => {
+    setIsLoading(true)
     const next = await lowPhotos.next()
     if (!next || next.physicalDeviceIdentifier === low.physicalDeviceIdentifier) return close()
     setLow(next)
-    setIsAsking(false)
+    setIsLoading(false)
   }
-  useBackHandler(true, () => void goOn())
+  useBackHandler(true, () => void showNext())
 
   const camera = local.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
   const nextPlan = useNextPlan(canUpgrade ? camera : undefined)
   const upgrade = async (planCard?: PlanCardModel) => {
     if (!camera) return
-    // Also when their bank has yet to answer: what may be paid by now isn't offered again.
+    // Also if the bank still has to confirm the payment: a plan that may be paid already isn't offered again.
     if ((await changePlan(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
-      await goOn()
+      await showNext()
   }
 
   const model = camera?.model
@@ -62,20 +65,20 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     <PageFrame
       title={texts.photoLimitTitle}
       hasBack={false}
-      actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={() => void goOn()} />}
+      actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={() => void showNext()} />}
       bottom={
         <>
           {nextPlan && (
-            <Button look="filled" disabled={isAsking} onClick={() => void upgrade(nextPlan)}>
+            <Button look="filled" disabled={isLoading} onClick={() => void upgrade(nextPlan)}>
               {texts.photoLimitUpgradeTo(nextPlan.displayName)}
             </Button>
           )}
           {canUpgrade && (
-            <Button look={nextPlan ? 'outlined' : 'filled'} disabled={isAsking} onClick={() => void upgrade()}>
+            <Button look={nextPlan ? 'outlined' : 'filled'} disabled={isLoading} onClick={() => void upgrade()}>
               {nextPlan ? texts.actionSeePlans : texts.actionUpgrade}
             </Button>
           )}
-          <Button look={canUpgrade ? 'text' : 'filled'} isWorking={isAsking} onClick={() => void goOn()}>
+          <Button look={canUpgrade ? 'text' : 'filled'} isWorking={isLoading} onClick={() => void showNext()}>
             {texts.actionAcknowledge}
           </Button>
         </>
@@ -91,17 +94,17 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   )
 }
 
-/** The next larger plan of a device, once it is known. */
+/** The next larger plan of a device. Undefined until it's loaded, or if there is none. */
 function useNextPlan(camera: AppCameraModel | undefined): PlanCardModel | undefined {
   const nextPlans = useInstance(NextPlanUseCase)
   const [found, setFound] = useState<{ readonly id: string; readonly plan: PlanCardModel | undefined }>()
   const id = camera?.id
   const find = useEffectEvent(() => (camera ? nextPlans.find(camera) : undefined))
   useEffect(() => {
-    let isWanted = true
-    if (id !== undefined) void find()?.then(plan => isWanted && setFound({ id, plan }))
+    let isCurrent = true
+    if (id !== undefined) void find()?.then(plan => isCurrent && setFound({ id, plan }))
     return () => {
-      isWanted = false
+      isCurrent = false
     }
   }, [id])
   return found?.id === id ? found?.plan : undefined

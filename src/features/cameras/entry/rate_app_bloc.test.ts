@@ -5,21 +5,21 @@ import { RateAppBloc } from './rate_app_bloc'
 
 vi.mock('../../../platform/links', () => ({ openLink: vi.fn() }))
 
-/** The cloud answers with the events of the user's devices, and with `refusal` to what the user says. */
+/** The server returns these events of the user's devices, and `refusal` as its response to the user's feedback. */
 function open(events: readonly string[], answer?: string, pageResult?: string, refusal?: AppFailure) {
-  const told: unknown[] = []
+  const sent: unknown[] = []
   const send = async ({ method, body }: Operation<unknown>) => {
     if (method === 'GET') return [{ events: [] }, { events }]
-    told.push(body)
+    sent.push(body)
     if (refusal) throw refusal
   }
   const showMessage = vi.fn()
   const feedback = { dialog: async () => answer, showMessage }
   const router = { push: async () => pageResult }
-  return { bloc: new RateAppBloc({ send } as never, router as never, feedback as never), told, showMessage }
+  return { bloc: new RateAppBloc({ send } as never, router as never, feedback as never), sent, showMessage }
 }
 
-it('tells the cloud how the user answered, and nothing more when they have written', async () => {
+it('sends the user’s choice to the server, unless they have sent feedback', async () => {
   const cases = [
     ['rate', undefined, ['LeaveInStore']],
     ['feedback', undefined, ['Postpone']],
@@ -27,8 +27,8 @@ it('tells the cloud how the user answered, and nothing more when they have writt
     [undefined, undefined, ['Postpone']],
   ] as const
   for (const [answer, pageResult, actions] of cases) {
-    // Whether the cloud hears of it is nothing to the user.
-    const { bloc, told, showMessage } = open(
+    // The user doesn't need to know whether this reaches the server.
+    const { bloc, sent, showMessage } = open(
       ['feedbackRequired'],
       answer,
       pageResult,
@@ -36,13 +36,13 @@ it('tells the cloud how the user answered, and nothing more when they have writt
     )
     const ask = await bloc.whenDue()
     await ask?.()
-    expect(told).toEqual(actions.map(action => ({ text: null, action })))
+    expect(sent).toEqual(actions.map(action => ({ text: null, action })))
     expect(showMessage).toHaveBeenCalledTimes(pageResult ? 1 : 0)
   }
   expect(await open(['lowBattery']).bloc.whenDue()).toBeUndefined()
 })
 
-it('takes words that the cloud no longer waits for as given, and fails when they got lost', async () => {
+it('counts feedback as sent if the server doesn’t expect it any more, and rejects after other errors', async () => {
   const late = new AppFailure('refused', 'on purpose', { code: 'UserFeedbackNotExpected' })
   await open([], undefined, undefined, late).bloc.leaveFeedback('Good app')
   const lost = new AppFailure('refused', 'on purpose')

@@ -12,7 +12,7 @@ import { feedbackRoute } from '../cameras_routes'
 import type { RateAppAnswer } from './rate_app_dialog'
 import { rateAppTexts as texts } from './rate_app_texts'
 
-/** Asks the user to rate the app when the cloud finds it is time, and tells the cloud how they answered. */
+/** Asks the user to rate the app when the server requests it, and sends their choice to the server. */
 export class RateAppBloc {
   static readonly provided = inHome(get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)))
 
@@ -22,25 +22,29 @@ export class RateAppBloc {
     private readonly feedback: Pick<Feedback, 'dialog' | 'showMessage'>,
   ) {}
 
-  /** What asks the user, if it is time for that. It ends when they have answered, whatever they say. */
+  /**
+   * Resolves to a function that asks the user, or to undefined if it isn't time for that. The function resolves when the
+   * user has made a choice.
+   */
   async whenDue(): Promise<(() => Promise<void>) | undefined> {
     const active = await this.cloud.send(getActiveChangedEvents())
     if (!active.some(({ events }) => events.includes('feedbackRequired'))) return undefined
     const { RateAppDialog } = await import('./rate_app_dialog')
-    return async () => this.#follow(await this.feedback.dialog(RateAppDialog, undefined, { closesOnTapBeside: false }))
+    return async () =>
+      this.#handleAnswer(await this.feedback.dialog(RateAppDialog, undefined, { closesOnTapBeside: false }))
   }
 
-  /** Fails when the cloud hasn't got it. */
+  /** Rejects if the server hasn't received it. */
   async leaveFeedback(text: string): Promise<void> {
     try {
       await this.cloud.send(sendUserFeedback('leaveFeedback', text))
     } catch (error) {
-      // It has heard of it already, from another phone.
+      // The server has already received feedback from another phone.
       if (AppFailure.from(error).code !== 'UserFeedbackNotExpected') throw error
     }
   }
 
-  async #follow(answer: RateAppAnswer | undefined): Promise<void> {
+  async #handleAnswer(answer: RateAppAnswer | undefined): Promise<void> {
     if (answer === 'rate') {
       openLink(settings.storeWebUrl)
       return this.#report('rateInStore')
@@ -49,7 +53,7 @@ export class RateAppBloc {
     this.feedback.showMessage(texts.sendFeedbackSuccess, { type: 'successful' })
   }
 
-  /** Nobody has to wait for it, or hear that it didn't arrive: then the cloud asks again. */
+  /** Never rejects: if it fails, the server requests the rating again. */
   async #report(action: UserAction): Promise<void> {
     try {
       await this.cloud.send(sendUserFeedback(action))

@@ -9,7 +9,7 @@ import { rateAppTexts as texts } from './rate_app_texts'
 
 export type RateAppAnswer = 'rate' | 'feedback'
 
-/** Asks for a rating, or for what stands in its way. Closing it means not now. */
+/** Asks for a rating or for feedback. Without a result, the user doesn't want to be asked now. */
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
     <div className={styles.card} {...marked('rateApp_screen')}>

@@ -5,7 +5,7 @@ import { useValue } from '../../../kernel/state'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { EntrySequence } from './entry_sequence'
 
-/** What opens by itself over the list: what there is to say when the home has opened, then what hinders the cameras. */
+/** Opens what needs attention on top of the list: first the steps of `EntrySequence`, then storage problems of cameras. */
 export function useEntrySequence(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
   const sequence = useInstance(EntrySequence)
   const isOver = useValue(sequence.isOver)

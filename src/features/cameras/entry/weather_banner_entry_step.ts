@@ -7,9 +7,9 @@ import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { weatherBannerRoute } from '../cameras_routes'
 
-/** Whether the news of the map's weather still have to be told. */
+/** Whether the page about the weather on the map still has to be shown. */
 const weatherBanner = phoneChoice('weather_banner', z.boolean(), true)
-/** The layers that they speak of, which outside the US not everybody has. */
+/** The layers that the page describes. Outside the US, not everybody has them. */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 
 export const entryStep: EntryStep = {
@@ -19,9 +19,9 @@ export const entryStep: EntryStep = {
     const gatekeeper = get(Gatekeeper)
     const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
     if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
-    // The news are about the weather over one's cameras. Who has none yet is shown around instead.
+    // The page is about the weather at the user's cameras. Users without any get the tour.
     const { records } = get(LocalCamerasUseCase).cameras
-    const cameras = await firstValueFrom(records.pipe(filter(known => known !== undefined)), { defaultValue: [] })
+    const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
     const open = await pageOpening(get, weatherBannerRoute, from)
     return () => {

@@ -12,12 +12,12 @@ import { RainyMapPicture } from './entry_pictures'
 import styles from './weather_banner_page.module.css'
 import { weatherBannerTexts as texts } from './weather_banner_texts'
 
-/** Tells once that the map shows the weather. */
+/** Announces once that the map shows the weather. */
 export default function WeatherBannerPage({ argument: from, close }: PageProps<CamerasPageCommandArg | undefined>) {
   const analytics = useInstance(AnalyticsUseCase)
-  const leave = (how: 'Acknowledge' | 'Cancel') => {
+  const leave = (action: 'Acknowledge' | 'Cancel') => {
     const place = from === 'fromLoginPage' ? 'Login' : 'Welcome Screen'
-    if (from) analytics.track(`${place}_Important Update_${how}`)
+    if (from) analytics.track(`${place}_Important Update_${action}`)
     close()
   }
   return (

@@ -7,26 +7,26 @@ import styles from './camera_groups.module.css'
 
 interface CameraGroupChipsProps {
   readonly container: GroupContainer
-  /** Called without a group for all of them. */
+  /** Called without a group if all should be shown. */
   readonly onSelected: (group?: CameraGroupModel) => void
 }
 
-/** Lets the chip before it look in. */
+/** Leaves a part of the previous chip visible. */
 const startPx = 48
 
-/** Picks the groups that are shown. */
+/** Chips to select the groups that are shown. */
 export function CameraGroupChips({ container, onSelected }: CameraGroupChipsProps) {
   const { allGroups, selectedGroups } = container
-  // A single one is the same as all.
+  // A single group would contain the same devices as "All".
   const groups = allGroups.length > 1 ? allGroups : []
-  const line = useRef<HTMLFieldSetElement>(null)
-  // Who comes back to some of their cameras must see at once why the others are missing.
+  const chips = useRef<HTMLFieldSetElement>(null)
+  // Scrolls to the first selected group, so that the user sees at once why other devices are missing.
   useLayoutEffect(() => {
-    const picked = line.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
-    if (line.current && picked) line.current.scrollLeft = picked.offsetLeft - startPx
+    const selected = chips.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
+    if (chips.current && selected) chips.current.scrollLeft = selected.offsetLeft - startPx
   }, [])
   return (
-    <fieldset ref={line} className={styles.chips} aria-label={texts.groups}>
+    <fieldset ref={chips} className={styles.chips} aria-label={texts.groups}>
       <Chip label={texts.all} isPicked={selectedGroups.length === 0} onTap={() => onSelected()} />
       {groups.map(group => (
         <Chip

@@ -14,7 +14,7 @@ interface CameraGroupHeaderProps {
   readonly onToggle: (group: CameraGroupModel) => void
 }
 
-/** The title of a group in the list; a tap folds the group up. */
+/** The header of a group in the list. A tap collapses or expands the group. */
 export const CameraGroupHeader = memo(function CameraGroupHeader(props: CameraGroupHeaderProps) {
   const { group, count, isOpen, onToggle } = props
   const title = `${group.name} (${count})`

@@ -29,14 +29,14 @@ import { useFewAtOnce } from './use_few_at_once'
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraRow[]
-  /** The device whose card is open unless the user has folded it up. */
+  /** The device whose card is expanded unless the user has collapsed it. */
   readonly openId: string | undefined
   readonly layout: 'list' | 'item'
-  /** False when some groups are hidden, whose order can't be changed then. */
+  /** False if some groups are hidden. Then the order of the groups can't be changed. */
   readonly hasAllGroups: boolean
-  /** Height of the offers to share, which scroll above the list. */
+  /** Height of everything that scrolls above the list, such as share offers. */
   readonly invitesPx: number
-  /** Where the list was left, and where the place is noted. */
+  /** The scroll position to restore. Updated when the list is removed. */
   readonly place: { scrollOffset: number }
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onToggle: (group: CameraGroupModel) => void
@@ -48,15 +48,15 @@ const gapPx = 8
 const widestPx = 640
 const tallestRowPx = 132
 const groupPx = 48
-/** The line of groups to pick from: its words, and what is around them. */
+/** Height of the group chips: the text, and the space around it. */
 const chipPx = 20
 const chipsGapPx = 32
-/** From here on words need more lines, not only larger ones. */
+/** With larger text than this, texts need more lines. */
 const largeTextScale = 1.15
 
 /**
- * Only the cards near the screen are in the page. Each has its height from the width of the screen, not from what it
- * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
+ * Virtualized list: only the cards near the screen are rendered. Their heights are calculated, not measured. So nothing
+ * moves when a photo arrives, and scrolling is fast.
  */
 export function CameraList(props: CameraListProps) {
   const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
@@ -64,9 +64,12 @@ export function CameraList(props: CameraListProps) {
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useInstance(Choices)
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(choices.of(openedCards))
+  const openedByUser = useValue(choices.of(openedCards))
   const isFolded = useValue(choices.of(foldedCards), ids => openId === undefined || ids.includes(openId))
-  const opened = useMemo(() => (isFolded || !openId ? known : [...known, openId]), [known, isFolded, openId])
+  const opened = useMemo(
+    () => (isFolded || !openId ? openedByUser : [...openedByUser, openId]),
+    [openedByUser, isFolded, openId],
+  )
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
   const parts = useInstance(CardPartsBloc)
   const partsVersion = useValue(parts.version)
@@ -81,19 +84,19 @@ export function CameraList(props: CameraListProps) {
       const row = rows[index]
       if (row?.kind !== 'camera') return groupPx * textScale
       const isLarge = textScale > largeTextScale
-      const shape = layoutFor(row.camera, layout)
+      const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
       const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
-      const details = isOpen || shape === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
-      const more =
-        (details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, cardPx) : 0) +
+      const details = isOpen || cardLayout === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
+      const extraPx =
+        (details ? detailsHeight(shownDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
         partsHeight(shown, textScale, cardPx)
-      if (shape !== 'item') {
-        // What keeps a device out of service is told in a whole sentence.
-        const words = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
-        return Math.max(Math.min(cardPx / 3, tallestRowPx), words * textScale) + gapPx + more
+      if (cardLayout !== 'item') {
+        // For a device out of service, the card contains a whole sentence.
+        const textPx = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
+        return Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx + extraPx
       }
-      return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + more
+      return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx
     },
     [rows, layout, cardPx, textScale, opened, events, parts, partsVersion],
   )
@@ -106,7 +109,7 @@ export function CameraList(props: CameraListProps) {
     scrollMargin: topPx,
     paddingStart: roomPx.above,
     paddingEnd: roomPx.below,
-    // What the finger holds stays in the page, however far the list has scrolled.
+    // A dragged row stays in the page, however far the list has scrolled.
     rangeExtractor: range => {
       const shown = defaultRangeExtractor(range)
       const held = rows.findIndex(({ key }) => key === heldKey)
@@ -117,17 +120,17 @@ export function CameraList(props: CameraListProps) {
     initialRect: { width, height },
     useFlushSync: false,
   })
-  const drawn = useRef({ layout, rows })
+  const rendered = useRef({ layout, rows })
   // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
   useLayoutEffect(() => {
-    const former = drawn.current
+    const previous = rendered.current
     const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index
     virtualizer.measure()
-    drawn.current = { layout, rows }
-    // Who looks at a camera in another way, larger or in its group, still looks at that camera.
-    const isOtherWay = layout !== former.layout || isGrouped(rows) !== isGrouped(former.rows)
-    if (!isOtherWay || !first) return
-    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
+    rendered.current = { layout, rows }
+    // If the user switches to another view, the same camera stays at the top.
+    const isOtherView = layout !== previous.layout || isGrouped(rows) !== isGrouped(previous.rows)
+    if (!isOtherView || !first) return
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(previous.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, heightOf])
   const justOpened = useRef<string>(undefined)
@@ -144,7 +147,7 @@ export function CameraList(props: CameraListProps) {
     },
     [choices, analytics, openId],
   )
-  // What a card has to offer must not open below the edge of the screen.
+  // The details of a card that was just expanded mustn't be below the edge of the screen.
   useEffect(() => {
     const id = justOpened.current
     if (!id || !opened.includes(id)) return
@@ -153,16 +156,16 @@ export function CameraList(props: CameraListProps) {
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
   const inSight = useInstance(DeviceInSight)
-  const wanted = useValue(inSight.wanted)
+  const scrollTargetId = useValue(inSight.wanted)
   const [newId, setNewId] = useState<string>()
-  // After each drawing: a list that has just come in gets hold of what scrolls it only with the next one.
+  // After each render, since the virtualizer doesn't have its scroll element after the first one yet.
   useEffect(() => {
-    if (wanted === undefined || !virtualizer.scrollElement) return
-    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === wanted)
+    if (scrollTargetId === undefined || !virtualizer.scrollElement) return
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === scrollTargetId)
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
-    setNewId(wanted)
-    choices.change(openedCards, ids => (ids.includes(wanted) ? ids : [...ids, wanted]))
+    setNewId(scrollTargetId)
+    choices.change(openedCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
     inSight.want(undefined)
   })
   useEffect(
@@ -231,28 +234,28 @@ export function CameraList(props: CameraListProps) {
 
 const isGrouped = (rows: readonly CameraRow[]): boolean => rows[0]?.kind === 'group'
 
-/** The camera in a place, or the next one behind a group's header. */
+/** The camera at an index, or the first one after it if that's a group header. */
 function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | undefined {
   const row = rows.slice(index).find(each => each.kind === 'camera')
   return row?.camera
 }
 
-/** Only cameras in service have something to show in a large frame. */
-function layoutFor({ model, activationState }: AppCameraModel, wanted: 'list' | 'item'): CardLayout {
+/** Only cameras in operation have a large photo to show. */
+function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): CardLayout {
   const type = deviceTypeOf(model)
-  if (wanted === 'item' && type === 'weatherStation') return 'readings'
-  return type === 'camera' && activationState === 'active' ? wanted : 'list'
+  if (view === 'item' && type === 'weatherStation') return 'readings'
+  return type === 'camera' && activationState === 'active' ? view : 'list'
 }
 
-/** Not to be asked while drawing: the browser would lay out the page for it. */
+/** Not to be called while rendering, since the browser would have to calculate the layout. */
 const readScreen = () => ({
-  // The window's own width still counts a menu that was open when the phone was turned.
+  // `window.innerWidth` may still include a menu that was open when the phone was rotated.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, textScale()),
 })
 
-/** Heights follow the screen's width and the reader's own text size. */
+/** The size of the screen and the user's text size, on which the heights depend. */
 function useScreen() {
   const [screen, setScreen] = useState(readScreen)
   useEffect(() => {

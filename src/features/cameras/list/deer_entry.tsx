@@ -5,7 +5,7 @@ import { deerTexts } from '../../../widgets/deer/deer_texts'
 import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_entry.module.css'
 
-/** Leads to the deer that the user follows. It tells its height, because the list below counts from the top. */
+/** Opens the user's deer profiles. Reports its height, since the positions in the list below depend on it. */
 export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => void }) {
   const router = useRouter()
   const hasProfiles = useHasDeerProfiles()

@@ -1,6 +1,8 @@
 import { inHome } from '../../../kernel/scope'
 
-/** Where the list of cameras was left, in pixels: its page isn't kept while another tab shows. */
+/**
+ * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is open.
+ */
 export class ListPlace {
   static readonly provided = inHome(() => new ListPlace())
 

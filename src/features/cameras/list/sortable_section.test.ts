@@ -16,13 +16,13 @@ it.each([
   [true, '7_b', ['7_b', '7_a'], 1],
   [true, '8_b', ['8_b', '8_c'], 4],
   [true, 'group_8', ['group_7', 'group_8'], 0],
-])('grouped %s: %s trades places with %j', (isGrouped, key, keys, firstIndex) => {
+])('with groups %s, %s can be sorted among %j', (isGrouped, key, keys, firstIndex) => {
   const rows = toRows(container, isGrouped, [])
   expect(keysOf(rows, key)).toEqual(keys)
   expect(sectionOf(rows, key)?.firstIndex).toBe(firstIndex)
 })
 
-it('what is in no group, and their title, stay where they are', () => {
+it('doesn’t sort devices without a group, or their header', () => {
   const rows = toRows(container, true, [])
   expect(keysOf(rows, '-1_d')).toBeUndefined()
   expect(keysOf(rows, 'group_-1')).toBeUndefined()

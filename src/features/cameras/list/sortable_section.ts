@@ -1,15 +1,18 @@
 import type { CameraRow } from '../../../domain/devices/group_container'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 
-/** Rows that can trade places with each other, and the group that they belong to, if they are devices of one. */
+/** Rows that can be sorted among each other. If they are devices of a group, that's `group`. */
 interface SortableSection {
   readonly rows: readonly CameraRow[]
-  /** Of the section's first row in the whole list. Groups stand apart from each other. */
+  /** The index of the first device in the whole list. 0 for groups, whose headers aren't adjacent. */
   readonly firstIndex: number
   readonly group?: CameraGroupModel
 }
 
-/** Devices are sorted within their group, groups among themselves. What is in no group has no order of its own. */
+/**
+ * Devices are sorted within their group, and groups among themselves. Devices without a group can't be sorted in the grouped
+ * list.
+ */
 export function sectionOf(rows: readonly CameraRow[], key: string): SortableSection | undefined {
   const at = rows.findIndex(row => row.key === key)
   const row = rows[at]

@@ -15,28 +15,28 @@ interface CameraSortingOptions {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraRow[]
   readonly layout: 'list' | 'item'
-  /** Whether all groups are in the list, so that they have an order. */
+  /** Whether all groups are shown. Otherwise they can't be sorted. */
   readonly hasAllGroups: boolean
   /** Height of what scrolls above the list. */
   readonly topPx: number
   readonly groupPx: number
 }
 
-interface Lifted {
+interface DraggedRow {
   readonly key: string
   readonly rows: readonly CameraRow[]
-  /** Room around groups that have been folded up, so that the held one can stay under the finger. */
+  /** Additional space around the collapsed groups, so that the dragged one can stay under the finger. */
   readonly roomPx: { readonly above: number; readonly below: number }
 }
 
-interface CameraSorting extends Pick<Lifted, 'rows' | 'roomPx'> {
+interface CameraSorting extends Pick<DraggedRow, 'rows' | 'roomPx'> {
   readonly heldKey: string | undefined
   readonly sorting: Sorting | undefined
-  /** To be told where each row stands, from the list's top. */
+  /** Set by the list: returns the position of a row from the top of the list. */
   readonly places: RefObject<(index: number) => Entry>
-  /** For those who can't drag. Undefined where a row has no order. */
+  /** Opens a menu with the possible positions, for users who can't drag. Undefined if the row can't be moved. */
   readonly offerMoves: (row: CameraRow) => (() => void) | undefined
-  /** What came of it, for readers. */
+  /** The result of a move, for screen readers. */
   readonly said: string
 }
 
@@ -44,18 +44,18 @@ const noRoom = { above: 0, below: 0 }
 const nowhere = (_index: number): Entry => ({ key: '', start: 0, size: 0 })
 
 /**
- * Sorts devices and groups by a long press. While it lasts the list stays as it was, whatever the cloud says; while a
- * group is held all are folded up, so that they lie within the finger's reach.
+ * Sorts devices and groups by dragging after a long press. Meanwhile the rows stay the same, even if a response changes
+ * the list. While a group is dragged, all groups are collapsed, so that they are within reach.
  */
 export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
   const order = useInstance(DeviceOrderBloc)
   const feedback = useInstance(Feedback)
   const places = useRef(nowhere)
-  const [lifted, setLifted] = useState<Lifted>()
+  const [dragged, setDragged] = useState<DraggedRow>()
   const [said, setSaid] = useState('')
-  const followed = useRef<string>(undefined)
-  const landed = useRef<{ readonly key: string; readonly y: number }>(undefined)
+  const movedByMenu = useRef<string>(undefined)
+  const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
   const canMove = (key: string) => {
     const section = sectionOf(rows, key)
@@ -76,10 +76,10 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {}
     const at = headers.findIndex(row => row.key === key)
     const y = places.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
-    const foldedY = topPx + at * groupPx
-    const above = Math.max(0, y - foldedY)
-    flushSync(() => setLifted({ key, rows: headers, roomPx: { above, below: clientHeight } }))
-    if (scroller.current) scroller.current.scrollTop = foldedY + above - y
+    const collapsedY = topPx + at * groupPx
+    const above = Math.max(0, y - collapsedY)
+    flushSync(() => setDragged({ key, rows: headers, roomPx: { above, below: clientHeight } }))
+    if (scroller.current) scroller.current.scrollTop = collapsedY + above - y
     return headers.map((row, index) => ({ key: row.key, start: above + index * groupPx, size: groupPx }))
   }
 
@@ -91,35 +91,35 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
       const section = canMove(key)
       if (!section || section.rows.length < 2) return undefined
       if (section.rows[0]?.kind === 'group') return liftGroup(key, section.rows)
-      setLifted({ key, rows, roomPx: noRoom })
+      setDragged({ key, rows, roomPx: noRoom })
       return section.rows.map((_, index) => places.current(section.firstIndex + index))
     },
     onMoved: ({ key, before }) => move(key, before),
     onEnd: () => {
       const held = list.current?.querySelector('[data-held]')
       const top = scroller.current?.getBoundingClientRect().top ?? 0
-      if (held && lifted && lifted.rows !== rows && lifted.roomPx !== noRoom)
-        landed.current = { key: lifted.key, y: held.getBoundingClientRect().top - top }
-      setLifted(undefined)
+      if (held && dragged && dragged.rows !== rows && dragged.roomPx !== noRoom)
+        dropped.current = { key: dragged.key, y: held.getBoundingClientRect().top - top }
+      setDragged(undefined)
     },
   })
 
-  // Unfolded again, the group stays where it was put down.
+  // When the groups expand again, the moved one stays where it was dropped.
   useLayoutEffect(() => {
-    const { key, y } = landed.current ?? {}
-    if (lifted || y === undefined || !scroller.current) return
-    landed.current = undefined
+    const { key, y } = dropped.current ?? {}
+    if (dragged || y === undefined || !scroller.current) return
+    dropped.current = undefined
     scroller.current.scrollTop = places.current(rows.findIndex(row => row.key === key)).start + topPx - y
   })
 
-  // Whoever moved it by its menu goes with it, however far that was.
+  // After a move by the menu, the row is scrolled into view and gets the focus again.
   useEffect(() => {
-    const key = followed.current
+    const key = movedByMenu.current
     const place = key === undefined ? undefined : places.current(rows.findIndex(row => row.key === key))
     if (!key || !place || !scroller.current) return
     const row = list.current?.querySelector<HTMLElement>(`[data-sort-key="${CSS.escape(key)}"]`)
     if (row) {
-      followed.current = undefined
+      movedByMenu.current = undefined
       row.scrollIntoView({ block: 'nearest' })
       row.querySelector<HTMLElement>('[data-moves]')?.focus()
     } else scroller.current.scrollTop = place.start + topPx - scroller.current.clientHeight / 2
@@ -133,14 +133,14 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
       const place = await feedback.sheet(MoveSheet, { name: nameOf(row), at, count: section.rows.length })
       if (place === undefined) return
       move(row.key, section.rows[place > at ? place + 1 : place]?.key)
-      followed.current = row.key
+      movedByMenu.current = row.key
       setSaid(texts.place(nameOf(row), place + 1, section.rows.length))
     }
   }
   return {
-    rows: lifted?.rows ?? rows,
-    roomPx: lifted?.roomPx ?? noRoom,
-    heldKey: lifted?.key,
+    rows: dragged?.rows ?? rows,
+    roomPx: dragged?.roomPx ?? noRoom,
+    heldKey: dragged?.key,
     sorting,
     places,
     offerMoves,
@@ -148,7 +148,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   }
 }
 
-/** In the words of the reports. */
+/** Names of the views in analytics events. */
 const flatViews = { list: 'List View', item: 'Item View' }
 const groupedViews = { list: 'List View by groups', item: 'Item view by groups' }
 

@@ -4,21 +4,21 @@ import { useEffect, useReducer, useRef } from 'react'
 const mostAtOnce = 1
 
 /**
- * Lets a list grow by what is seen and little more with each frame: a handful of new cards in one go would hold up the
- * finger that scrolls.
+ * Renders a list step by step: the visible items at once, and one more with each frame. Many new cards at once would
+ * interrupt scrolling.
  */
 export function useFewAtOnce<Item extends { readonly key: Key }>(
   items: readonly Item[],
   isSeen: (item: Item) => boolean,
 ): readonly Item[] {
-  const drawn = useRef<ReadonlySet<Key>>(new Set())
-  const [, drawMore] = useReducer((frames: number) => frames + 1, 0)
-  let left = mostAtOnce
-  const shown = items.filter(item => drawn.current.has(item.key) || isSeen(item) || left-- > 0)
+  const rendered = useRef<ReadonlySet<Key>>(new Set())
+  const [, renderMore] = useReducer((frames: number) => frames + 1, 0)
+  let remaining = mostAtOnce
+  const shown = items.filter(item => rendered.current.has(item.key) || isSeen(item) || remaining-- > 0)
   useEffect(() => {
-    drawn.current = new Set(shown.map(({ key }) => key))
+    rendered.current = new Set(shown.map(({ key }) => key))
     if (shown.length === items.length) return
-    const frame = requestAnimationFrame(drawMore)
+    const frame = requestAnimationFrame(renderMore)
     return () => cancelAnimationFrame(frame)
   })
   return shown

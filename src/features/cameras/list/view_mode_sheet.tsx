@@ -4,7 +4,7 @@ import { SheetMenu, SheetMenuItem } from '../../../widgets/frames/sheet_menu'
 import { camerasTexts as texts } from '../cameras_texts'
 import { viewModes } from './view_modes'
 
-/** Asks how the user wants to see the list. */
+/** Lets the user choose a view for the list. */
 export default function ViewModeSheet({ argument, close }: DialogProps<CamerasViewMode, CamerasViewMode>) {
   return (
     <SheetMenu label={texts.viewMode}>

@@ -4,7 +4,7 @@ import type { CamerasViewMode } from '../../../models/view_choices'
 import { userChoice } from '../../../storage/choices'
 import type { IconShape } from '../../../widgets/icons/icon'
 
-/** The groups that the user has folded up. All are open at first. */
+/** The groups that the user has collapsed. */
 export const closedGroups = userChoice('closed_groups', z.array(z.number()), [])
 
 interface ViewMode {
@@ -21,11 +21,11 @@ export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
   { mode: 'itemByGroup', icon: GalleryVertical, layout: 'item', isGrouped: true },
 ]
 
-/** So many large photos fit on a phone. */
+/** As many large photos fit on a phone. */
 export const fewDevices = 2
 
-/** As the user has chosen; else large photos, where a list would leave most of the page empty. */
+/** The view that the user has chosen. By default, large photos if there are only a few devices, else the list. */
 export function viewModeOf(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
-  const wanted = chosen ?? (deviceCount <= fewDevices ? 'item' : 'list')
-  return viewModes.find(({ mode }) => mode === wanted) ?? viewModes[0]
+  const selected = chosen ?? (deviceCount <= fewDevices ? 'item' : 'list')
+  return viewModes.find(({ mode }) => mode === selected) ?? viewModes[0]
 }

@@ -6,12 +6,12 @@ import { settled } from '../../../testing/settled'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 import type { SdIssue } from './sd_issue_dialogs'
 
-/** The code of the dialogs comes over the line as well. */
-const code = vi.hoisted(() => ({ isMissing: false, asked: 0 }))
+/** The code of the dialogs is loaded on demand, which can fail. */
+const code = vi.hoisted(() => ({ isMissing: false, loads: 0 }))
 vi.mock('./sd_issue_dialogs', () => ({
   FormatSdDialog: () => null,
   get SdIssueDialog() {
-    code.asked++
+    code.loads++
     if (code.isMissing) throw new TypeError('Failed to fetch dynamically imported module')
     return () => null
   },
@@ -33,46 +33,46 @@ function open(reported: EventsByDevice) {
     { dialog } as never,
     { next: async () => true },
   )
-  const told = () => dialog.mock.calls.map(([, { camera, isMounted }]) => [camera.id, isMounted])
-  return { controller, events, closes, told }
+  const shownDialogs = () => dialog.mock.calls.map(([, { camera, isMounted }]) => [camera.id, isMounted])
+  return { controller, events, closes, shownDialogs }
 }
 
-it('tells of one camera after the other, and again only when the cloud reports it anew', async () => {
+it('shows a dialog for one camera after the other, and again only after a new problem', async () => {
   const reported = report({ a: ['sdCardNotMounted'], b: ['lowBattery'], c: ['sdCardNotWritable'] })
-  const { controller, events, closes, told } = open(reported)
+  const { controller, events, closes, shownDialogs } = open(reported)
   const end = controller.start()
-  await vi.waitFor(() => expect(told()).toEqual([['a', false]]))
-  // The same report once more, while the dialog is open.
+  await vi.waitFor(() => expect(shownDialogs()).toEqual([['a', false]]))
+  // The same events again, while the dialog is open.
   events.next(new Map(reported))
   closes[0]?.()
   await vi.waitFor(() =>
-    expect(told()).toEqual([
+    expect(shownDialogs()).toEqual([
       ['a', false],
       ['c', true],
     ]),
   )
   closes[1]?.()
-  // Still the same, then well for a while, then not again.
+  // The problem still exists, then it's solved.
   events.next(report({ a: ['sdCardNotMounted'] }))
   events.next(report({}))
   await settled()
-  expect(told()).toHaveLength(2)
+  expect(shownDialogs()).toHaveLength(2)
   events.next(report({ a: ['sdCurrupt'] }))
-  await vi.waitFor(() => expect(told()).toHaveLength(3))
+  await vi.waitFor(() => expect(shownDialogs()).toHaveLength(3))
   end()
   events.next(report({ c: ['sdCardNotWritable'] }))
   closes[2]?.()
   await settled()
-  expect(told()).toHaveLength(3)
+  expect(shownDialogs()).toHaveLength(3)
 })
 
-it('tells it with the next report when the line was too thin for the dialog', async () => {
+it('shows the dialog at the next update if its code couldn’t be loaded', async () => {
   const reported = report({ a: ['sdCardNotWritable'] })
-  const { controller, events, told } = open(reported)
-  Object.assign(code, { isMissing: true, asked: 0 })
+  const { controller, events, shownDialogs } = open(reported)
+  Object.assign(code, { isMissing: true, loads: 0 })
   controller.start()
-  await vi.waitFor(() => expect(code.asked).toBe(1))
+  await vi.waitFor(() => expect(code.loads).toBe(1))
   code.isMissing = false
   events.next(new Map(reported))
-  await vi.waitFor(() => expect(told()).toEqual([['a', true]]))
+  await vi.waitFor(() => expect(shownDialogs()).toEqual([['a', true]]))
 })

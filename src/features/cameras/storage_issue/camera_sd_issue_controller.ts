@@ -13,8 +13,8 @@ const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
 
 /**
- * Walks the user through the cameras that can't store photos any more, one after the other. What was told comes back
- * only when the cloud reports it anew; the cards go on showing it until it's over.
+ * Shows dialogs about the cameras that can't store photos any more, one by one. Each problem is shown once, and again only
+ * if it returns after it was solved. The cards show it all the time.
  */
 export class CameraSdIssueController {
   static readonly provided = inHome(
@@ -30,8 +30,8 @@ export class CameraSdIssueController {
   )
 
   #queue: readonly string[] = []
-  readonly #told = new Set<string>()
-  #isTelling = false
+  readonly #shown = new Set<string>()
+  #isShowing = false
 
   constructor(
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
@@ -42,66 +42,69 @@ export class CameraSdIssueController {
     private readonly quiet: Pick<QuietMoment, 'next'>,
   ) {}
 
-  /** Tells what is reported by now, if there is anything, and ends when the user has heard it all. */
+  /**
+   * Resolves to a function that shows dialogs for the current problems, or to undefined if there are none. The function
+   * resolves when the user has closed all dialogs.
+   */
   async whenReported(): Promise<(() => Promise<void>) | undefined> {
-    if (this.#untold(this.crumbs.eventsByDevice.value).length === 0) return undefined
+    if (this.#findNew(this.crumbs.eventsByDevice.value).length === 0) return undefined
     await loadDialogs()
     return async () => {
-      this.#queue = this.#untold(this.crumbs.eventsByDevice.value)
-      await this.#tellAll(0)
+      this.#queue = this.#findNew(this.crumbs.eventsByDevice.value)
+      await this.#showAll(0)
     }
   }
 
-  /** For the page that the user hears it on. Ends with the function that it gives. */
+  /** Call this while the page is open on which the dialogs may appear. Returns a function that ends it. */
   start(): () => void {
-    const events = this.crumbs.eventsByDevice.subscribe(active => this.#take(active))
+    const events = this.crumbs.eventsByDevice.subscribe(active => this.#updateQueue(active))
     return () => {
       events.unsubscribe()
       this.#queue = []
     }
   }
 
-  #take(events: EventsByDevice): void {
-    this.#queue = this.#untold(events)
-    if (!this.#isTelling && this.#queue.length > 0) void this.#tellAll()
+  #updateQueue(events: EventsByDevice): void {
+    this.#queue = this.#findNew(events)
+    if (!this.#isShowing && this.#queue.length > 0) void this.#showAll()
   }
 
-  #untold(events: EventsByDevice): readonly string[] {
-    const reporting = [...events]
+  #findNew(events: EventsByDevice): readonly string[] {
+    const affected = [...events]
       .filter(([, active]) => storageTroubles.some(trouble => active.includes(trouble)))
       .map(([id]) => id)
-    for (const id of this.#told) if (!reporting.includes(id)) this.#told.delete(id)
-    return reporting.filter(id => !this.#told.has(id))
+    for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
+    return affected.filter(id => !this.#shown.has(id))
   }
 
-  /** `firstAfterMs`: how long nobody must have touched the list before the first one. */
-  async #tellAll(firstAfterMs?: number): Promise<void> {
-    this.#isTelling = true
+  /** `firstAfterMs`: how long the user must not have touched the list before the first dialog opens. */
+  async #showAll(firstAfterMs?: number): Promise<void> {
+    this.#isShowing = true
     let afterMs = firstAfterMs
     try {
-      // On a thin line they may not come. Then the next report is another try.
+      // Without a good connection, the dialogs may fail to load. The next events start another attempt.
       const dialogs = await loadDialogs()
       while (this.#queue.length > 0 && (await this.quiet.next(afterMs))) {
         afterMs = undefined
-        // The user may have left the list meanwhile, or the device may be well again.
+        // The queue may be empty by now: the user has left the list, or the problem is solved.
         const [id] = this.#queue
-        if (id !== undefined) await this.#tell(id, dialogs)
+        if (id !== undefined) await this.#showDialogs(id, dialogs)
       }
     } catch (error) {
       AppLogger.w(`A camera's storage issue couldn't be told: ${error}`)
     } finally {
-      this.#isTelling = false
+      this.#isShowing = false
     }
   }
 
-  async #tell(id: string, { SdIssueDialog, FormatSdDialog }: Dialogs): Promise<void> {
+  async #showDialogs(id: string, { SdIssueDialog, FormatSdDialog }: Dialogs): Promise<void> {
     const isMounted = !this.crumbs.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
-    this.#told.add(id)
+    this.#shown.add(id)
     this.#queue = this.#queue.filter(other => other !== id)
     const camera = this.local.cameras.find(id)
     if (!camera) return
-    const answer = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnTapBeside: false })
-    if (answer !== 'format') return
+    const choice = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnTapBeside: false })
+    if (choice !== 'format') return
     const format = () => this.#format(id)
     await this.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnTapBeside: false })
   }

@@ -15,11 +15,11 @@ const textsFor = ({ model }: AppCameraModel) => (hasInternalStorage(model) ? tex
 
 export interface SdIssue {
   readonly camera: AppCameraModel
-  /** A card that isn't there can't be formatted. */
+  /** Whether there is a card. A missing one can't be formatted. */
   readonly isMounted: boolean
 }
 
-/** Tells of a camera that can't store its photos any more. */
+/** Says that a camera can't store its photos any more. */
 export function SdIssueDialog({ argument, close }: DialogProps<SdIssue, 'format'>) {
   const { camera, isMounted } = argument
   const { title, errorMessage, replaceMessage } = textsFor(camera)
@@ -43,7 +43,7 @@ interface FormatArgument {
   readonly format: () => Promise<void>
 }
 
-/** Asks once more, since what is on the card goes for good. Stays when it didn't work, so that one can try again. */
+/** Asks for confirmation, since formatting deletes everything. Stays open after an error, so that the user can try again. */
 export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>) {
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
