@@ -8,23 +8,29 @@ import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import styles from './cameras_dialog.module.css'
 import { groupsTexts as texts } from './groups_texts'
 
-interface Candidates {
+interface DialogArgument {
   readonly groupName: string
   readonly cameras: readonly AppCameraModel[]
   readonly selected: readonly string[]
-  /** Gets their ids, in the order of the devices. None is an answer too. Says whether it is done. */
+  /**
+   * Saves the IDs of the selected devices, in the order of `cameras`. There may be none. Resolves to whether they were
+   * saved.
+   */
   readonly save: (chosen: readonly string[]) => Promise<boolean>
 }
 
-/** Asks which devices belong to a group. It stays until that is saved: a choice among sixty isn't made twice. */
-export function CamerasDialog({ argument, close }: DialogProps<Candidates>) {
+/**
+ * Lets the user select the devices of a group. Stays open until they are saved, so that the selection isn't lost after an
+ * error.
+ */
+export function CamerasDialog({ argument, close }: DialogProps<DialogArgument>) {
   const { groupName, cameras, selected, save } = argument
   const analytics = useInstance(AnalyticsUseCase)
   const all = cameras.map(({ id }) => id)
   const initial = all.filter(id => selected.includes(id))
   const [chosen, setChosen] = useState<readonly string[]>(initial)
-  // Who looks after a group finds what it has without scrolling through all of theirs.
-  const ownFirst = cameras.toSorted((a, b) => Number(initial.includes(b.id)) - Number(initial.includes(a.id)))
+  // The group's devices come first, so that the user doesn't have to search for them.
+  const membersFirst = cameras.toSorted((a, b) => Number(initial.includes(b.id)) - Number(initial.includes(a.id)))
   const isChanged = chosen.length !== initial.length || initial.some(id => !chosen.includes(id))
   const cancel = () => {
     analytics.track('Profile_My Group_Select Group_Edit_Add Device_Cancel')
@@ -45,7 +51,7 @@ export function CamerasDialog({ argument, close }: DialogProps<Candidates>) {
           isPartly={chosen.length > 0 && chosen.length < all.length}
           onChange={() => setChosen(chosen.length === 0 ? all : [])}
         />
-        {ownFirst.map(({ id, name }) => (
+        {membersFirst.map(({ id, name }) => (
           <CheckRow
             key={id}
             label={name}

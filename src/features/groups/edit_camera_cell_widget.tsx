@@ -8,14 +8,14 @@ import styles from './edit_camera_cell_widget.module.css'
 interface EditCameraCellProps {
   readonly title: string
   readonly second?: string
-  /** Without it the row leads nowhere. */
+  /** Undefined if nothing opens when the row is tapped. */
   readonly onEdit?: { readonly label: string; readonly onTap: () => void }
   readonly onDelete: { readonly label: string; readonly icon: ComponentType<LucideProps>; readonly onTap: () => void }
 }
 
-/** What a group, or a device in one, shows beside the handle of its row. */
+/** The content of a row with a group, or with a device in a group. */
 export function EditCameraCellWidget({ title, second, onEdit, onDelete }: EditCameraCellProps) {
-  const words = (
+  const content = (
     <>
       <span className={text.bodyLarge}>{title}</span>
       {second && <span className={`${styles.second} ${text.bodyMedium}`}>{second}</span>}
@@ -25,11 +25,11 @@ export function EditCameraCellWidget({ title, second, onEdit, onDelete }: EditCa
     <>
       {onEdit ? (
         <button type="button" className={styles.edit} aria-label={onEdit.label} onClick={onEdit.onTap}>
-          <span className={styles.words}>{words}</span>
+          <span className={styles.words}>{content}</span>
           <Icon of={ChevronRight} />
         </button>
       ) : (
-        <div className={styles.words}>{words}</div>
+        <div className={styles.words}>{content}</div>
       )}
       <IconButton icon={onDelete.icon} aria-label={onDelete.label} onClick={onDelete.onTap} />
     </>

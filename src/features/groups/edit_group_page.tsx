@@ -29,7 +29,7 @@ import { UnsavedNames } from './unsaved_names'
 const event = 'Profile_My Group_Select Group_Edit'
 const errors = texts.cameraEditGroupErrorMessage
 
-/** One group: its name, which is saved on leaving, and its devices in their order. */
+/** Edits a group: its name, which is saved when the user leaves the page, and its devices and their order. */
 export default function EditGroupPage({ argument, close }: PageProps<{ readonly group: CameraGroupModel }>) {
   const useCase = useInstance(CamerasGroupUseCase)
   const feedback = useInstance(Feedback)
@@ -39,21 +39,21 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useInstance(UnsavedNames)
-  // What the user hasn't typed is the group's own, also when another phone changes that meanwhile.
-  const [typed, setTyped] = useState(unsaved.get(group.id))
-  const name = typed ?? group.name
+  // Undefined until the user types, so that the name stays current if it's changed on another phone.
+  const [draft, setDraft] = useState(unsaved.get(group.id))
+  const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
-  const fault = nameFault(name, groups, group)
+  const nameError = nameFault(name, groups, group)
   useEffect(() => void bloc.refreshIfOld(), [bloc])
 
-  const wanted = name.trim()
-  const isRenamed = !fault && wanted !== group.name
+  const newName = name.trim()
+  const isRenamed = !nameError && newName !== group.name
   useLeaveGuard(async () => {
     analytics.track('Profile_My Group_Edit_Back')
-    const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate(group.name) }
+    const words = { done: texts.renamed(newName), failed: errors.canNotUpdate(group.name) }
     unsaved.delete(group.id)
-    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, wanted), words)))
-      unsaved.set(group.id, wanted)
+    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, newName), words)))
+      unsaved.set(group.id, newName)
     close()
     return false
   })
@@ -71,13 +71,13 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
   }
   const remove = async (camera: AppCameraModel) => {
-    const about = { 'Device Model Name': camera.name }
-    analytics.track(`${event}_Delete Device`, about)
+    const properties = { 'Device Model Name': camera.name }
+    analytics.track(`${event}_Delete Device`, properties)
     const { title, subtitle } = texts.cameraEditGroupDelete
     const question = { title, message: subtitle(camera.name), action: texts.actionRemove, tone: 'danger' } as const
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
-    analytics.track(`${event}_Delete Device_Confirm`, about)
+    analytics.track(`${event}_Delete Device_Confirm`, properties)
     const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup(camera.name) }
     await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
   }
@@ -112,9 +112,9 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
                 maxLength={longestName}
                 autoComplete="off"
                 enterKeyHint="done"
-                error={fault && (fault === 'short' ? texts.groupNameMinCharacters : errors.hasAlreadyExist)}
-                onValue={setTyped}
-                onBlur={() => (fault || wanted === group.name) && setTyped(undefined)}
+                error={nameError && (nameError === 'short' ? texts.groupNameMinCharacters : errors.hasAlreadyExist)}
+                onValue={setDraft}
+                onBlur={() => (nameError || newName === group.name) && setDraft(undefined)}
               />
             </div>
             <Members

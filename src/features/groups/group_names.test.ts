@@ -9,4 +9,4 @@ it.each([
   ['elk', undefined, undefined],
   [' E ', undefined, 'short'],
   ['', elk, 'short'],
-])('the name %j for %j: %s', (name, own, fault) => expect(nameFault(name, [elk], own)).toBe(fault))
+])('checks the name %j for the group %j: %s', (name, own, fault) => expect(nameFault(name, [elk], own)).toBe(fault))

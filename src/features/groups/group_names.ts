@@ -2,14 +2,14 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 
 export const longestName = 24
 
-/** What keeps a name from being given to a group. The group that has it already may keep it. */
+/** Why a group can't have this name. The current name of the group is always allowed. */
 export function nameFault(
   name: string,
   groups: readonly CameraGroupModel[],
-  own?: CameraGroupModel,
+  current?: CameraGroupModel,
 ): 'short' | 'taken' | undefined {
-  const wanted = name.trim()
-  if (wanted === own?.name) return undefined
-  if (wanted.length < 2) return 'short'
-  return groups.some(group => group.name === wanted) ? 'taken' : undefined
+  const trimmed = name.trim()
+  if (trimmed === current?.name) return undefined
+  if (trimmed.length < 2) return 'short'
+  return groups.some(group => group.name === trimmed) ? 'taken' : undefined
 }

@@ -10,7 +10,7 @@ import { sameValue } from '../../utils/same_value'
 
 type Groups = readonly CameraGroupModel[]
 
-/** The user's groups while they are being looked through and tidied up. */
+/** The state of the page with the user's groups. */
 export class MyGroupsBloc {
   static readonly make = (get: Get) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
 
@@ -31,7 +31,7 @@ export class MyGroupsBloc {
     return this.#groups
   }
 
-  /** Whether they are others than when the page opened. */
+  /** Whether the groups have changed since the page was opened. */
   get hasChanges(): boolean {
     return this.#initial !== undefined && !sameValue(this.#initial, this.#groups.value.data)
   }
@@ -47,7 +47,7 @@ export class MyGroupsBloc {
     }
   }
 
-  /** Undefined when it is there, and the list doesn't come. */
+  /** Undefined if the group was created, but the groups couldn't be loaded afterwards. */
   async createGroup(name: string): Promise<CameraGroupModel | undefined> {
     await this.useCase.createGroup(name)
     await this.loadGroups()
@@ -65,8 +65,8 @@ export class MyGroupsBloc {
   #publish(): void {
     const status = this.#status.value
     const data = this.local.groups.records.value
-    const known = data ? { data } : {}
-    if (status instanceof AppFailure) this.#groups.next({ status: 'failed', error: status, ...known })
-    else this.#groups.next(status === 'ready' && data ? { status, data } : { status: 'loading', ...known })
+    const cached = data ? { data } : {}
+    if (status instanceof AppFailure) this.#groups.next({ status: 'failed', error: status, ...cached })
+    else this.#groups.next(status === 'ready' && data ? { status, data } : { status: 'loading', ...cached })
   }
 }

@@ -22,7 +22,7 @@ import { NewGroupField } from './new_group_field'
 
 export const binds = (scope: Scope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
 
-/** The user's groups: their order, new ones, and the way into each. */
+/** The user's groups, which can be sorted, created, deleted and opened here. */
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const bloc = useInstance(MyGroupsBloc)
   const analytics = useInstance(AnalyticsUseCase)

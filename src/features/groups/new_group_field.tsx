@@ -11,7 +11,7 @@ import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import styles from './new_group_field.module.css'
 
-/** Makes a new group out of a name that no other one has. */
+/** Creates a group with a new, unique name. */
 export function NewGroupField({ groups }: { readonly groups: readonly CameraGroupModel[] }) {
   const bloc = useInstance(MyGroupsBloc)
   const router = useRouter()
@@ -19,10 +19,10 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const [isAdding, setIsAdding] = useState(false)
-  const fault = nameFault(name, groups)
+  const nameError = nameFault(name, groups)
 
   const add = async () => {
-    if (fault || isAdding) return
+    if (nameError || isAdding) return
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
     feedback.forgetMessage()
     setIsAdding(true)
@@ -30,11 +30,11 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     try {
       const group = await bloc.createGroup(name.trim())
       setName('')
-      // It's empty, and may stand below the edge of the screen.
+      // The new group is empty, and may be below the visible part of the list.
       if (group && isStillHere()) void router.push(editGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {
-      // The name stays, for another try.
+      // The name stays in the field for another attempt.
       feedback.showFailure(error, texts.cameraEditGroupErrorMessage.canNotAdd)
     } finally {
       setIsAdding(false)
@@ -55,10 +55,10 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
         autoComplete="off"
         enterKeyHint="done"
         readOnly={isAdding}
-        error={fault === 'taken' && !isAdding ? texts.cameraEditGroupErrorMessage.hasAlreadyExist : undefined}
+        error={nameError === 'taken' && !isAdding ? texts.cameraEditGroupErrorMessage.hasAlreadyExist : undefined}
         onValue={setName}
         end={
-          <Button type="submit" disabled={fault !== undefined && !isAdding} isWorking={isAdding}>
+          <Button type="submit" disabled={nameError !== undefined && !isAdding} isWorking={isAdding}>
             {texts.actionAdd}
           </Button>
         }

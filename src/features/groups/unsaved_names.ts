@@ -1,9 +1,12 @@
 import { inHome } from '../../kernel/scope'
 
-/** New names of groups that the cloud didn't take when their page was left. There they stand in the field again. */
+/**
+ * New names of groups that couldn't be saved when the user left the page. They are in the text field again when it's
+ * reopened.
+ */
 export class UnsavedNames {
   static readonly provided = inHome(() => new UnsavedNames())
 
-  /** By the group's id. */
+  /** By group ID. */
   readonly unsaved = new Map<number, string>()
 }
