@@ -6,7 +6,10 @@ import styles from './continue_banner.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'
 
-/** Asks near the end of five minutes whether the user still watches. Its ground shrinks with the time to answer. */
+/**
+ * Asks shortly before the end of each five minutes whether the user is still watching. The background shrinks with the
+ * remaining time.
+ */
 export function ContinueBanner() {
   const { continuing } = useInstance(LiveViewBloc)
   const { isShown, left, canContinue } = useValue(continuing.banner)

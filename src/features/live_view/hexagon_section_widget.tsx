@@ -11,7 +11,7 @@ const corner = (at: number) => {
   return `${(Math.cos(angle) * 9).toFixed(2)} ${(Math.sin(angle) * 9).toFixed(2)}`
 }
 
-/** Which of a camera's sections is shown, clockwise from the left. */
+/** Shows which of a camera's zones is visible. They are numbered clockwise from the left. */
 export function HexagonSectionWidget({ count, selectedIndex }: HexagonProps) {
   return (
     <svg

@@ -49,7 +49,7 @@ import { ZoneLabel, ZoneWheel } from './zones'
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
 
-/** The live picture of one camera, with what can be done while it shows. */
+/** The live view of a camera, in which the user can take photos, record videos and switch between zones. */
 export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgument, LiveViewPageResult>) {
   const { camera } = argument
   const bloc = useInstance(LiveViewBloc)
@@ -69,12 +69,12 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
     close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
   }
   useLeaveGuard(async () => {
-    // Whoever goes back while asked whether they still watch has answered.
+    // If the user goes back while asked whether they are still watching, that counts as yes.
     if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
     else await leave('back')
     return false
   })
-  // First of all: what ends the view closes the page.
+  // Has to come before `useSession`, which closes the page when the live view ends.
   useUnfinishedRecording(save)
   useSession(argument, close, leave)
 
@@ -116,7 +116,9 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
   )
 }
 
-/** Begins the live view, and closes the page when it is over or nobody looks any more. */
+/**
+ * Starts the live view. Closes the page when the live view ends, another page covers it, or the app moves to the background.
+ */
 function useSession(
   { camera }: LiveViewArgument,
   close: (result?: LiveViewPageResult) => void,
@@ -165,8 +167,8 @@ function useSession(
 }
 
 /**
- * Nothing of a recording is lost when the view ends under it, and the user hears so once they know why it ended. However
- * a recording ends, it is reported.
+ * Saves a recording if the live view ends during it. The message about it follows when the message about the end has
+ * disappeared. Also tracks the end of every recording.
  */
 function useUnfinishedRecording(save: Save): void {
   const bloc = useInstance(LiveViewBloc)
@@ -174,12 +176,12 @@ function useUnfinishedRecording(save: Save): void {
   const { message } = useInstance(Feedback)
   const saveNow = useEffectEvent(save)
   useEffect(() => {
-    const keep = (saving: Promise<void>) => {
-      const isSilent = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
-      void saveNow(saving.finally(isSilent), texts.liveViewMessages.recordingSuccess)
+    const saveWithLateMessage = (saving: Promise<void>) => {
+      const messageGone = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
+      void saveNow(saving.finally(messageGone), texts.liveViewMessages.recordingSuccess)
     }
-    const cuts = recording.cutShort.subscribe(keep)
-    const end = bloc.ended.subscribe(reason => reason && recording.isRecording && keep(recording.stop()))
+    const cuts = recording.cutShort.subscribe(saveWithLateMessage)
+    const end = bloc.ended.subscribe(reason => reason && recording.isRecording && saveWithLateMessage(recording.stop()))
     const stops = recording.recording.pipe(
       skip(1),
       filter(isOn => !isOn),
@@ -195,7 +197,7 @@ function useUnfinishedRecording(save: Save): void {
 
 export type Save = (work: Promise<void>, success: string) => Promise<void>
 
-/** Says how saving a photo or video went. */
+/** Shows whether a photo or video was saved. */
 function useSaving(): Save {
   const feedback = useInstance(Feedback)
   return async (work, success) => {

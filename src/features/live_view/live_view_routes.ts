@@ -3,13 +3,16 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 export interface LiveViewArgument {
   readonly camera: AppCameraModel
-  /** What the camera's plan still holds. */
+  /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
-  /** Asked at the tap. The page comes at once; the camera is only called when this says no. */
+  /**
+   * Requested when the user taps, so that the page can open at once. The camera is started only if the battery isn't too
+   * low.
+   */
   readonly isBatteryTooLow: Promise<boolean>
 }
 
-/** How a live view ended, when there is something to say about it. */
+/** How a live view ended, if there is a message about it. */
 export type LiveViewPageResult =
   | 'error'
   | 'cameraStopped'

@@ -6,19 +6,19 @@ import { MainBatterySign, SignalSign } from '../../widgets/device_signs/device_s
 import styles from './live_view_status.module.css'
 import { LiveViewBloc } from './session/live_view_bloc'
 
-/** The camera's signal and battery, renewed while it is watched. */
+/** The camera's signal and battery, updated during the live view. */
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {
   const status = useValue(useInstance(LiveViewBloc).status)
   const events = useChangedEvents(camera.id)
-  const present = {
+  const current = {
     ...camera,
     signal: status?.signalStrength ?? camera.signal,
     battery: status?.batteryLevelBar ?? camera.battery,
   }
   return (
     <div className={styles.status}>
-      <SignalSign camera={present} />
-      <MainBatterySign camera={present} events={events} />
+      <SignalSign camera={current} />
+      <MainBatterySign camera={current} events={events} />
     </div>
   )
 }

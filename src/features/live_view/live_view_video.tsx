@@ -20,12 +20,12 @@ interface LiveViewVideoProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
-/** The live picture. Until it comes, the camera's last photo stands in its place. */
+/** The live video. Until it starts, the camera's latest photo is shown. */
 export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
   const picture = useInstance(VideoPicture)
   const { isRendering, ratio } = useValue(picture.state)
   const sound = usePlaying(video)
-  // The small one is on the phone already; blurred it tells as much.
+  // The small photo is usually cached, and good enough since it's blurred.
   const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
   return (
     <div className={styles.video} style={{ '--ratio': isRendering ? ratio : usualRatio }}>
@@ -60,7 +60,10 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
   )
 }
 
-/** Plays the camera's stream and tells when there is something to see. Without a tap before, browsers play no sound. */
+/**
+ * Plays the camera's stream, and reports when there is a picture. Browsers don't play sound before the user has tapped
+ * something, so the video may start muted.
+ */
 function usePlaying(video: RefObject<HTMLVideoElement | null>) {
   const picture = useInstance(VideoPicture)
   const stream = useValue(picture.stream)
@@ -69,20 +72,20 @@ function usePlaying(video: RefObject<HTMLVideoElement | null>) {
   useEffect(() => {
     const element = video.current
     if (!element || !stream) return
-    // Sound follows the first picture: until a phone has its speaker ready, nothing else would go on.
-    const played = new MediaStream(stream.getVideoTracks())
-    element.srcObject = played
-    const tell = () => picture.onPicture(stream, { width: element.videoWidth, height: element.videoHeight })
-    const begin = () => {
-      tell()
+    // Adds the sound after the first frame. Otherwise some phones wouldn't show the video until the speaker is ready.
+    const playing = new MediaStream(stream.getVideoTracks())
+    element.srcObject = playing
+    const reportPicture = () => picture.onPicture(stream, { width: element.videoWidth, height: element.videoHeight })
+    const onFirstFrame = () => {
+      reportPicture()
       setTimeout(() => {
-        for (const track of stream.getAudioTracks()) played.addTrack(track)
+        for (const track of stream.getAudioTracks()) playing.addTrack(track)
       })
     }
     const hasFrames = 'requestVideoFrameCallback' in element
-    const frame = hasFrames ? element.requestVideoFrameCallback(begin) : 0
-    if (!hasFrames) (element as HTMLVideoElement).addEventListener('timeupdate', begin, { once: true })
-    const resized = () => picture.isRendering && tell()
+    const frame = hasFrames ? element.requestVideoFrameCallback(onFirstFrame) : 0
+    if (!hasFrames) (element as HTMLVideoElement).addEventListener('timeupdate', onFirstFrame, { once: true })
+    const resized = () => picture.isRendering && reportPicture()
     element.addEventListener('resize', resized)
     const mute = () => {
       element.muted = true
@@ -97,7 +100,7 @@ function usePlaying(video: RefObject<HTMLVideoElement | null>) {
     return () => {
       if (hasFrames) element.cancelVideoFrameCallback(frame)
       element.removeEventListener('resize', resized)
-      element.removeEventListener('timeupdate', begin)
+      element.removeEventListener('timeupdate', onFirstFrame)
       element.srcObject = null
     }
   }, [video, stream, picture])

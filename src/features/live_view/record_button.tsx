@@ -21,7 +21,7 @@ interface RecordButtonProps {
 
 const longPressMs = 500
 
-/** A tap takes a photo. Holding it records a video until the next tap. */
+/** A tap takes a photo. A long press starts a recording, which the next tap stops. */
 export function RecordButton({ video, save }: RecordButtonProps) {
   const { isRecording, takePhoto, startRecording, stopRecording } = useCapture(video, save)
   const hold = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -35,10 +35,10 @@ export function RecordButton({ video, save }: RecordButtonProps) {
       startRecording()
     }, longPressMs)
   }
-  const letGo = () => clearTimeout(hold.current)
+  const release = () => clearTimeout(hold.current)
   useEffect(() => () => clearTimeout(hold.current), [])
   const tap = () => {
-    // The click that ends the holding.
+    // This click belongs to the long press.
     if (wasHeld.current) wasHeld.current = false
     else if (isRecording) stopRecording()
     else takePhoto()
@@ -51,22 +51,22 @@ export function RecordButton({ video, save }: RecordButtonProps) {
         data-recording={isRecording}
         aria-label={isRecording ? texts.stopRecording : texts.takePhoto}
         onPointerDown={press}
-        onPointerUp={letGo}
-        onPointerCancel={letGo}
-        onPointerLeave={letGo}
+        onPointerUp={release}
+        onPointerCancel={release}
+        onPointerLeave={release}
         onContextMenu={event => event.preventDefault()}
         onClick={tap}
         {...marked('live_view_record')}
       >
         <Icon of={isRecording ? StopRecord : StartRecord} size={40} />
       </button>
-      {/* It keeps its place while a recording runs: the button mustn't move away under the finger. */}
+      {/* Keeps its space during a recording, so that the button doesn't move under the finger. */}
       <span className={`${styles.hint} ${text.bodySmall}`} data-shown={!isRecording} aria-hidden="true">
         {texts.photoHint}
         <br />
         {texts.recordHint}
       </span>
-      {/* Who can't hold a button down has one of their own. */}
+      {/* For screen reader users, who can't hold a button down. */}
       {!isRecording && (
         <button type="button" className={styles.forReaders} onClick={startRecording}>
           {texts.startRecording}
@@ -90,7 +90,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
     if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()
   }, [seconds])
 
-  /** A picture taken in a turn would show nothing. */
+  /** Photos and videos would show nothing while the camera turns. */
   const canCapture = () => {
     if (bloc.continuing.banner.value.isShown) return false
     const { progress } = zones.zoneState.value
@@ -115,7 +115,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   return { isRecording, takePhoto, startRecording, stopRecording }
 }
 
-/** How long the recording is by now. */
+/** The duration of the current recording. */
 export function RecordingTime() {
   const recording = useInstance(LiveViewRecordingController)
   const isRecording = useValue(recording.recording)

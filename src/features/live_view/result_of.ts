@@ -15,7 +15,7 @@ const results: Record<Exclude<LiveViewEnd, 'sessionOver'>, LiveViewPageResult> =
   timeout: 'timeout',
 }
 
-/** What the page tells whoever opened it. */
+/** The result that the page returns to its opener. */
 export function resultOf(end: LiveViewEnd, camera: AppCameraModel, watchedSeconds: number): LiveViewPageResult {
   if (end !== 'sessionOver') return results[end]
   if (isFirmwareTooOldForLongerSessions(camera)) return 'completedAfter5Minutes'

@@ -9,26 +9,26 @@ import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
 
 interface SwipeProps {
-  /** Only cameras with zones turn. */
+  /** Only cameras with zones can turn. */
   readonly isEnabled: boolean
   readonly children: ReactNode
 }
 
 type Side = 'previous' | 'next'
 
-const farEnoughPx = 80
+const minSwipePx = 80
 const busyMs = 600
 const zoneCount = 6
 
-/** How far a finger has gone in the direction in which it set out. Going back past its start counts for nothing. */
+/** How far a finger has moved in its initial direction. 0 if it has moved back beyond the start. */
 function dragOf(startX: number, x: number, side: Side | undefined): { side: Side | undefined; distance: number } {
   const moved = x - startX
-  const present = side ?? (moved > 0 ? 'previous' : moved < 0 ? 'next' : undefined)
-  const distance = present === 'previous' ? moved : -moved
-  return { side: present, distance: Math.min(farEnoughPx, Math.max(0, distance)) }
+  const current = side ?? (moved > 0 ? 'previous' : moved < 0 ? 'next' : undefined)
+  const distance = current === 'previous' ? moved : -moved
+  return { side: current, distance: Math.min(minSwipePx, Math.max(0, distance)) }
 }
 
-/** Over the lying picture a swipe turns the camera: the zone to the right comes when the finger pulls to the left. */
+/** Turns the camera by swiping over the video in landscape mode. Swiping to the left shows the zone to the right. */
 export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
   const bloc = useInstance(LiveViewBloc)
   const zones = useInstance(LiveViewZoneBloc)
@@ -37,19 +37,19 @@ export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
   const [busy, setBusy] = useState<Side>()
 
   const press = ({ clientX }: PointerEvent) => {
-    const isLying = innerWidth > innerHeight
-    if (isEnabled && isLying && !busy && !bloc.continuing.banner.value.isShown) start.current = clientX
+    const isLandscape = innerWidth > innerHeight
+    if (isEnabled && isLandscape && !busy && !bloc.continuing.banner.value.isShown) start.current = clientX
   }
   const move = ({ clientX }: PointerEvent) => {
     const { current } = start
-    if (current !== undefined) setDrag(former => dragOf(current, clientX, former.side))
+    if (current !== undefined) setDrag(previous => dragOf(current, clientX, previous.side))
   }
-  const letGo = async () => {
+  const release = async () => {
     if (start.current === undefined) return
     start.current = undefined
     setDrag({ side: undefined, distance: 0 })
     const { side, distance } = drag
-    if (!side || distance < farEnoughPx) return
+    if (!side || distance < minSwipePx) return
     navigator.vibrate?.(20)
     setBusy(side)
     void zones.swipeZone(side)
@@ -60,7 +60,7 @@ export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
       className={styles.area}
       onPointerDown={press}
       onPointerMove={move}
-      onPointerUp={() => void letGo()}
+      onPointerUp={() => void release()}
       onPointerCancel={() => {
         start.current = undefined
         setDrag({ side: undefined, distance: 0 })
@@ -90,7 +90,7 @@ function Indicator({ side, distance, isBusy }: IndicatorProps) {
       className={styles.indicator}
       data-side={side}
       data-shown={isBusy || distance > 0}
-      style={{ '--pulled': isBusy ? 1 : distance / farEnoughPx }}
+      style={{ '--pulled': isBusy ? 1 : distance / minSwipePx }}
       aria-hidden="true"
     >
       {isBusy ? (

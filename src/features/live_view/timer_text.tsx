@@ -4,7 +4,7 @@ import styles from './timer_text.module.css'
 export const minutesText = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-/** A running time. It has its width from the start, so that nothing beside it moves. */
+/** A running time. Its width is reserved from the start, so that nothing beside it moves. */
 export function TimerText({ label, seconds }: { readonly label: string; readonly seconds: number }) {
   return (
     <span className={`${styles.timer} ${text.bodyLarge}`} role="timer" aria-live="off">

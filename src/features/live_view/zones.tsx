@@ -14,16 +14,16 @@ interface ZonesProps {
 
 interface ZoneWheelProps extends ZonesProps {
   readonly direction: number | undefined
-  /** It has its place from the start, so that the picture above it stays where it is. */
+  /** Its space is reserved while it's hidden, so that the video above doesn't move. */
   readonly isShown: boolean
 }
 
-/** Upright: picks where the camera looks. */
+/** Portrait mode: lets the user select a zone. */
 export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
   const bloc = useInstance(LiveViewBloc)
   const turning = useInstance(LiveViewZoneBloc)
   const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
-  const pick = (index: number) => {
+  const select = (index: number) => {
     if (!bloc.continuing.banner.value.isShown) void turning.switchZone(index)
   }
   return (
@@ -31,7 +31,7 @@ export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
       <ChamomileWidget
         labels={zones.map(String)}
         activeIndexes={[activeZoneIndex]}
-        onZoneSelected={pick}
+        onZoneSelected={select}
         enabled={isEnabled}
         direction={direction}
         progress={progress}
@@ -41,7 +41,7 @@ export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
   )
 }
 
-/** Lying: tells where the camera looks, or where swipes have led. */
+/** Landscape mode: shows the current zone, or the one to which the user has swiped. */
 export function ZoneLabel({ zones }: ZonesProps) {
   const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
   return (

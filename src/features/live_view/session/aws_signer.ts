@@ -13,19 +13,19 @@ interface AwsRequest {
   readonly method: 'GET' | 'POST'
   readonly path: string
   readonly query?: Readonly<Record<string, string>>
-  /** In lower case, in the alphabet's order. */
+  /** Names in lowercase and in alphabetical order. */
   readonly headers: Readonly<Record<string, string>>
   readonly body?: string
 }
 
-/** "20240501T123005Z" */
+/** For example "20240501T123005Z". */
 export const awsTime = (date: Date): string => date.toISOString().replace(/[-:]|\.\d+/g, '')
 
-/** Which day's key signs for which region and service. */
+/** The day, region and service for which the signing key is valid. */
 export const credentialScope = (time: string, region: string): string =>
   `${time.slice(0, 8)}/${region}/${service}/aws4_request`
 
-/** Signs a request as the signalling service wants it. Only pages from secure addresses can. */
+/** Signs a request for the signaling service. Only works in a secure context (HTTPS). */
 export async function awsSignature(request: AwsRequest, time: string, credentials: AwsCredentials): Promise<string> {
   const { method, path, query = {}, headers, body = '' } = request
   const { region, secretKey } = credentials
@@ -47,7 +47,7 @@ export async function awsSignature(request: AwsRequest, time: string, credential
   return hex(await hmac(key, [algorithm, time, scope, await sha256(canonical)].join('\n')))
 }
 
-/** The headers of a signed question with a JSON body. The browser adds the host itself. */
+/** The headers of a signed request with a JSON body. The browser adds `host` itself. */
 export async function signedHeaders(url: URL, body: string, credentials: AwsCredentials, now = new Date()) {
   const time = awsTime(now)
   const { accessKey, sessionToken, region } = credentials
@@ -75,6 +75,6 @@ const sha256 = async (text: string) => hex(new Uint8Array(await crypto.subtle.di
 
 const hex = (bytes: Uint8Array): string => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
 
-/** Leaves only letters, digits and "-._~" as they are. */
+/** Encodes everything except letters, digits and "-._~". */
 const encode = (text: string): string =>
   encodeURIComponent(text).replace(/[!'()*]/g, sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)

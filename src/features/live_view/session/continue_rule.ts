@@ -3,19 +3,22 @@ import type { Value } from '../../../kernel/state'
 
 export const blockSeconds = 300
 const warningSeconds = 30
-/** Nothing can be added to the last five minutes. */
-const lastQuestionAt = 870
+/** From this second on, the live view can't be extended any more. */
+const lastExtensionAt = 870
 
 interface BannerState {
   readonly isShown: boolean
-  /** How much of the time to answer is left, from 1 to 0. */
+  /** The remaining part of the time to answer, from 1 to 0. */
   readonly left: number
   readonly canContinue: boolean
 }
 
 const hidden: BannerState = { isShown: false, left: 1, canContinue: true }
 
-/** Watching goes on in blocks of five minutes. Before each ends the user is asked; who doesn't answer has left. */
+/**
+ * Divides a live view into blocks of five minutes. Before the end of each block, the user is asked whether to continue.
+ * Without an answer, the live view ends.
+ */
 export class ContinueRule {
   readonly #banner = new BehaviorSubject(hidden)
   #continuedBlock: number | undefined
@@ -39,10 +42,10 @@ export class ContinueRule {
     const isDue = passed >= blockSeconds - warningSeconds && this.#continuedBlock !== block
     if (!isDue && !this.#banner.value.isShown) return
     const left = Math.min(1, Math.max(0, (blockSeconds - passed - 1) / (warningSeconds - 1)))
-    this.#banner.next(isDue ? { isShown: true, left, canContinue: seconds < lastQuestionAt } : hidden)
+    this.#banner.next(isDue ? { isShown: true, left, canContinue: seconds < lastExtensionAt } : hidden)
   }
 
-  /** Whoever puts the question away wants to go on. */
+  /** Continues the live view. Dismissing the question counts as yes. */
   goOn(): void {
     if (!this.#banner.value.isShown) return
     this.#continuedBlock = Math.floor(this.#seconds / blockSeconds)

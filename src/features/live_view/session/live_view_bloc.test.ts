@@ -13,9 +13,9 @@ const camera = { id: '608_1', model: 608, firmware: '1.0.0', onDemandState: 'onD
 const stream = { getVideoTracks: () => [{}] } as unknown as MediaStream
 const refused = (code: string) => new AppFailure('refused', code, { code })
 
-/** A live view with a connection that does what the test says, and a cloud that notes what it is asked. */
+/** A live view with a simulated connection, and a server that records its requests. */
 function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
-  const asked: { readonly what: string; readonly body: unknown }[] = []
+  const requests: { readonly what: string; readonly body: unknown }[] = []
   const answers: Record<string, () => unknown> = {}
   let state = 'streamRequested'
   let error = 'none'
@@ -24,7 +24,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     const device = { physicalDeviceIdentifiers: camera.id, deviceState: { onDemandState: state } }
     if (path.endsWith('devices/state')) return [device]
     if (what === 'state') return { onDemandState: state, onDemandError: error, rotationState: undefined }
-    asked.push({ what, body })
+    requests.push({ what, body })
     if (what in answers) return answers[what]?.()
     return method === 'GET' ? { region: 'r', accessKey: 'a', secretKey: 's', channel: 'c' } : undefined
   }
@@ -45,14 +45,14 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     },
     getStats: async () => undefined,
   }
-  const quiet = () => {}
+  const noop = () => {}
   const metrics = {
-    notePoll: quiet,
-    noteState: quiet,
-    noteRendering: quiet,
-    noteRequest: quiet,
-    watch: quiet,
-    finish: quiet,
+    notePoll: noop,
+    noteState: noop,
+    noteRendering: noop,
+    noteRequest: noop,
+    watch: noop,
+    finish: noop,
   }
   const choices = choicesInMemory()
   const tracked: string[] = []
@@ -67,9 +67,9 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     connection,
     poller: new LiveViewStatePoller(cloud, camera.id),
     picture,
-    logger: { log: quiet, error: quiet, videoRendered: false },
+    logger: { log: noop, error: noop, videoRendered: false },
     metrics,
-    statistics: { setRequestState: quiet },
+    statistics: { setRequestState: noop },
     analytics: { track: (name: string) => tracked.push(name) },
     isBatteryTooLow: Promise.resolve(isBatteryTooLow),
   } as unknown as LiveViewParts
@@ -81,16 +81,16 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     connection,
     liveViews,
     tracked,
-    /** The app as it is when it opens the next time. */
+    /** The app after a restart. */
     restart: () => new LiveViewUseCase(cloud, choices),
     wait,
-    count: (what: string) => asked.filter(each => each.what === what).length,
-    lastStop: () => asked.findLast(each => each.what === 'stop')?.body,
+    count: (what: string) => requests.filter(each => each.what === what).length,
+    lastStop: () => requests.findLast(each => each.what === 'stop')?.body,
     report: (newState: string, newError = 'none') => {
       state = newState
       error = newError
     },
-    line: (newState: RTCPeerConnectionState) => handlers?.onState(newState),
+    setConnection: (newState: RTCPeerConnectionState) => handlers?.onState(newState),
     show: () => {
       handlers?.onState('connected')
       handlers?.onStream(stream)
@@ -113,18 +113,24 @@ type View = ReturnType<typeof setUp>
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-describe('however a live view ends, the camera is stopped once', () => {
+describe('stops the camera exactly once when a live view ends', () => {
   const ends: Record<string, readonly [(view: View) => unknown, string | undefined]> = {
     'the user leaves': [({ bloc }) => bloc.leave('back'), undefined],
-    'a push leads elsewhere': [({ liveViews }) => liveViews.running?.stop(), undefined],
-    'the line is lost': [async ({ line, wait }) => [line('disconnected'), await wait(5000)], 'lineLost'],
+    'a notification opens another page': [({ liveViews }) => liveViews.running?.stop(), undefined],
+    'the connection is lost': [
+      async ({ setConnection, wait }) => [setConnection('disconnected'), await wait(5000)],
+      'lineLost',
+    ],
     'the battery runs low': [
       async ({ report, wait }) => [report('streamFailed', 'lowBatteryDay'), await wait(3000)],
       'lowBattery',
     ],
-    'the camera stops': [async ({ report, wait }) => [report('streamFinished'), await wait(3000)], 'cameraStopped'],
-    'somebody wants a photo': [async ({ report, wait }) => [report('photoRequested'), await wait(3000)], 'failed'],
-    'nobody answers the question': [({ wait }) => wait(301_000), 'sessionOver'],
+    'the camera stops by itself': [
+      async ({ report, wait }) => [report('streamFinished'), await wait(3000)],
+      'cameraStopped',
+    ],
+    'somebody requests a photo': [async ({ report, wait }) => [report('photoRequested'), await wait(3000)], 'failed'],
+    'the user doesn’t confirm that they are still watching': [({ wait }) => wait(301_000), 'sessionOver'],
   }
   it.each(Object.entries(ends))('%s', async (_, [end, reason]) => {
     const view = setUp()
@@ -139,7 +145,7 @@ describe('however a live view ends, the camera is stopped once', () => {
     expect([view.count('start'), view.count('stop')]).toEqual([1, 1])
   })
 
-  it('also when the phone has no signal at that moment', async () => {
+  it('even without a signal at that moment', async () => {
     const view = setUp()
     await view.begin()
     let isOffline = true
@@ -154,23 +160,20 @@ describe('however a live view ends, the camera is stopped once', () => {
     view.end()
   })
 
-  it.each(['timedOut', 'outage'] as const)(
-    'also when the answer to its start, then to its stop is lost: %s',
-    async kind => {
-      const view = setUp()
-      let lost = 0
-      const lose = () => {
-        if (lost++ < 2) throw new AppFailure(kind, 'no clear answer')
-      }
-      Object.assign(view.answers, { start: lose, stop: lose })
-      await view.begin()
-      await view.wait(60_000)
-      expect([view.bloc.ended.value, view.count('start'), view.count('stop')]).toEqual(['failed', 1, 2])
-      view.end()
-    },
-  )
+  it.each(['timedOut', 'outage'] as const)('even if the responses to start and stop are lost: %s', async kind => {
+    const view = setUp()
+    let lost = 0
+    const lose = () => {
+      if (lost++ < 2) throw new AppFailure(kind, 'no clear answer')
+    }
+    Object.assign(view.answers, { start: lose, stop: lose })
+    await view.begin()
+    await view.wait(60_000)
+    expect([view.bloc.ended.value, view.count('start'), view.count('stop')]).toEqual(['failed', 1, 2])
+    view.end()
+  })
 
-  it('also by the next start of the app, where no stop came through', async () => {
+  it('at the next start of the app, if no stop got through before', async () => {
     const view = setUp()
     await view.begin()
     view.answers.stop = () => {
@@ -185,7 +188,7 @@ describe('however a live view ends, the camera is stopped once', () => {
     expect(view.count('stop')).toBe(2)
   })
 
-  it('and a stop that was meant for the last view leaves the next one alone', async () => {
+  it('without stopping the next live view by mistake', async () => {
     const { answers, liveViews, wait, count, end } = setUp()
     await liveViews.start(camera.id)
     let lose = () => {}
@@ -200,7 +203,7 @@ describe('however a live view ends, the camera is stopped once', () => {
     end()
   })
 
-  it('also when the next view is refused, since the last one isn’t stopped yet', async () => {
+  it('even if the next live view is refused because the previous one is still running', async () => {
     const { answers, liveViews, wait, count, end } = setUp()
     await liveViews.start(camera.id)
     answers.stop = () => {
@@ -217,7 +220,7 @@ describe('however a live view ends, the camera is stopped once', () => {
     end()
   })
 
-  it('and never when somebody else is watching', async () => {
+  it('but not at all if somebody else is watching', async () => {
     const view = setUp()
     view.answers.start = () => {
       throw refused('ODStateNotSupported')
@@ -231,7 +234,7 @@ describe('however a live view ends, the camera is stopped once', () => {
   })
 })
 
-it('is reported once when it ends because nobody answered whether they were still watching', async () => {
+it('tracks the end once if the user doesn’t confirm that they are still watching', async () => {
   const view = setUp()
   await view.begin()
   view.show()
@@ -241,7 +244,7 @@ it('is reported once when it ends because nobody answered whether they were stil
   expect(ends).toEqual(['Live View Homepage - Stop', 'Live View_End'])
 })
 
-it('isn’t begun with an empty battery', async () => {
+it('doesn’t start with an empty battery', async () => {
   const view = setUp({ isBatteryTooLow: true })
   await view.begin()
   expect(view.bloc.ended.value).toBe('lowBattery')
@@ -249,7 +252,7 @@ it('isn’t begun with an empty battery', async () => {
   view.end()
 })
 
-it('ends with the minutes of the plan', async () => {
+it('ends when the minutes of the plan are used up', async () => {
   const view = setUp({ seconds: 100 })
   await view.begin()
   view.show()
@@ -259,7 +262,7 @@ it('ends with the minutes of the plan', async () => {
   view.end()
 })
 
-it('says nothing of a camera’s past before the start was accepted', async () => {
+it('ignores the camera’s previous state until the server has accepted the start', async () => {
   const view = setUp()
   let accept = () => {}
   view.answers.start = () => new Promise<void>(resolve => (accept = resolve))
@@ -273,12 +276,12 @@ it('says nothing of a camera’s past before the start was accepted', async () =
   view.end()
 })
 
-it('connects again three times when there is nothing to see, then gives up', async () => {
+it('reconnects three times if there is no picture, then gives up', async () => {
   const view = setUp()
   await view.begin()
   for (let attempt = 1; attempt <= 4; attempt++) {
     expect(view.connection.opened).toBe(attempt)
-    view.line('connected')
+    view.setConnection('connected')
     await view.wait(3000)
   }
   expect(view.bloc.ended.value).toBe('failed')

@@ -30,7 +30,7 @@ import type { VideoPicture } from './video_picture'
 import { VideoTimer, watchedSecondMs } from './video_timer'
 import { LiveViewConnectingTimeoutController, LiveViewReconnectTimeoutController, RenderingWatchdog } from './watchdogs'
 
-/** Why a live view is over; the user hears what follows from it. */
+/** Why a live view has ended. The user gets a matching message. */
 export type LiveViewEnd =
   | 'failed'
   | 'alreadyStarted'
@@ -45,8 +45,8 @@ export type LiveViewEnd =
 
 type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
 
-const answerPatienceMs = 30_000
-const mostReconnects = 3
+const answerTimeoutMs = 30_000
+const maxReconnects = 3
 const reconnectPauseMs = 2000
 const statusEverySeconds = 30
 const busyCode = 'ODStateNotSupported'
@@ -63,22 +63,21 @@ export interface LiveViewParts {
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
   readonly analytics: LiveViewAnalyticsUseCase
-  /** An answer that is still on its way when the page opens. Nobody is to be called with an empty battery. */
+  /** Still being requested when the page opens. A camera with an empty battery must not be started. */
   readonly isBatteryTooLow: Promise<boolean>
 }
 
 /**
- * One live view of one camera, from the first question to the last word: it connects, has the camera start, counts what
- * is watched, connects again when the line breaks, and tells once why it is over. However it ends, a camera that was
- * started is stopped once.
+ * A live view of a camera: connects, starts the camera, counts the watched seconds, reconnects after errors, and reports
+ * once why it has ended. However it ends, a started camera is stopped exactly once.
  */
 export class LiveViewBloc {
   readonly timer = new VideoTimer()
   readonly reports: LiveViewReports
   readonly sessionSeconds: number
-  /** Asks from time to time whether the user still watches. */
+  /** Asks from time to time whether the user is still watching. */
   readonly continuing = new ContinueRule(blocks => {
-    // The last block ends with the session.
+    // The last block ends together with the session, which `#onSecond` handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.reports.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)
@@ -87,12 +86,12 @@ export class LiveViewBloc {
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)
   readonly #ended = new BehaviorSubject<LiveViewEnd | undefined>(undefined)
   readonly #opened = new Disposables()
-  readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCamera(event, state))
-  readonly #lost = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
-  readonly #stuck: LiveViewConnectingTimeoutController | undefined
-  readonly #blind: RenderingWatchdog
+  readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
+  readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
+  readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
+  readonly #renderingTimeout: RenderingWatchdog
   #credentials: Promise<LiveViewCredentialsModel> | undefined
-  /** The one request to start. It fails when the cloud says no. */
+  /** The only request to start the camera. Rejects if it fails. */
   #start: Promise<void> | undefined
   #isAccepted = false
   #isStopped = false
@@ -104,17 +103,19 @@ export class LiveViewBloc {
 
   constructor(
     readonly camera: AppCameraModel,
-    /** Of the plan, when the page opened. */
+    /** In the plan, when the page opened. */
     private readonly secondsInPlan: number,
     private readonly parts: LiveViewParts,
     isReconnectStable: boolean,
   ) {
     const { poller, picture, metrics, connection, liveViews } = parts
     this.sessionSeconds = longestSessionSeconds(camera)
-    const figures = () => ({ secondsLeft: this.secondsLeft, watchedSeconds: this.timer.seconds.value })
-    this.reports = new LiveViewReports(parts.analytics, camera, figures)
-    this.#stuck = isReconnectStable ? new LiveViewConnectingTimeoutController(() => this.#reconnect()) : undefined
-    this.#blind = new RenderingWatchdog(isReconnectStable ? 8000 : 3000, () => void this.#onBlind())
+    const getTimes = () => ({ secondsLeft: this.secondsLeft, watchedSeconds: this.timer.seconds.value })
+    this.reports = new LiveViewReports(parts.analytics, camera, getTimes)
+    this.#connectingTimeout = isReconnectStable
+      ? new LiveViewConnectingTimeoutController(() => this.#reconnect())
+      : undefined
+    this.#renderingTimeout = new RenderingWatchdog(isReconnectStable ? 8000 : 3000, () => void this.#onNoPicture())
     poller.onAnswer = () => metrics.notePoll()
     metrics.watch(() => connection.getStats())
     this.#opened.add(poller.state.subscribe(state => state && this.#onPolled(state)))
@@ -128,12 +129,12 @@ export class LiveViewBloc {
     return this.#connectionState
   }
 
-  /** Renewed while watching. */
+  /** Updated during the live view. */
   get status(): Value<CameraStatusModel | undefined> {
     return this.#status
   }
 
-  /** Set once. */
+  /** Set once, unless the user has ended the live view. */
   get ended(): Value<LiveViewEnd | undefined> {
     return this.#ended
   }
@@ -142,7 +143,7 @@ export class LiveViewBloc {
     return this.secondsInPlan - this.timer.seconds.value
   }
 
-  /** Calls the camera. Once is enough. */
+  /** Connects and starts the camera. Only the first call has an effect. */
   begin(): void {
     if (this.#isBegun) return
     this.#isBegun = true
@@ -150,14 +151,15 @@ export class LiveViewBloc {
     this.#machine.start(this.camera.onDemandState ?? 'off')
   }
 
-  /** Nobody has to wait for it. */
+  /** Ends the live view. The request to stop the camera is sent in the background. */
   stop(isAutoFinish = false): void {
     if (this.#isStopped) return
     this.#isStopped = true
     this.parts.logger.log(`LiveViewBloc: stopStream(after5Minutes:${isAutoFinish})`)
     this.timer.stop()
     this.#machine.dispose()
-    for (const watchdog of [this.#lost, this.#stuck, this.#blind]) watchdog?.dispose()
+    for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout, this.#renderingTimeout])
+      watchdog?.dispose()
     for (const timer of this.#timers) clearTimeout(timer)
     clearTimeout(this.#answerTimer)
     this.parts.connection.close()
@@ -166,14 +168,14 @@ export class LiveViewBloc {
     void this.#sendStop(isAutoFinish)
   }
 
-  /** The user has had enough, or has turned to another app. */
+  /** Call this when the user leaves the live view or switches to another app. */
   leave(by: WayOut): void {
     if (this.#isStopped) return
     this.reports.left(by, this.#status.value)
     this.stop()
   }
 
-  /** What the minutes that are left mean for the user; nothing before a picture was seen. */
+  /** The reason that fits the remaining minutes. Undefined if there was never a picture. */
   async endByMinutes(): Promise<LiveViewEnd | undefined> {
     if (!this.parts.logger.videoRendered) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
@@ -190,23 +192,24 @@ export class LiveViewBloc {
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
     const { liveViews, logger } = this.parts
-    // The answer may still be on its way, or lost. What was refused is somebody else's view, and isn't ours to stop.
+    // The response to the start may still be pending, or lost: then the camera may be running. After a refusal somebody else
+    // may be watching, and must not be interrupted.
     const mayRun = await this.#start?.then(
       () => true,
       error => AppFailure.from(error).kind !== 'refused',
     )
     if (!mayRun) return
-    this.#noteRequest('stop', 'progress')
+    this.#setRequestState('stop', 'progress')
     try {
       await liveViews.stop(this.camera.id, this.timer.seconds.value, isAutoFinish)
-      this.#noteRequest('stop', 'success')
+      this.#setRequestState('stop', 'success')
     } catch (error) {
-      this.#noteRequest('stop', 'failed')
+      this.#setRequestState('stop', 'failed')
       logger.error('LiveViewBloc: can not stop LiveView', error)
     }
   }
 
-  #noteRequest(name: keyof RequestStats, state: 'progress' | 'success' | 'failed'): void {
+  #setRequestState(name: keyof RequestStats, state: 'progress' | 'success' | 'failed'): void {
     this.parts.statistics.setRequestState({ [name]: state })
     if (state !== 'progress') this.parts.metrics.noteRequest(name, state)
   }
@@ -241,7 +244,7 @@ export class LiveViewBloc {
       logger.log('LiveViewBloc: Sdp answer is still not received', 'network')
       this.reports.failed('Session Timeout')
       this.#end('timeout')
-    }, answerPatienceMs)
+    }, answerTimeoutMs)
     await connection.open(credentials, {
       onOfferSent: () => void this.#requestStart(),
       onState: state => this.#onConnection(state),
@@ -252,17 +255,17 @@ export class LiveViewBloc {
   }
 
   #getCredentials(): Promise<LiveViewCredentialsModel> {
-    const ask = () => this.parts.cloud.send(getLiveViewCredentials(this.camera.id))
-    const known = this.#credentials ?? ask()
-    const present = known.then(credentials => {
+    const load = () => this.parts.cloud.send(getLiveViewCredentials(this.camera.id))
+    const cached = this.#credentials ?? load()
+    const current = cached.then(credentials => {
       const { expiresAt } = credentials
-      return expiresAt !== undefined && Date.now() > Date.parse(expiresAt) ? ask() : credentials
+      return expiresAt !== undefined && Date.now() > Date.parse(expiresAt) ? load() : credentials
     })
-    this.#credentials = present
-    present.catch(() => {
+    this.#credentials = current
+    current.catch(() => {
       this.#credentials = undefined
     })
-    return present
+    return current
   }
 
   async #requestStart(): Promise<void> {
@@ -273,31 +276,32 @@ export class LiveViewBloc {
     if (this.#start || this.#isStopped) return
     const { logger, poller } = this.parts
     logger.log('LiveViewBloc: make a /start request')
-    this.#noteRequest('start', 'progress')
-    const start = this.#callCamera()
+    this.#setRequestState('start', 'progress')
+    const start = this.#startCamera()
     this.#start = start
     try {
       await start
       if (this.#isStopped) return
       this.#isAccepted = true
       poller.restart()
-      this.#noteRequest('start', 'success')
+      this.#setRequestState('start', 'success')
       logger.log('LiveViewBloc: /start request success')
     } catch (error) {
-      this.#noteRequest('start', 'failed')
+      this.#setRequestState('start', 'failed')
       logger.error('LiveViewBloc: can not start LiveView', error)
-      this.#end(await this.#whyRefused(AppFailure.from(error)))
+      this.#end(await this.#reasonOf(AppFailure.from(error)))
     }
   }
 
-  async #callCamera(): Promise<void> {
+  async #startCamera(): Promise<void> {
     try {
       await this.parts.liveViews.start(this.camera.id)
     } catch (error) {
-      // A browser sends a request again by itself when the line breaks: the camera was free, and our own first call has
-      // just reached it.
-      const isOurs = AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
-      if (!isOurs) throw error
+      // Browsers repeat a request by themselves if the connection breaks. The camera is only busy because the first one has
+      // just started it.
+      const isStartedByUs =
+        AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
+      if (!isStartedByUs) throw error
       this.parts.liveViews.noteStarted(this.camera.id)
     }
   }
@@ -307,7 +311,7 @@ export class LiveViewBloc {
     return states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
   }
 
-  async #whyRefused({ kind, code }: AppFailure): Promise<LiveViewEnd> {
+  async #reasonOf({ kind, code }: AppFailure): Promise<LiveViewEnd> {
     if (code === 'LiveViewSubscriptionLimit') return 'outOfMinutes'
     if (kind === 'timedOut') this.reports.failed('HTTP Request Timeout')
     if (code !== busyCode) return 'failed'
@@ -323,11 +327,11 @@ export class LiveViewBloc {
     this.timer.pause()
     this.#setConnection('reconnecting')
     connection.close()
-    // A connection that was closed says nothing more.
-    for (const watchdog of [this.#lost, this.#stuck]) watchdog?.onState('closed')
-    this.#blind.rest()
+    // A closed connection doesn't report its state any more.
+    for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout]) watchdog?.onState('closed')
+    this.#renderingTimeout.rest()
     picture.setStream(undefined)
-    if (this.#reconnects > mostReconnects) this.#end('failed')
+    if (this.#reconnects > maxReconnects) this.#end('failed')
     else this.#connect().catch(error => this.#reconnectLater(error))
   }
 
@@ -339,15 +343,15 @@ export class LiveViewBloc {
 
   #onConnection(state: RTCPeerConnectionState): void {
     if (this.#isStopped) return
-    this.#lost.onState(state)
-    this.#stuck?.onState(state)
+    this.#reconnectTimeout.onState(state)
+    this.#connectingTimeout?.onState(state)
     if (state === 'connected') {
-      this.#blind.onConnected(this.parts.picture.isRendering)
+      this.#renderingTimeout.onConnected(this.parts.picture.isRendering)
       this.#setConnection('active')
       this.timer.resume()
     }
     if (state === 'disconnected') {
-      this.#blind.rest()
+      this.#renderingTimeout.rest()
       this.timer.pause()
       this.#setConnection('reconnecting')
     }
@@ -360,8 +364,8 @@ export class LiveViewBloc {
     if (state === 'reconnecting') this.reports.froze()
   }
 
-  /** The figures tell later why there was nothing to see. */
-  async #onBlind(): Promise<void> {
+  /** Logs video statistics, which show later why there was no picture. */
+  async #onNoPicture(): Promise<void> {
     const { connection, logger } = this.parts
     const stats = await connection.getStats().catch(() => undefined)
     for (const report of stats?.values() ?? []) {
@@ -379,17 +383,17 @@ export class LiveViewBloc {
     metrics.noteRendering(isRendering)
     if (!isRendering || this.#isStopped) return
     logger.videoRendered = true
-    this.#blind.rest()
+    this.#renderingTimeout.rest()
     this.#reconnects = 0
     this.#setConnection('active')
     if (this.timer.isActive) return
     const connectingMs = performance.now() - (this.#connectingSince ?? performance.now())
     logger.log(`LiveViewBloc: first picture after ${Math.round(connectingMs)} ms`)
     this.timer.start(watchedSecondMs(connectingMs, this.sessionSeconds))
-    this.#noteRequest('started', 'progress')
+    this.#setRequestState('started', 'progress')
     cloud.send(notifyLiveViewStarted(this.camera.id)).then(
-      () => this.#noteRequest('started', 'success'),
-      () => this.#noteRequest('started', 'failed'),
+      () => this.#setRequestState('started', 'success'),
+      () => this.#setRequestState('started', 'failed'),
     )
     this.reports.started()
   }
@@ -419,9 +423,9 @@ export class LiveViewBloc {
     this.#machine.hear(state)
   }
 
-  #onCamera(event: LiveViewOnDemandEvent, state: OnDemandState): void {
+  #onCameraEvent(event: LiveViewOnDemandEvent, state: OnDemandState): void {
     this.parts.logger.log(`LiveViewBloc: received ${event}`)
-    // Until the cloud has accepted the start, everything else tells of a view before this one.
+    // Until the server has accepted the start, all other events are about an earlier live view.
     if (event !== 'init' && !this.#isAccepted) return
     switch (event) {
       case 'init':
@@ -438,7 +442,7 @@ export class LiveViewBloc {
         void this.#requestStart()
         return
       case 'stopped':
-        // Near its end the session was just over.
+        // Close to the maximum duration, this is the normal end.
         if (this.timer.seconds.value > this.sessionSeconds - 60) void this.#endWithMinutes(false)
         else this.#end('cameraStopped')
         return

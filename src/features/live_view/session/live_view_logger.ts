@@ -8,17 +8,17 @@ import type { LiveViewMetrics } from './live_view_metrics'
 
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'
 
-/** Which sessions' logs go to the maker. */
+/** Whose logs are sent to the vendor: all, only those of live views without a picture, or none. */
 export type LogUploads = 'all' | 'failedSessions' | 'none'
 
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
-/** By then the camera's stop has usually been answered. */
-const lastWordsMs = 1000
+/** By then the server has usually responded to the request to stop the camera. */
+const lastEntriesMs = 1000
 
-/** The diary of one live view: a file for each topic and one with figures, packed into an archive at the end. */
+/** The log of a live view: a file for each topic and one with metrics, packed into an archive at the end. */
 export class LiveViewLogger {
-  /** Whether a picture was seen. */
+  /** Whether there was a picture. */
   videoRendered = false
   readonly #createdAt = Date.now()
   readonly #name: string
@@ -52,12 +52,12 @@ export class LiveViewLogger {
 
   error(message: string, error: unknown, destination: OutputDestination = 'other'): void {
     const line = `${this.#prefix} ERROR: ${message}`
-    // The user hears of it from the page; for the log it is a warning.
+    // The page tells the user about it, so it's only a warning in the app's log.
     AppLogger.w(`LiveView: ${line}: ${error}`)
     this.#append(`${line}\n${error}`, destination)
   }
 
-  /** Packs what was written. Nobody waits for it. */
+  /** Packs the files in the background. */
   dispose(): void {
     clearInterval(this.#timer)
     this.#write()
@@ -96,7 +96,7 @@ export class LiveViewLogger {
   }
 
   async #pack(): Promise<void> {
-    await pause(lastWordsMs)
+    await pause(lastEntriesMs)
     const { strToU8, zipSync } = await import('fflate')
     const contents = this.#contents()
     const entries = Object.entries(contents).map(([name, text]) => [name, strToU8(text)])
@@ -104,8 +104,8 @@ export class LiveViewLogger {
     const main = this.#fileName('other')
     await this.files.write(`${main}.zip`, archive)
     await this.files.delete(Object.keys(contents))
-    const isWanted = this.uploads === 'all' || (this.uploads === 'failedSessions' && !this.videoRendered)
-    if (!isWanted) return
+    const isUploaded = this.uploads === 'all' || (this.uploads === 'failedSessions' && !this.videoRendered)
+    if (!isUploaded) return
     const name = `${main}__${this.videoRendered ? 'ok' : 'no_video'}.zip`
     await this.cloud.send(
       uploadDebugLog(new File([archive], name, { type: 'text/plain;charset=UTF-8' }), this.cameraId),

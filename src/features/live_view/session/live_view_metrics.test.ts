@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { formatTimeSpan } from '../../../models/camera/time_span'
 import { LiveViewMetrics } from './live_view_metrics'
 
-it('follows a connection through its samples', () => {
+it('records the changes of a connection', () => {
   const metrics = new LiveViewMetrics()
   const at = (second: number) => new Date(2026, 4, 1, 12, 0, second)
   const video = (bytesReceived: number) => ({ id: 'V', type: 'inbound-rtp', kind: 'video', bytesReceived })
@@ -25,6 +25,6 @@ it.each([
   [299, '00:04:59'],
   [90_061, '1.01:01:01'],
   [-59, '-00:00:59'],
-])('%i seconds are written as %s', (seconds, text) => {
+])('formats %i seconds as %s', (seconds, text) => {
   expect(formatTimeSpan(seconds)).toBe(text)
 })

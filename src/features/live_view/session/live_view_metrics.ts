@@ -11,7 +11,7 @@ interface LifeTime {
   disappear: string | null
 }
 
-interface Seen {
+interface TrackedReport {
   readonly id: string
   readonly lifetime: LifeTime
   readonly [field: string]: unknown
@@ -29,30 +29,30 @@ const videoFields = [
   ...['totalSquaredInterFrameDelay', 'bytesReceived'],
 ]
 
-/** The phone's own time, without a zone. */
+/** The phone's local time without a time zone. */
 function timeText(date = new Date()): string {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, -1)
 }
 
-/** The figures of one live view: how its requests went, what the camera reported and how the connection did. */
+/** Metrics of a live view: the results of its requests, the states that the camera reported, and connection statistics. */
 export class LiveViewMetrics {
   readonly #id = timeText().replace('T', ' ')
   readonly #lifeTime: LifeTime = { appear: timeText(), disappear: null }
   readonly #requests: Partial<Record<RequestName, Outcome>> = {}
-  readonly #answeredAt: string[] = []
+  readonly #polledAt: string[] = []
   readonly #sdp: Partial<Record<'offer' | 'answer', { time: string; data: string }>> = {}
   readonly #onDemand: Changes<unknown> = {}
   readonly #rendering: Changes<boolean> = {}
-  readonly #transports = new Map<string, Seen>()
-  readonly #videos = new Map<string, Seen>()
+  readonly #transports = new Map<string, TrackedReport>()
+  readonly #videos = new Map<string, TrackedReport>()
   readonly #candidates = new Map<string, object>()
-  readonly #pairs = new Map<string, Seen>()
+  readonly #pairs = new Map<string, TrackedReport>()
   #finalDuration: string | null = null
   #timer: ReturnType<typeof setInterval> | undefined
-  /** For who else wants to see the samples: asking the connection costs it something. */
+  /** Passes on the statistics, since requesting them a second time would cost performance. */
   onReports: (reports: RTCStatsReport) => void = () => {}
 
-  /** Looks at the connection twice a second. */
+  /** Reads the connection's statistics twice a second. */
   watch(getStats: () => Promise<RTCStatsReport | undefined>): void {
     this.#timer = setInterval(() => {
       getStats().then(
@@ -70,13 +70,13 @@ export class LiveViewMetrics {
     this.#requests[name] = outcome
   }
 
-  /** When it came; what it says holds keys and addresses, and stays out of files. */
+  /** Records only the time, since the description itself contains keys and addresses. */
   noteSdp(kind: 'offer' | 'answer'): void {
     this.#sdp[kind] = { time: timeText(), data: '**Hidden**' }
   }
 
   notePoll(): void {
-    this.#answeredAt.push(timeText())
+    this.#polledAt.push(timeText())
   }
 
   noteState({ onDemandState }: LiveViewStateModel): void {
@@ -99,18 +99,18 @@ export class LiveViewMetrics {
   sample(reports: readonly Report[], now = new Date()): void {
     const time = timeText(now)
     for (const report of reports) {
-      if (report.type === 'transport') this.#seeTransport(report, time)
-      if (report.type === 'inbound-rtp' && report.kind === 'video') this.#seeVideo(report, reports, now)
-      if (report.type === 'candidate-pair') this.#seePair(report, time)
+      if (report.type === 'transport') this.#trackTransport(report, time)
+      if (report.type === 'inbound-rtp' && report.kind === 'video') this.#trackVideo(report, reports, now)
+      if (report.type === 'candidate-pair') this.#trackPair(report, time)
       if (report.type === 'local-candidate' || report.type === 'remote-candidate') {
         const { id, candidateType: type = 'host', protocol = 'udp', address = null, port = null } = report
         put(this.#candidates, id, { id, type, protocol, address, port })
       }
     }
-    const present = new Set(reports.map(({ type, id }) => `${type} ${id}`))
-    const known = { transport: this.#transports, 'inbound-rtp': this.#videos, 'candidate-pair': this.#pairs }
-    for (const [type, seen] of Object.entries(known)) {
-      for (const { id, lifetime } of seen.values()) if (!present.has(`${type} ${id}`)) lifetime.disappear = time
+    const reported = new Set(reports.map(({ type, id }) => `${type} ${id}`))
+    const tracked = { transport: this.#transports, 'inbound-rtp': this.#videos, 'candidate-pair': this.#pairs }
+    for (const [type, seen] of Object.entries(tracked)) {
+      for (const { id, lifetime } of seen.values()) if (!reported.has(`${type} ${id}`)) lifetime.disappear = time
     }
   }
 
@@ -121,7 +121,7 @@ export class LiveViewMetrics {
       finalDuration: this.#finalDuration,
       sdp: { offer: this.#sdp.offer ?? null, answer: this.#sdp.answer ?? null },
       id: this.#id,
-      requests: { start, stop, started, pollingSuccessTime: this.#answeredAt },
+      requests: { start, stop, started, pollingSuccessTime: this.#polledAt },
       rtcStats: {
         transports: [...this.#transports.values()],
         inboundRtpVideos: [...this.#videos.values()],
@@ -133,70 +133,70 @@ export class LiveViewMetrics {
     }
   }
 
-  #seeTransport(report: Report, time: string): void {
-    const former = this.#transports.get(report.id)
+  #trackTransport(report: Report, time: string): void {
+    const previous = this.#transports.get(report.id)
     put(this.#transports, report.id, {
       id: report.id,
-      iceStateChanges: changed(former?.iceStateChanges, time, report.iceState ?? 'unknown'),
-      lifetime: { appear: time, disappear: former?.lifetime.disappear ?? null },
-      ...taken(report, transportFields, former),
+      iceStateChanges: withChange(previous?.iceStateChanges, time, report.iceState ?? 'unknown'),
+      lifetime: { appear: time, disappear: previous?.lifetime.disappear ?? null },
+      ...pickFields(report, transportFields, previous),
     })
   }
 
-  #seeVideo(report: Report, reports: readonly Report[], now: Date): void {
+  #trackVideo(report: Report, reports: readonly Report[], now: Date): void {
     const time = timeText(now)
-    const former = this.#videos.get(report.id)
+    const previous = this.#videos.get(report.id)
     const codec = reports.find(({ type, id }) => type === 'codec' && id === report.codecId)
-    const bitrates = { ...(former?.bitrateChanges as Changes<number> | undefined) }
-    const [bytes, formerBytes] = [report.bytesReceived, former?.bytesReceived]
+    const bitrates = { ...(previous?.bitrateChanges as Changes<number> | undefined) }
+    const [bytes, previousBytes] = [report.bytesReceived, previous?.bytesReceived]
     if (typeof bytes === 'number') {
       const last = Object.keys(bitrates).at(-1)
-      if (last === undefined || typeof formerBytes !== 'number') bitrates[time] ??= 0
+      if (last === undefined || typeof previousBytes !== 'number') bitrates[time] ??= 0
       else {
         const seconds = (Date.parse(time) - Date.parse(last)) / 1000
-        if (seconds > 0 && bytes >= formerBytes) bitrates[time] = ((bytes - formerBytes) * 8) / seconds
+        if (seconds > 0 && bytes >= previousBytes) bitrates[time] = ((bytes - previousBytes) * 8) / seconds
       }
     }
     const fps = report.framesPerSecond
     put(this.#videos, report.id, {
       id: report.id,
-      transportId: former?.transportId ?? report.transportId ?? null,
-      codec: codec ? codecToJson(codec) : (former?.codec ?? null),
-      lifetime: former?.lifetime ?? { appear: time, disappear: null },
+      transportId: previous?.transportId ?? report.transportId ?? null,
+      codec: codec ? codecToJson(codec) : (previous?.codec ?? null),
+      lifetime: previous?.lifetime ?? { appear: time, disappear: null },
       bitrateChanges: bitrates,
-      ...taken(report, videoFields, former),
+      ...pickFields(report, videoFields, previous),
       fpsChanges: {
-        ...(former?.fpsChanges as Changes<number> | undefined),
+        ...(previous?.fpsChanges as Changes<number> | undefined),
         ...(typeof fps === 'number' && { [time]: Math.round(fps) }),
       },
     })
   }
 
-  #seePair(report: Report, time: string): void {
-    const former = this.#pairs.get(report.id)
+  #trackPair(report: Report, time: string): void {
+    const previous = this.#pairs.get(report.id)
     put(this.#pairs, report.id, {
       id: report.id,
       localCandidateId: report.localCandidateId ?? null,
       remoteCandidateId: report.remoteCandidateId ?? null,
-      stateChanges: changed(former?.stateChanges, time, report.state ?? 'unknown'),
-      lifetime: former?.lifetime ?? { appear: time, disappear: null },
+      stateChanges: withChange(previous?.stateChanges, time, report.state ?? 'unknown'),
+      lifetime: previous?.lifetime ?? { appear: time, disappear: null },
     })
   }
 }
 
-/** The one seen last stands last. */
-function put<T>(all: Map<string, T>, id: string, seen: T): void {
+/** Moves the entry to the end, so that the one that was updated last comes last. */
+function put<T>(all: Map<string, T>, id: string, entry: T): void {
   all.delete(id)
-  all.set(id, seen)
+  all.set(id, entry)
 }
 
-function changed(former: unknown, time: string, value: unknown): Changes<unknown> {
-  const changes = (former ?? {}) as Changes<unknown>
+function withChange(previous: unknown, time: string, value: unknown): Changes<unknown> {
+  const changes = (previous ?? {}) as Changes<unknown>
   return Object.values(changes).at(-1) === value ? changes : { ...changes, [time]: value }
 }
 
-const taken = (report: Report, fields: readonly string[], former: Seen | undefined) =>
-  Object.fromEntries(fields.map(field => [field, report[field] ?? former?.[field] ?? null]))
+const pickFields = (report: Report, fields: readonly string[], previous: TrackedReport | undefined) =>
+  Object.fromEntries(fields.map(field => [field, report[field] ?? previous?.[field] ?? null]))
 
 const codecToJson = ({ payloadType, transportId, mimeType, clockRate = null, sdpFmtpLine }: Report) => ({
   payloadType: String(payloadType),

@@ -5,10 +5,10 @@ import { is360Camera } from '../../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
 import type { OnDemandStateError } from '../../../models/camera/on_demand'
 
-/** How the user left. `unanswered`: they didn't say that they were still watching. */
+/** How the user has left the live view. `unanswered`: they didn't confirm that they were still watching. */
 export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'
 
-/** What a camera's error is called while the user still waits for the picture. */
+/** Names of the camera's errors in analytics events, for the time before there is a picture. */
 const failedStarts: Partial<Record<OnDemandStateError, string>> = {
   lowBatteryDay: 'Low Battery_day',
   lowBatteryNight: 'Low Battery_night',
@@ -26,7 +26,7 @@ interface Figures {
   readonly watchedSeconds: number
 }
 
-/** What is reported of one live view, from the tap to its end. */
+/** Analytics events of a live view. */
 export class LiveViewReports {
   readonly #openedAt = performance.now()
 
@@ -37,37 +37,37 @@ export class LiveViewReports {
   ) {}
 
   loading(): void {
-    this.#send('Live View Start_Loading', { 'Time to Start the stream': '0 Seconds' })
+    this.#track('Live View Start_Loading', { 'Time to Start the stream': '0 Seconds' })
   }
 
   started(): void {
-    this.#send('Live View Start_Success', { 'Time to Start the stream': this.#sinceOpened })
+    this.#track('Live View Start_Success', { 'Time to Start the stream': this.#sinceOpened })
   }
 
   failed(why: string): void {
-    this.#send(`Live View Start_Failed_${why}`, { 'Time to Fail the stream': this.#sinceOpened })
+    this.#track(`Live View Start_Failed_${why}`, { 'Time to Fail the stream': this.#sinceOpened })
   }
 
   froze(): void {
-    this.#send('Live View_Froze', this.#watched)
+    this.#track('Live View_Froze', this.#watched)
   }
 
   cameraError(error: OnDemandStateError, isWatching: boolean): void {
     const name = failedStarts[error]
     if (!isWatching && name) this.failed(name)
-    if (isWatching && error === 'lowBatteryDay') this.#send('Live View Ended_low battery_day', this.#watched)
-    if (isWatching && error === 'lowBatteryNight') this.#send('Live View Ended_low battery_night', this.#watched)
+    if (isWatching && error === 'lowBatteryDay') this.#track('Live View Ended_low battery_day', this.#watched)
+    if (isWatching && error === 'lowBatteryNight') this.#track('Live View Ended_low battery_night', this.#watched)
   }
 
   left(by: WayOut, status: CameraStatusModel | undefined): void {
-    if (by === 'close') this.#send('Live View_Close', this.#watched)
+    if (by === 'close') this.#track('Live View_Close', this.#watched)
     if (by === 'endButton') {
       this.analytics.track('Live View_End Button', this.camera)
-      this.#send('Live View_End', this.#watched)
+      this.#track('Live View_End', this.#watched)
     }
-    if (by === 'otherApp') this.#send('Live View_End', { ...this.#watched, 'Live View End Source': 'Switching App' })
+    if (by === 'otherApp') this.#track('Live View_End', { ...this.#watched, 'Live View End Source': 'Switching App' })
     this.analytics.track('Live View Homepage - Stop', this.camera, {}, status)
-    this.#send('Live View_End', { ...this.#watched, 'Live View End Source': 'Back' })
+    this.#track('Live View_End', { ...this.#watched, 'Live View End Source': 'Back' })
   }
 
   capture(what: 'Photo captured' | 'Video capture start' | 'Video capture stop'): void {
@@ -90,7 +90,7 @@ export class LiveViewReports {
     return { 'Live View Duration': `${this.figures().watchedSeconds} Seconds` }
   }
 
-  #send(name: string, own: Properties): void {
-    this.analytics.track(name, this.camera, { 'Live View Seconds Left': this.figures().secondsLeft, ...own })
+  #track(name: string, properties: Properties): void {
+    this.analytics.track(name, this.camera, { 'Live View Seconds Left': this.figures().secondsLeft, ...properties })
   }
 }

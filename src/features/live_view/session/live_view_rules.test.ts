@@ -6,8 +6,8 @@ import { ContinueRule } from './continue_rule'
 import { LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import { VideoTimer, watchedSecondMs } from './video_timer'
 
-describe('what a camera reports', () => {
-  const follow = (initial: OnDemandState, ...reports: readonly (readonly [OnDemandState, OnDemandStateError?])[]) => {
+describe('the states of a camera', () => {
+  const run = (initial: OnDemandState, ...reports: readonly (readonly [OnDemandState, OnDemandStateError?])[]) => {
     vi.useFakeTimers()
     const events: string[] = []
     const machine = new LiveViewOnDemandStateMachine(event => events.push(event))
@@ -30,20 +30,20 @@ describe('what a camera reports', () => {
     ['streamRequestTimeout', 'none', 'timeout'],
     ['photoRequested', 'none', 'wrongState'],
   ])('%s with %s means %s', (state, error, event) => {
-    expect(follow('onDemandEnabled', ['streamRequested'], [state, error]).atOnce).toEqual(['init', event])
+    expect(run('onDemandEnabled', ['streamRequested'], [state, error]).atOnce).toEqual(['init', event])
   })
 
-  it('waits for the end of an earlier live view, and five seconds more', () => {
-    expect(follow('streamStarted', ['streamStarted'])).toEqual({ atOnce: [], later: [] })
-    expect(follow('streamStarted', ['streamFinished'])).toEqual({ atOnce: [], later: ['init'] })
+  it('start a live view five seconds after the end of an earlier one', () => {
+    expect(run('streamStarted', ['streamStarted'])).toEqual({ atOnce: [], later: [] })
+    expect(run('streamStarted', ['streamFinished'])).toEqual({ atOnce: [], later: ['init'] })
   })
 
-  it('tells once that the camera has stopped', () => {
-    expect(follow('off', ['streamStopRequested'], ['streamFinished']).atOnce).toEqual(['init', 'stopped'])
+  it('report only once that the camera has stopped', () => {
+    expect(run('off', ['streamStopRequested'], ['streamFinished']).atOnce).toEqual(['init', 'stopped'])
   })
 })
 
-describe('going on after five minutes', () => {
+describe('continuing after five minutes', () => {
   const watch = (until: number, answersAt: readonly number[] = []) => {
     const ended: number[] = []
     const shownAt: number[] = []
@@ -57,13 +57,13 @@ describe('going on after five minutes', () => {
     return { ended, shownAt, banner: rule.banner.value }
   }
 
-  it('asks half a minute before, and ends without an answer', () => {
+  it('is offered half a minute before the end, and required to go on', () => {
     expect(watch(269).shownAt).toEqual([])
     expect(watch(299).banner).toEqual({ isShown: true, left: 0, canContinue: true })
     expect(watch(300)).toMatchObject({ ended: [1], shownAt: [270], banner: { isShown: false } })
   })
 
-  it('goes on with one, up to fifteen minutes', () => {
+  it('is possible for up to fifteen minutes', () => {
     expect(watch(880, [280, 575])).toMatchObject({
       ended: [],
       shownAt: [270, 570, 870],
@@ -82,7 +82,7 @@ it.each([
   expect(isFirmwareTooOldForLongerSessions({ model, firmware } as AppCameraModel)).toBe(isTooOld)
 })
 
-it('counts each watched second, also when the phone’s timers come late', () => {
+it('counts each watched second, even if the phone’s timers are late', () => {
   expect([watchedSecondMs(3000, 300), watchedSecondMs(3000, 900), watchedSecondMs(10_000, 300)]).toEqual([
     990, 997, 1000,
   ])

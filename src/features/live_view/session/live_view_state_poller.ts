@@ -6,23 +6,23 @@ import type { Value } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
 import { sameValue } from '../../../utils/same_value'
 
-const usualMs = 3000
-/** While the camera turns the user waits for it. */
-const turningMs = 1000
+const normalIntervalMs = 3000
+/** The user is waiting while the camera turns. */
+const turningIntervalMs = 1000
 
-/** Asks the cloud every few seconds what a watched camera is doing. An answer that doesn't come changes nothing. */
+/** Polls the camera's state during a live view. If a request fails, the last state stays. */
 export class LiveViewStatePoller {
   readonly #state = new BehaviorSubject<LiveViewStateModel | undefined>(undefined)
   #poller: Poller
-  #everyMs = usualMs
-  /** For the session's record. */
+  #everyMs = normalIntervalMs
+  /** Called after each response, for the metrics. */
   onAnswer: () => void = () => {}
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameraId: string,
   ) {
-    this.#poller = this.#every(usualMs)
+    this.#poller = this.#createPoller(normalIntervalMs)
   }
 
   get state(): Value<LiveViewStateModel | undefined> {
@@ -34,20 +34,20 @@ export class LiveViewStatePoller {
   }
 
   follow(pace: 'usual' | 'turning'): void {
-    const everyMs = pace === 'usual' ? usualMs : turningMs
+    const everyMs = pace === 'usual' ? normalIntervalMs : turningIntervalMs
     if (everyMs === this.#everyMs) return
     this.#everyMs = everyMs
     const { isRunning } = this.#poller
     this.#poller.dispose()
-    this.#poller = this.#every(everyMs)
+    this.#poller = this.#createPoller(everyMs)
     if (isRunning) this.#poller.start()
   }
 
-  /** What was asked or answered so far tells of the past. */
+  /** Drops the current state and a pending response, which are outdated. */
   restart(): void {
     this.#poller.dispose()
     this.#state.next(undefined)
-    this.#poller = this.#every(this.#everyMs)
+    this.#poller = this.#createPoller(this.#everyMs)
     this.#poller.start()
   }
 
@@ -55,7 +55,7 @@ export class LiveViewStatePoller {
     this.#poller.dispose()
   }
 
-  #every(everyMs: number): Poller {
+  #createPoller(everyMs: number): Poller {
     return new Poller(everyMs, async signal => {
       const state = await this.cloud.send(getLiveViewState(this.cameraId), { signal })
       this.onAnswer()

@@ -29,7 +29,7 @@ it.each([
   ['no selected pair', [{}, pair, local], undefined],
   ['a pair that is not reported', [{ selectedCandidatePairId: 'P' }, local], undefined],
   ['no address', [{ selectedCandidatePairId: 'P' }, pair, { ...local, address: undefined }], 'null:5'],
-])('a transport with %s', async (_, [transport, ...others], address) => {
+])('shows the address of a transport with %s', async (_, [transport, ...others], address) => {
   const { bloc, getStats, end } = setUp([{ id: 'T', type: 'transport', ...transport }, ...others] as never)
   await vi.advanceTimersByTimeAsync(500)
   const { transports, candidatePairs } = bloc.state.value
@@ -39,7 +39,7 @@ it.each([
   end()
 })
 
-it('notes each different answer of the camera, also when only its rotation differs', () => {
+it('records each new state of the camera, even if only its rotation has changed', () => {
   const { bloc, polled, end } = setUp()
   const at = (currentZone: number): LiveViewStateModel => ({
     onDemandState: 'streamStarted',

@@ -24,7 +24,7 @@ interface SignalingState {
 
 interface TrackInfo {
   readonly kind: TrackKind
-  /** ISO text, as all times here. */
+  /** ISO 8601, like all times here. */
   readonly time: string
 }
 
@@ -46,7 +46,7 @@ interface StatisticsCandidate {
   readonly id: string
   readonly candidateType: string | undefined
   readonly protocol: string | undefined
-  /** With its port. */
+  /** Includes the port. */
   readonly address: string
 }
 
@@ -73,7 +73,7 @@ interface LiveViewStatisticsState {
   readonly transports: readonly StatisticsTransport[]
   readonly candidatePairs: readonly StatisticsCandidatePair[]
   readonly requestStats: RequestStats
-  /** By the time at which the camera reported it. */
+  /** By the time at which the app received the state. */
   readonly onDemandChanges: Readonly<Record<string, OnDemandState>>
   readonly signalingState: SignalingState
   readonly rtcStates: RtcStates
@@ -92,7 +92,7 @@ const nothingYet: LiveViewStatisticsState = {
 
 const timeText = () => new Date().toISOString()
 
-/** How the running live view is doing at this moment: its requests, its connection and what the camera reports. */
+/** Current statistics of a running live view: its requests, its connection, and the states that the camera reports. */
 export class LiveViewStatisticsBloc {
   readonly #state = new BehaviorSubject(nothingYet)
   readonly #opened = new Disposables()
@@ -105,7 +105,7 @@ export class LiveViewStatisticsBloc {
     metrics.onReports = reports => this.#sample(reports)
     const polled = poller.state.pipe(
       filter(state => state !== undefined),
-      distinctUntilChanged((former, state) => sameValue(former, state)),
+      distinctUntilChanged((previous, state) => sameValue(previous, state)),
     )
     this.#opened.add(polled.subscribe(({ onDemandState }) => this.#addOnDemand(onDemandState)))
     const rendering = picture.state.pipe(
@@ -174,7 +174,7 @@ export class LiveViewStatisticsBloc {
   }
 }
 
-/** The fields that are read here; each kind of report has some of them. */
+/** The fields that are used here. Each type of report has some of them. */
 interface Report {
   readonly id: string
   readonly iceState?: string
@@ -213,7 +213,7 @@ function pairOf({ id, state, ...ids }: Report, reports: RTCStatsReport): Statist
 
 function candidateOf(report: Report | undefined): StatisticsCandidate | undefined {
   if (!report) return undefined
-  // Browsers keep some addresses to themselves.
+  // Browsers hide some addresses.
   const { id, candidateType, protocol, address = null, port = null } = report
   return { id, candidateType, protocol, address: `${address}:${port}` }
 }

@@ -4,7 +4,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import { guessedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
 
-/** A camera that hears of a turn at once and takes three seconds for it. */
+/** A camera that reports a turn at once, and takes three seconds for it. */
 function setUp({ isRefusing = false } = {}) {
   const turns: string[] = []
   let [zone, target] = [1, undefined as number | undefined]
@@ -13,10 +13,10 @@ function setUp({ isRefusing = false } = {}) {
       const rotationState = { currentZone: zone, rotationState: target }
       return { onDemandState: 'streamStarted', onDemandError: 'none', rotationState }
     }
-    const wanted = path.split('/').at(-1) ?? ''
-    turns.push(wanted)
+    const requested = path.split('/').at(-1) ?? ''
+    turns.push(requested)
     if (isRefusing) throw new Error('no')
-    target = Number(wanted.replace('Zone', ''))
+    target = Number(requested.replace('Zone', ''))
     setTimeout(() => ([zone, target] = [target ?? zone, undefined]), 3000)
     return undefined
   }
@@ -36,7 +36,7 @@ function setUp({ isRefusing = false } = {}) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('turns once for several swipes, to where they led', async () => {
+it('combines several swipes into one turn', async () => {
   const { bloc, turns, errors, end } = setUp()
   void bloc.swipeZone('previous')
   await vi.advanceTimersByTimeAsync(1500)
@@ -51,7 +51,7 @@ it('turns once for several swipes, to where they led', async () => {
   end()
 })
 
-it('stays where somebody else has turned it', async () => {
+it('follows a turn that somebody else has started', async () => {
   const { bloc, turns, turnFromElsewhere, errors, end } = setUp()
   await vi.advanceTimersByTimeAsync(1000)
   turnFromElsewhere(4)
@@ -63,7 +63,7 @@ it('stays where somebody else has turned it', async () => {
   end()
 })
 
-it('stays where it was when the camera can’t turn, and says so once', async () => {
+it('returns to the previous zone if the camera can’t turn, and reports that once', async () => {
   const { bloc, errors, end } = setUp({ isRefusing: true })
   await bloc.switchZone(2)
   await vi.advanceTimersByTimeAsync(5000)
@@ -72,7 +72,7 @@ it('stays where it was when the camera can’t turn, and says so once', async ()
   end()
 })
 
-it('never claims to have arrived before the camera says so', () => {
+it('never shows a turn as complete before the camera reports it', () => {
   expect(guessedProgress(10_000)).toBeCloseTo(0.9025)
   expect(guessedProgress(600_000)).toBeLessThanOrEqual(0.95)
 })

@@ -10,31 +10,36 @@ import type { LiveViewStateModel, RotationStateModel } from '../../../models/cam
 import type { LiveViewStatePoller } from './live_view_state_poller'
 
 interface ZoneState {
-  /** No turn is under way. */
+  /** False while the camera turns. */
   readonly isEnabled: boolean
-  /** Of the turn, from 0 to 1. */
+  /** The progress of the turn, from 0 to 1. */
   readonly progress: number
-  /** Where the camera looks or turns to, counted from 0. */
+  /** The zone that the camera shows or turns to, counted from 0. */
   readonly activeZoneIndex: number
 }
 
 const acknowledgeMs = 2000
 const arrivedMs = 500
 const tickMs = 100
-const mostGuessed = 0.95
+const maxEstimate = 0.95
 
-/** Nobody tells how far a turn is. It takes some ten seconds: the guess is quick first, then slow, and never arrives. */
+/**
+ * Estimates the progress of a turn, which cameras don't report. A turn takes about ten seconds. The estimate grows quickly
+ * at first, then slowly, and never reaches the end.
+ */
 export const guessedProgress = (passedMs: number): number =>
-  mostGuessed * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
+  maxEstimate * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
 
-/** Turns a camera from zone to zone and follows its own word of where it looks. */
+/** Turns a camera from zone to zone, and follows the zone that it reports. */
 export class LiveViewZoneBloc {
   readonly #state = new BehaviorSubject<ZoneState>({ isEnabled: true, progress: 0, activeZoneIndex: 0 })
-  readonly #wanted = new BehaviorSubject(0)
+  readonly #selected = new BehaviorSubject(0)
   readonly #errors = new Subject<void>()
   readonly #opened = new Disposables()
-  /** Until the camera has heard of a turn, it tells of the time before. */
-  #isAsking = false
+  /**
+   * Whether a turn was requested that the camera doesn't know about yet. Until then, the state that it reports is outdated.
+   */
+  #isRequesting = false
   #progress: ReturnType<typeof setInterval> | undefined
   #arrival: ReturnType<typeof setTimeout> | undefined
 
@@ -45,19 +50,19 @@ export class LiveViewZoneBloc {
     private readonly poller: LiveViewStatePoller,
     private readonly analytics: LiveViewAnalyticsUseCase,
   ) {
-    this.#opened.add(poller.state.subscribe(state => this.#hear(state)))
+    this.#opened.add(poller.state.subscribe(state => this.#onState(state)))
   }
 
   get zoneState(): Value<ZoneState> {
     return this.#state
   }
 
-  /** Where swipes have led. The camera follows when it has arrived where it was turning to. */
+  /** The zone to which the user has swiped. The camera turns there as soon as its current turn has ended. */
   get selectedZone(): Value<number> {
-    return this.#wanted
+    return this.#selected
   }
 
-  /** The camera didn't turn, or stopped elsewhere. */
+  /** Emits when the camera didn't turn, or stopped at another zone. */
   get rotationErrors(): Observable<void> {
     return this.#errors
   }
@@ -65,40 +70,40 @@ export class LiveViewZoneBloc {
   async swipeZone(direction: 'previous' | 'next'): Promise<void> {
     if (this.zoneCount === 0) return
     const step = direction === 'previous' ? -1 : 1
-    const next = (this.#wanted.value + step + this.zoneCount) % this.zoneCount
-    this.#wanted.next(next)
+    const next = (this.#selected.value + step + this.zoneCount) % this.zoneCount
+    this.#selected.next(next)
     await this.switchZone(next)
   }
 
-  /** Never fails; `rotationErrors` tells. */
+  /** Never rejects: `rotationErrors` reports errors. */
   async switchZone(index: number): Promise<void> {
-    const { isEnabled, activeZoneIndex: former } = this.#state.value
-    if (!isEnabled || index === former || this.#opened.isClosed) return
-    this.#wanted.next(index)
+    const { isEnabled, activeZoneIndex: previous } = this.#state.value
+    if (!isEnabled || index === previous || this.#opened.isClosed) return
+    this.#selected.next(index)
     this.#state.next({ isEnabled: false, progress: 0, activeZoneIndex: index })
     this.poller.follow('turning')
-    this.#guess()
-    this.#isAsking = true
+    this.#estimateProgress()
+    this.#isRequesting = true
     try {
       await this.cloud.send(rotateLiveView(this.camera.id, index + 1))
     } catch (error) {
       AppLogger.d(`LiveView: the camera doesn't turn: ${error}`)
-      this.#isAsking = false
+      this.#isRequesting = false
       clearInterval(this.#progress)
       this.poller.follow('usual')
-      this.#fail(former)
-      this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: former })
+      this.#reportError(previous)
+      this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: previous })
       return
     }
     this.analytics.track('Live View_Change Zone_Success', this.camera, {
       'Zone name': `Z${index + 1}`,
       Output: 'Success',
     })
-    const isKnown = (state: LiveViewStateModel | undefined) =>
+    const isConfirmed = (state: LiveViewStateModel | undefined) =>
       state?.rotationState?.rotationState === index + 1 || state?.rotationState?.currentZone === index + 1
-    await firstValueFrom(race(this.poller.state.pipe(filter(isKnown)), timer(acknowledgeMs)))
-    this.#isAsking = false
-    this.#hear(this.poller.state.value)
+    await firstValueFrom(race(this.poller.state.pipe(filter(isConfirmed)), timer(acknowledgeMs)))
+    this.#isRequesting = false
+    this.#onState(this.poller.state.value)
   }
 
   dispose(): void {
@@ -107,52 +112,52 @@ export class LiveViewZoneBloc {
     clearTimeout(this.#arrival)
   }
 
-  #hear(state: LiveViewStateModel | undefined): void {
-    if (state?.rotationState && !this.#isAsking && !this.#opened.isClosed) this.#follow(state.rotationState)
+  #onState(state: LiveViewStateModel | undefined): void {
+    if (state?.rotationState && !this.#isRequesting && !this.#opened.isClosed) this.#applyRotation(state.rotationState)
   }
 
-  #follow({ currentZone, rotationState: target }: RotationStateModel): void {
+  #applyRotation({ currentZone, rotationState: target }: RotationStateModel): void {
     const state = this.#state.value
     const zone = target ?? currentZone
     const index = zone === undefined ? state.activeZoneIndex : zone - 1
     if (target !== undefined) {
-      // Somebody else turns it, unless a swipe has led elsewhere in the meantime: that one still counts.
-      if (this.#wanted.value === state.activeZoneIndex) this.#wanted.next(index)
+      // Somebody else is turning the camera. If the user has selected another zone meanwhile, the selection stays.
+      if (this.#selected.value === state.activeZoneIndex) this.#selected.next(index)
       this.#state.next({ ...state, activeZoneIndex: index, isEnabled: false })
       return
     }
     if (state.isEnabled) {
       if (index === state.activeZoneIndex) return
       this.#state.next({ ...state, activeZoneIndex: index })
-      this.#wanted.next(index)
+      this.#selected.next(index)
       return
     }
-    if (index !== state.activeZoneIndex) this.#fail(index)
-    this.#arrive(index)
+    if (index !== state.activeZoneIndex) this.#reportError(index)
+    this.#finishTurn(index)
   }
 
-  #fail(index: number): void {
-    this.#wanted.next(index)
+  #reportError(index: number): void {
+    this.#selected.next(index)
     this.#errors.next()
   }
 
-  #arrive(index: number): void {
+  #finishTurn(index: number): void {
     clearInterval(this.#progress)
     clearTimeout(this.#arrival)
     this.poller.follow('usual')
     this.#state.next({ isEnabled: false, progress: 1, activeZoneIndex: index })
     this.#arrival = setTimeout(() => {
       this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: index })
-      if (this.#wanted.value !== index) void this.switchZone(this.#wanted.value)
+      if (this.#selected.value !== index) void this.switchZone(this.#selected.value)
     }, arrivedMs)
   }
 
-  #guess(): void {
+  #estimateProgress(): void {
     clearInterval(this.#progress)
-    const begin = performance.now()
+    const startedAt = performance.now()
     this.#progress = setInterval(() => {
       const state = this.#state.value
-      const progress = guessedProgress(performance.now() - begin)
+      const progress = guessedProgress(performance.now() - startedAt)
       if (!state.isEnabled && progress > state.progress) this.#state.next({ ...state, progress })
     }, tickMs)
   }

@@ -1,7 +1,7 @@
 import { isStreamState, type LiveViewStateModel } from '../../../models/camera/live_view_models'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 
-/** What a change of the camera's state means for a live view. */
+/** What a new state of the camera means for a live view. */
 export type LiveViewOnDemandEvent =
   | 'init'
   | 'restartRequired'
@@ -14,51 +14,51 @@ export type LiveViewOnDemandEvent =
   | 'timeout'
   | 'wrongState'
 
-/** The camera needs a moment between two live views. */
-const restMs = 5000
-const stillBusy: readonly OnDemandState[] = ['streamStarted', 'streamStopRequested', 'onDemandTimeout']
+/** A camera needs this time between two live views. */
+const cooldownMs = 5000
+const busyStates: readonly OnDemandState[] = ['streamStarted', 'streamStopRequested', 'onDemandTimeout']
 
-/** Follows what a camera reports and tells when a live view can begin, and what has become of it. */
+/** Derives from the camera's states when a live view can start and how it goes on. */
 export class LiveViewOnDemandStateMachine {
   #current: OnDemandState = 'off'
   #isInitialized = false
-  #rest: ReturnType<typeof setTimeout> | undefined
+  #cooldown: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly onEvent: (event: LiveViewOnDemandEvent, state: OnDemandState) => void) {}
 
   start(initial: OnDemandState): void {
     this.#current = initial
-    if (!stillBusy.includes(initial)) this.#initialize(0)
+    if (!busyStates.includes(initial)) this.#initialize(0)
   }
 
   hear({ onDemandState: state, onDemandError }: LiveViewStateModel): void {
-    const former = this.#current
-    if (state === former) return
+    const previous = this.#current
+    if (state === previous) return
     if (isStreamState(state)) this.#current = state
-    // What ended before this live view had begun only clears the way for it.
+    // The end of an earlier live view only means that this one can start.
     const isOver = state === 'streamFinished' || state === 'streamFailed' || state === 'streamRequestTimeout'
-    if (isOver && !this.#isInitialized) this.#initialize(restMs)
+    if (isOver && !this.#isInitialized) this.#initialize(cooldownMs)
     else {
-      const event = meaningOf(state, former, onDemandError)
+      const event = eventOf(state, previous, onDemandError)
       if (event) this.onEvent(event, state)
     }
   }
 
   dispose(): void {
-    clearTimeout(this.#rest)
+    clearTimeout(this.#cooldown)
   }
 
   #initialize(afterMs: number): void {
     if (this.#isInitialized) return
     this.#isInitialized = true
     if (afterMs === 0) this.onEvent('init', this.#current)
-    else this.#rest = setTimeout(() => this.onEvent('init', this.#current), afterMs)
+    else this.#cooldown = setTimeout(() => this.onEvent('init', this.#current), afterMs)
   }
 }
 
-function meaningOf(
+function eventOf(
   state: OnDemandState,
-  former: OnDemandState,
+  previous: OnDemandState,
   error: OnDemandStateError,
 ): LiveViewOnDemandEvent | undefined {
   switch (state) {
@@ -71,7 +71,7 @@ function meaningOf(
     case 'streamStopRequested':
       return error === 'runOutOfMinutes' ? 'outOfMinutes' : 'stopped'
     case 'streamFinished':
-      return former === 'streamStopRequested' ? undefined : 'stopped'
+      return previous === 'streamStopRequested' ? undefined : 'stopped'
     case 'streamRequestTimeout':
       return 'timeout'
     case 'streamFailed':

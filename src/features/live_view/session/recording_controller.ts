@@ -6,7 +6,7 @@ import type { LiveViewLogger } from './live_view_logger'
 import type { VideoPicture } from './video_picture'
 import { VideoTimer } from './video_timer'
 
-/** What every phone plays comes first. */
+/** In order of preference. All phones can play the first one. */
 const formats = [
   'video/mp4;codecs=avc1,mp4a.40.2',
   'video/mp4;codecs=vp9,opus',
@@ -14,7 +14,7 @@ const formats = [
   'video/webm',
 ]
 
-const shortestMs = 1000
+const minDurationMs = 1000
 
 interface Recording {
   readonly startedAt: number
@@ -22,13 +22,16 @@ interface Recording {
   readonly saved: Promise<void>
 }
 
-/** "2024-05-01T12-30-05.123": colons can't stand in the names of files, and a quick finger takes two photos a second. */
+/**
+ * For example "2024-05-01T12-30-05.123". File names can't contain colons. The milliseconds distinguish photos taken in quick
+ * succession.
+ */
 const nameTime = (date: Date): string =>
   new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 23).replaceAll(':', '-')
 
-/** Keeps what the user wants to keep of a live view: photos of the picture, and videos with sound. */
+/** Saves photos and videos of a live view. */
 export class LiveViewRecordingController {
-  /** Counts while it records. */
+  /** The duration of the current recording. */
   readonly timer = new VideoTimer()
   readonly #isRecording = new BehaviorSubject(false)
   readonly #cutShort = new Subject<Promise<void>>()
@@ -48,12 +51,15 @@ export class LiveViewRecordingController {
     return this.#isRecording
   }
 
-  /** The camera's stream has ended under a recording. Gives the saving of what there was until then. */
+  /**
+   * Emits when the camera's stream ends during a recording. The promise resolves when the video up to that point has been
+   * saved.
+   */
   get cutShort(): Observable<Promise<void>> {
     return this.#cutShort
   }
 
-  /** Fails when this phone can't record, or there is nothing to see. */
+  /** Throws if the phone can't record, or there is no picture. */
   start(): void {
     const stream = this.picture.stream.value
     if (this.#recording || !stream || !this.picture.isRendering) throw new Error('There is nothing to record')
@@ -65,8 +71,8 @@ export class LiveViewRecordingController {
       recorder.onstop = () => {
         const type = recorder.mimeType.split(';')[0] ?? ''
         if (parts.every(({ size }) => size === 0)) return reject(new Error('The recording is empty'))
-        const ending = type === 'video/mp4' ? 'mp4' : 'webm'
-        const file = new File(parts, `recording_${nameTime(new Date())}.${ending}`, { type })
+        const extension = type === 'video/mp4' ? 'mp4' : 'webm'
+        const file = new File(parts, `recording_${nameTime(new Date())}.${extension}`, { type })
         this.files.save([file]).then(resolve, reject)
       }
     })
@@ -83,12 +89,12 @@ export class LiveViewRecordingController {
     this.timer.start()
   }
 
-  /** Ends when the video is saved. */
+  /** Resolves when the video has been saved. */
   async stop(): Promise<void> {
     const recording = this.#recording
     if (!recording) return
     this.#finish()
-    const missingMs = shortestMs - (performance.now() - recording.startedAt)
+    const missingMs = minDurationMs - (performance.now() - recording.startedAt)
     if (missingMs > 0) await pause(missingMs)
     if (recording.recorder.state !== 'inactive') recording.recorder.stop()
     await recording.saved

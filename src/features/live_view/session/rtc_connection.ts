@@ -4,9 +4,9 @@ import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 import type { FindPlace, SignalingPlace } from './signaling_client'
 
-const answerPatienceMs = 15_000
-/** The older way to ask for tracks: also the first browsers with video calls know it. */
-const wanted: RTCOfferOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true }
+const answerTimeoutMs = 15_000
+/** The older way to request tracks, which all browsers support. */
+const offerOptions: RTCOfferOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true }
 
 export interface RtcHandlers {
   readonly onOfferSent: () => void
@@ -14,25 +14,25 @@ export interface RtcHandlers {
   readonly onState: (state: RTCPeerConnectionState) => void
 }
 
-/** One attempt to reach the camera. Whatever still comes for an earlier one is dropped. */
+/** An attempt to connect to the camera. Events of earlier attempts are ignored. */
 interface Attempt {
   readonly handlers: RtcHandlers
   peer?: RTCPeerConnection
   socket?: WebSocket
   place?: SignalingPlace
   answerTimer?: ReturnType<typeof setTimeout> | undefined
-  /** The camera's addresses, until its answer has come. */
+  /** Candidates of the camera that have arrived before its answer. */
   readonly early: RTCIceCandidateInit[]
   isAnswered: boolean
 }
 
 /**
- * The viewer's side of a connection to a camera: it finds the camera's signalling channel, offers to receive picture and
- * sound, and offers again when nothing comes back.
+ * The viewer's side of a WebRTC connection to a camera: finds the camera's signaling channel, sends an offer to receive
+ * video and audio, and repeats it if there is no answer.
  */
 export class LiveViewRtcConnection {
   #attempt: Attempt | undefined
-  /** Stays true when the connection is made anew. */
+  /** Whether the camera has answered. `LiveViewBloc` resets it before it connects again. */
   answerReceived = false
 
   constructor(
@@ -54,10 +54,10 @@ export class LiveViewRtcConnection {
     const { region = '', accessKey = '', secretKey = '', channel = '', sessionToken } = credentials
     const attempt: Attempt = { handlers, early: [], isAnswered: false }
     this.#attempt = attempt
-    // The browser's part takes a second on an old phone. It gets ready while the way to the camera is found.
+    // Creating the peer connection takes a second on an old phone, so it's done while the signaling channel is looked up.
     const peer = this.#createPeer(attempt)
     attempt.peer = peer
-    peer.createOffer(wanted).catch(() => {})
+    peer.createOffer(offerOptions).catch(() => {})
     attempt.place = await this.findPlace(channel, { region, accessKey, secretKey, sessionToken })
     if (this.#attempt !== attempt) return
     this.#log('SignalingClient: Signaling client has been initialized')
@@ -113,42 +113,42 @@ export class LiveViewRtcConnection {
     this.#log('Create webSocket')
     const socket = new WebSocket(attempt.place.socketUrl)
     attempt.socket = socket
-    // Also when the socket itself doesn't come about.
+    // Also covers a socket that can't connect.
     clearTimeout(attempt.answerTimer)
-    attempt.answerTimer = setTimeout(() => this.#offerAgain(attempt), answerPatienceMs)
-    const isPresent = () => this.#attempt === attempt && attempt.socket === socket
-    socket.onopen = () => void this.#offer(attempt, isPresent).catch(error => this.#fail(attempt, error))
+    attempt.answerTimer = setTimeout(() => this.#retryOffer(attempt), answerTimeoutMs)
+    const isCurrent = () => this.#attempt === attempt && attempt.socket === socket
+    socket.onopen = () => void this.#offer(attempt, isCurrent).catch(error => this.#fail(attempt, error))
     socket.onclose = ({ code }) => this.#log(`webSocket closed with code=${code}`)
     socket.onmessage = ({ data }) => {
-      if (isPresent()) void this.#hear(attempt, String(data)).catch(error => this.#fail(attempt, error))
+      if (isCurrent()) void this.#handleMessage(attempt, String(data)).catch(error => this.#fail(attempt, error))
     }
   }
 
-  async #offer(attempt: Attempt, isPresent: () => boolean): Promise<void> {
+  async #offer(attempt: Attempt, isCurrent: () => boolean): Promise<void> {
     const { peer } = attempt
-    if (!peer || !isPresent()) return
+    if (!peer || !isCurrent()) return
     this.statistics.setSignalingState({ socketOpened: true })
-    const offer = await peer.createOffer(wanted)
-    if (!isPresent()) return
+    const offer = await peer.createOffer(offerOptions)
+    if (!isCurrent()) return
     await peer.setLocalDescription(offer)
-    if (!isPresent()) return
+    if (!isCurrent()) return
     this.#send(attempt, 'SDP_OFFER', { sdp: peer.localDescription?.sdp ?? '', type: 'offer' })
     this.metrics.noteSdp('offer')
     this.statistics.setSignalingState({ sdpOfferSent: true })
     attempt.handlers.onOfferSent()
     clearTimeout(attempt.answerTimer)
-    attempt.answerTimer = setTimeout(() => this.#offerAgain(attempt), answerPatienceMs)
+    attempt.answerTimer = setTimeout(() => this.#retryOffer(attempt), answerTimeoutMs)
   }
 
-  #offerAgain(attempt: Attempt): void {
+  #retryOffer(attempt: Attempt): void {
     this.#log('SDP timeout')
-    const former = attempt.socket
+    const previous = attempt.socket
     attempt.peer?.restartIce()
     this.#connectSocket(attempt)
-    former?.close()
+    previous?.close()
   }
 
-  async #hear(attempt: Attempt, text: string): Promise<void> {
+  async #handleMessage(attempt: Attempt, text: string): Promise<void> {
     if (text === '') return
     const { messageType, messagePayload } = JSON.parse(text) as { messageType: string; messagePayload?: string }
     this.#log(`receiving ${messageType}`)
@@ -182,7 +182,7 @@ export class LiveViewRtcConnection {
     socket.send(JSON.stringify({ action, messagePayload: btoa(JSON.stringify(payload)) }))
   }
 
-  /** Tells over which way the picture comes. */
+  /** Logs the kind of route over which the video is received. */
   async #logRoute(peer: RTCPeerConnection): Promise<void> {
     const stats = await peer.getStats()
     for (const report of stats.values()) {
@@ -193,7 +193,7 @@ export class LiveViewRtcConnection {
     }
   }
 
-  /** Descriptions and addresses of connections hold secrets: they stay out of the log. */
+  /** Session descriptions and candidates contain secrets, so they must not be logged. */
   #log(text: string): void {
     this.logger.log(text, 'network')
   }

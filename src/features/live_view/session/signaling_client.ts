@@ -17,34 +17,34 @@ const IceServerModel = z.object({
 })
 const IceServersModel = z.object({ IceServerList: listOf(IceServerModel, 'relay') })
 
-/** Where to meet a camera, and who helps to find a way to it. */
+/** A camera's signaling channel, and the servers that help to connect to the camera. */
 export interface SignalingPlace {
-  /** Signed, and good for five minutes. */
+  /** Signed, and valid for five minutes. */
   readonly socketUrl: string
   readonly iceServers: readonly RTCIceServer[]
 }
 
 export type FindPlace = (channel: string, credentials: AwsCredentials) => Promise<SignalingPlace>
 
-/** Finds the signalling channel of a camera and signs the address of its socket, as a viewer of its own. */
+/** Returns a function that looks up a camera's signaling channel, and signs the URL of its socket for a new viewer. */
 export const placeFinder =
   (cloud: Pick<CloudProvider, 'send'>): FindPlace =>
   async (channel, credentials) => {
     const { region } = credentials
-    const ask = async <T>(baseUrl: string, path: string, body: object, answer: z.ZodMiniType<T>): Promise<T> => {
+    const request = async <T>(baseUrl: string, path: string, body: object, answer: z.ZodMiniType<T>): Promise<T> => {
       const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
       return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, answer }))
     }
     const control = settings.signalingUrl.replace('{region}', region)
     const clientId = newClientId()
 
-    const found = await ask(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
+    const found = await request(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
     const ChannelARN = found.ChannelInfo?.ChannelARN ?? ''
-    const wanted = { Protocols: ['HTTPS', 'WSS'], Role: 'VIEWER' }
-    const { ResourceEndpointList: endpoints } = await ask(
+    const configuration = { Protocols: ['HTTPS', 'WSS'], Role: 'VIEWER' }
+    const { ResourceEndpointList: endpoints } = await request(
       control,
       '/getSignalingChannelEndpoint',
-      { ChannelARN, SingleMasterChannelEndpointConfiguration: wanted },
+      { ChannelARN, SingleMasterChannelEndpointConfiguration: configuration },
       EndpointsModel,
     )
     const endpointFor = (protocol: string) => {
@@ -53,7 +53,7 @@ export const placeFinder =
       return endpoint.ResourceEndpoint
     }
     const [relays, socketUrl] = await Promise.all([
-      ask(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
+      request(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
       signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
     ])
     const stun = settings.stunUrl.replace('{region}', region)

@@ -5,13 +5,13 @@ export const usualRatio = 16 / 9
 
 interface PictureState {
   readonly isRendering: boolean
-  /** Width by height. */
+  /** Width divided by height. */
   readonly ratio: number
 }
 
 const nothingYet: PictureState = { isRendering: false, ratio: usualRatio }
 
-/** What there is to see: the camera's stream, and whether the screen shows pictures of it. */
+/** The camera's stream, and whether its picture is visible. */
 export class VideoPicture {
   readonly #stream = new BehaviorSubject<MediaStream | undefined>(undefined)
   readonly #state = new BehaviorSubject(nothingYet)
@@ -28,13 +28,13 @@ export class VideoPicture {
     return this.#state.value.isRendering
   }
 
-  /** A new connection brings a new stream. The last picture of the old one is no live picture any more. */
+  /** Each connection has a new stream. The last picture of the previous one isn't live any more. */
   setStream(stream: MediaStream | undefined): void {
     this.#stream.next(stream)
     if (this.isRendering) this.#state.next({ ...this.#state.value, isRendering: false })
   }
 
-  /** The screen shows a picture of this stream, for the first time or in another size. */
+  /** Call this when the first picture of a stream is visible, or when its size has changed. */
   onPicture(stream: MediaStream, { width, height }: { readonly width: number; readonly height: number }): void {
     if (stream !== this.#stream.value) return
     const ratio = width > 0 && height > 0 ? width / height : 1

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../../kernel/state'
 
-/** Counts the seconds that were watched. A phone's timers come late; the count follows the clock all the same. */
+/** Counts the watched seconds. Follows the clock, since a phone's timers can be late. */
 export class VideoTimer {
   readonly #seconds = new BehaviorSubject(0)
   #state: 'idle' | 'running' | 'paused' = 'idle'
   #tickMs = 1000
-  /** Of the second that is being counted. */
+  /** The elapsed part of the current second. */
   #passedMs = 0
   #since = 0
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -36,7 +36,7 @@ export class VideoTimer {
     if (this.#state === 'paused') this.#run()
   }
 
-  /** Keeps the count. */
+  /** Keeps the counted seconds. */
   stop(): void {
     this.#state = 'idle'
     clearTimeout(this.#timer)
@@ -63,7 +63,7 @@ export class VideoTimer {
     this.#timer = setTimeout(() => this.#tick(), Math.max(0, this.#tickMs - passedMs))
   }
 
-  /** One second after the other, also when several have passed: each may mean something. */
+  /** Emits each second, even if several have passed at once, since each may trigger something. */
   #tick(): void {
     const now = performance.now()
     this.#passedMs += now - this.#since
@@ -77,8 +77,8 @@ export class VideoTimer {
 }
 
 /**
- * How long a second of watching lasts. The camera counts from the moment it was called, so the time that the connection
- * took is spread over the session: both end together.
+ * The real duration of a counted second. The camera counts from its start, so the time for connecting is spread over the
+ * session. Then both end at the same time.
  */
 export function watchedSecondMs(connectingMs: number, sessionSeconds: number): number {
   return connectingMs > 9999 ? 1000 : 1000 - Math.floor(connectingMs / sessionSeconds)

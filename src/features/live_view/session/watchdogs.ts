@@ -1,4 +1,4 @@
-/** Waits for something that should have happened by then. */
+/** Calls `onTimeout` if it isn't stopped in time. */
 class Watchdog {
   #timer: ReturnType<typeof setTimeout> | undefined
 
@@ -25,7 +25,7 @@ class Watchdog {
   }
 }
 
-/** Gives up on a connection that was there and has been lost for five seconds. */
+/** Reports a connection that was established and has been lost for five seconds. */
 export class LiveViewReconnectTimeoutController {
   #wasConnected = false
   readonly #watchdog: Watchdog
@@ -46,7 +46,7 @@ export class LiveViewReconnectTimeoutController {
   }
 }
 
-/** Begins anew when a connection has been coming about for half a minute. */
+/** Reports a connection that takes more than half a minute to be established. */
 export class LiveViewConnectingTimeoutController {
   readonly #watchdog: Watchdog
 
@@ -64,7 +64,7 @@ export class LiveViewConnectingTimeoutController {
   }
 }
 
-/** Begins anew when a connection has come up and still shows nothing after a while. */
+/** Reports a connection that is established but shows no picture after a while. */
 export class RenderingWatchdog {
   readonly #watchdog: Watchdog
 
@@ -76,7 +76,7 @@ export class RenderingWatchdog {
     if (!isRendering) this.#watchdog.wait()
   }
 
-  /** It shows something, or there is no connection any more that could. */
+  /** Call this when there is a picture, or no connection any more. */
   rest(): void {
     this.#watchdog.rest()
   }
