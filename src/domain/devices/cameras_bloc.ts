@@ -107,7 +107,7 @@ export class CamerasBloc {
         return
       }
     } catch (error) {
-      AppLogger.d(`A camera could not be refreshed: ${error}`)
+      AppLogger.d(`Failed to refresh a camera: ${error}`)
     }
     if (!this.#opened.isClosed) await this.refresh('after')
   }
@@ -127,7 +127,7 @@ export class CamerasBloc {
     try {
       await this.cameras.loadRecords(this.#closed.signal)
     } catch (error) {
-      AppLogger.d(`The new device stands last for now: ${error}`)
+      AppLogger.d(`Failed to load the position of a new device: ${error}`)
     }
   }
 

@@ -86,7 +86,7 @@ export class CamerasGroupUseCase {
       await this.getGroups()
     }
     const group = this.#findByName(name)
-    if (!group) throw new AppFailure('unreadable', 'The new group is missing')
+    if (!group) throw new AppFailure('unreadable', 'The new group isn’t in the server’s list')
     await this.addDevicesToGroup(group.id, [device])
   }
 
@@ -107,7 +107,7 @@ export class CamerasGroupUseCase {
       ...(removed.length > 0 ? [this.removeDevicesFromGroup(id, removed)] : []),
     ])
     // The server decides where added devices are placed.
-    await this.getGroups().catch(error => AppLogger.d(`No groups after a change: ${error}`))
+    await this.getGroups().catch(error => AppLogger.d(`Failed to reload the groups after a change: ${error}`))
     for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
   }
 
@@ -133,7 +133,7 @@ export class CamerasGroupUseCase {
     // Removed locally first, so that nobody sees them.
     for (const { id } of empty) this.local.groups.remove(String(id))
     for (const { id } of empty) {
-      await this.deleteGroup(id).catch(error => AppLogger.d(`A twin stays: ${error}`))
+      await this.deleteGroup(id).catch(error => AppLogger.d(`Failed to delete a duplicate group: ${error}`))
     }
   }
 

@@ -208,7 +208,7 @@ export class CamerasUseCase {
     try {
       return await request
     } catch (error) {
-      AppLogger.d(`No ${what}: ${error}`)
+      AppLogger.d(`Failed to load ${what}: ${error}`)
       return undefined
     }
   }

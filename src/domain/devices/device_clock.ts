@@ -19,7 +19,7 @@ export function zoneOf({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
       return timezone
     } catch {
       unknownZones.add(timezone)
-      AppLogger.w(`A device stands in a time zone that this phone doesn't know: ${timezone}`)
+      AppLogger.w(`Unknown time zone of a device: ${timezone}`)
     }
   }
   return Temporal.Now.timeZoneId()

@@ -59,14 +59,15 @@ export class DeviceRecordUseCase {
   /** Rejects if the server refuses the change; then nothing has changed. */
   async save(id: string, change: RecordChange): Promise<void> {
     const refused = await this.saveAll([id], change)
-    if (refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
+    if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
   }
 
   /** Resolves to the IDs of the devices whose change was refused. */
   async saveAll(ids: readonly string[], change: RecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
     const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
     const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
-    if (refusals.length > 0) AppLogger.e(`The cloud refused ${refusals.length} of ${actions.length} changes of records`)
+    if (refusals.length > 0)
+      AppLogger.e(`The server refused ${refusals.length} of ${actions.length} changes of device records`)
     // For a single device, any refusal is about that device, even if it doesn't contain the ID.
     const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
     const accepted = ids.filter(id => !refused.includes(id))
@@ -125,7 +126,7 @@ export class DeviceRecordUseCase {
 
   async #saveHopperSize(id: string, pounds: number): Promise<void> {
     const feeder = this.local.cameras.find(id)
-    if (!feeder) throw new AppFailure('refused', 'The feeder isn’t there any more')
+    if (!feeder) throw new AppFailure('refused', 'The feeder doesn’t exist any more')
     await this.cloud.send(setHopperSize(feeder.cloudId, pounds))
     this.#hopperSizes.set(id, pounds)
   }

@@ -36,9 +36,7 @@ export class DeviceStatusesUseCase {
   async getStatuses(ids: readonly string[], signal?: AbortSignal): Promise<DeviceStatusesModel> {
     const statuses = await this.cloud.send(getCameraStatuses(ids), { signal })
     this.#saveResponseTime('cameras')
-    this.store
-      .putAll(statuses.cameraStatuses)
-      .catch(error => AppLogger.e('The statuses of the cameras can not be kept', error))
+    this.store.putAll(statuses.cameraStatuses).catch(error => AppLogger.e('Failed to cache the camera statuses', error))
     return statuses
   }
 

@@ -38,7 +38,7 @@ export class LocalCamerasUseCase {
 
   async #syncWithCache<T extends object>(list: LiveList<T>, box: OrderedDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
-      AppLogger.e('Cache: can not read the devices', error)
+      AppLogger.e('Failed to read the cached devices', error)
       return []
     })
     if (stored.length > 0) list.restore(stored)
@@ -50,7 +50,7 @@ export class LocalCamerasUseCase {
       await nextTask()
       while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
         const current = list.records.value
-        await box.follow(written, current).catch(error => AppLogger.e('Cache: can not keep the devices', error))
+        await box.follow(written, current).catch(error => AppLogger.e('Failed to cache the devices', error))
         written = current
       }
       isWriting = false

@@ -65,7 +65,7 @@ export class SharingNews {
       // A new device also needs its status, plan and photo.
       if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
     } catch (error) {
-      if (!signal?.aborted) AppLogger.d(`No news of shared devices: ${error}`)
+      if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)
     }
   }
 }

@@ -76,7 +76,7 @@ export class LiveViewLowMinutesUseCase {
     try {
       return await this.#records.getById(cameraId)
     } catch (error) {
-      AppLogger.d(`No record of live-view warnings: ${error}`)
+      AppLogger.d(`Failed to read which live view warnings were shown: ${error}`)
       return undefined
     }
   }

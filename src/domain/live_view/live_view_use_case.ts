@@ -83,7 +83,7 @@ export class LiveViewUseCase {
     for (const id of ids) {
       const state = states?.find(each => each.physicalDeviceIdentifiers === id)?.deviceState?.onDemandState
       if (states && state !== 'streamRequested' && state !== 'streamStarted') this.#setStarted(id, undefined)
-      else this.#sendStop(id, firstRetryMs).catch(error => AppLogger.w(`LiveView: no stop: ${error}`))
+      else this.#sendStop(id, firstRetryMs).catch(error => AppLogger.w(`LiveView: failed to stop: ${error}`))
     }
   }
 
@@ -134,11 +134,11 @@ export class LiveViewUseCase {
   }
 
   #stopLater(cameraId: string, delayMs: number): void {
-    AppLogger.d(`LiveView: the stop will be sent again in ${delayMs} ms`)
+    AppLogger.d(`LiveView: the request to stop will be repeated in ${delayMs} ms`)
     const retry = () => {
       this.#retries.delete(cameraId)
       this.#sendStop(cameraId, Math.min(delayMs * 2, longestRetryMs)).catch(error =>
-        AppLogger.w(`LiveView: no stop: ${error}`),
+        AppLogger.w(`LiveView: failed to stop: ${error}`),
       )
     }
     this.#retries.set(cameraId, setTimeout(retry, delayMs))

@@ -79,7 +79,7 @@ export class CameraImageCacheManager {
         const { kind } = AppFailure.from(error)
         // Without a connection, the others would fail, too. The next list starts another attempt.
         if (kind === 'cancelled' || kind === 'unreachable') return
-        AppLogger.d(`A picture for later didn't come: ${kind}`)
+        AppLogger.d(`Failed to preload a photo: ${kind}`)
       }
     }
   }

@@ -205,7 +205,7 @@ function useSaving(): Save {
       await work
       feedback.showMessage(success, { type: 'successful' })
     } catch (error) {
-      AppLogger.w(`LiveView: nothing was saved: ${error}`)
+      AppLogger.w(`LiveView: failed to save a photo or video: ${error}`)
       feedback.showMessage(texts.liveViewMessages.general, { type: 'error' })
     }
   }

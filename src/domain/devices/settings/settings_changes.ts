@@ -94,7 +94,7 @@ export class SettingsChanges {
   /** Changes a device's record. Resolves and rejects like `save`. */
   async saveRecord(device: SetDevice, change: RecordChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
-    if (result.refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
+    if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
   }
 
@@ -181,7 +181,7 @@ export class SettingsChanges {
 
   async #restore(): Promise<void> {
     const stored = await this.store.getAll().catch(error => {
-      AppLogger.e('What was changed before can not be read', error)
+      AppLogger.e('Failed to read the stored changes of settings', error)
       return []
     })
     if (stored.length > 0) this.#pending.next([...stored, ...this.#pending.value])
@@ -204,7 +204,7 @@ export class SettingsChanges {
       }
       if (canWait) return this.#continueInBackground(added)
       this.#remove(added)
-      throw new AppFailure('unreachable', 'What was changed on the device before has to go first')
+      throw new AppFailure('unreachable', 'An earlier change of the device couldn’t be sent')
     })
     return canWait ? this.#withTimeout(added, result) : result
   }
@@ -310,14 +310,14 @@ export class SettingsChanges {
 
   #store(change: WaitingChange): void {
     const storing = this.store.put(change).catch(error => {
-      AppLogger.e('A change of settings can not be kept', error)
+      AppLogger.e('Failed to store a change of settings', error)
       return false
     })
     void storing.then(isKept => this.#isStored.next(isKept))
   }
 
   #remove({ key }: WaitingChange): void {
-    void this.store.delete(key).catch(error => AppLogger.e('A change of settings can not be forgotten', error))
+    void this.store.delete(key).catch(error => AppLogger.e('Failed to delete a stored change of settings', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
 

@@ -244,7 +244,7 @@ export function toldSettings(json: Readonly<Record<string, unknown>>): SettingsM
     const { key, read } = fields[member] as Field<unknown>
     const wire = json[key] ?? undefined
     const value = wire === undefined ? undefined : read(wire)
-    if (wire !== undefined && value === undefined) noteOddity(`The setting "${key}" of a device can't be read`)
+    if (wire !== undefined && value === undefined) noteOddity(`Invalid value of the device setting "${key}"`)
     return [member, value]
   })
   return withoutUndefined(read)

@@ -133,13 +133,13 @@ export class SettingsUseCase {
       const lastAvailableFirmware = await this.cloud.send(getFirmware(modelName, imei), { signal })
       this.local.cameras.change(id, () => ({ lastAvailableFirmware }))
     } catch (error) {
-      AppLogger.d(`No firmware: ${AppFailure.from(error).code ?? error}`)
+      AppLogger.d(`Failed to load the latest firmware version: ${AppFailure.from(error).code ?? error}`)
     }
   }
 
   async #cache(id: string, settings: StatusSettingsModel): Promise<void> {
     this.#cached.set(id, settings)
-    await this.store.put(id, settings).catch(error => AppLogger.e('The settings of a device can not be kept', error))
+    await this.store.put(id, settings).catch(error => AppLogger.e('Failed to cache the settings of a device', error))
   }
 }
 

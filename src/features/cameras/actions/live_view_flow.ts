@@ -98,7 +98,7 @@ export class LiveViewFlow {
         return this.#start(updated, await this.#stateOf(updated))
       })
     } catch (error) {
-      AppLogger.e('Live view can not be started', error)
+      AppLogger.e('Failed to start a live view', error)
       this.feedback.showFailure(error, commonTexts.somethingWentWrongError)
     } finally {
       this.#isStarting = false
@@ -126,7 +126,7 @@ export class LiveViewFlow {
       const [state] = await this.cloud.send(getCameraStates([camera.id]))
       return state ? { ...camera, ...deviceStateFields(state) } : camera
     } catch (error) {
-      AppLogger.d(`The camera's state stays as it was: ${error}`)
+      AppLogger.d(`Failed to load the camera's state: ${error}`)
       return camera
     }
   }

@@ -37,7 +37,7 @@ export class QuickConnectFlow {
       this.analytics.track('QuickConnect', deviceInfoProperties(camera))
       this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful' })
     } catch (error) {
-      AppLogger.w(`Quick connect can't be turned on: ${error}`)
+      AppLogger.w(`Failed to turn on quick connect: ${error}`)
       this.feedback.showFailure(error, texts.quickConnectFailed(name))
     }
   }

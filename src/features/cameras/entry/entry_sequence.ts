@@ -89,5 +89,5 @@ export class EntrySequence {
 const today = () => Temporal.Now.plainDateISO().toString()
 
 function logFailure(error: unknown): undefined {
-  AppLogger.w(`A step of the home’s opening is left out: ${error}`)
+  AppLogger.w(`Skipped an entry step: ${error}`)
 }

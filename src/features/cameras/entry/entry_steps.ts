@@ -8,7 +8,7 @@ export async function loadEntrySteps(): Promise<readonly EntryStep[]> {
   const steps = await Promise.all(
     Object.entries(files).map(([file, load]) =>
       load().catch(error => {
-        AppLogger.w(`${file} didn't load: ${error}`)
+        AppLogger.w(`Failed to load ${file}: ${error}`)
         return undefined
       }),
     ),

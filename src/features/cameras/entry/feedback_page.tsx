@@ -31,7 +31,7 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
       await bloc.leaveFeedback(message)
       close('success')
     } catch (error) {
-      AppLogger.w(`The feedback wasn't sent: ${error}`)
+      AppLogger.w(`Failed to send feedback: ${error}`)
       setState('failed')
     }
   }

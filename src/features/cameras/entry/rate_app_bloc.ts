@@ -58,7 +58,7 @@ export class RateAppBloc {
     try {
       await this.cloud.send(sendUserFeedback(action))
     } catch (error) {
-      AppLogger.d(`The answer to the question for a rating didn't arrive: ${error}`)
+      AppLogger.d(`Failed to send the response to the rating request: ${error}`)
     }
   }
 }

@@ -91,7 +91,7 @@ export class CameraSdIssueController {
         if (id !== undefined) await this.#showDialogs(id, dialogs)
       }
     } catch (error) {
-      AppLogger.w(`A camera's storage issue couldn't be told: ${error}`)
+      AppLogger.w(`Failed to show a storage problem: ${error}`)
     } finally {
       this.#isShowing = false
     }

@@ -216,7 +216,7 @@ export class LiveViewBloc {
 
   #end(reason: LiveViewEnd, isAutoFinish = false): void {
     if (this.#ended.value || this.#isStopped) return
-    this.parts.logger.log(`LiveViewBloc: over: ${reason}`)
+    this.parts.logger.log(`LiveViewBloc: ended: ${reason}`)
     this.stop(isAutoFinish)
     this.#ended.next(reason)
   }
@@ -236,7 +236,7 @@ export class LiveViewBloc {
     const credentials = await this.#getCredentials()
     if (this.#isStopped) return
     const { region, accessKey, secretKey, channel } = credentials
-    if (!region || !accessKey || !secretKey || !channel) throw new Error('The credentials are not complete')
+    if (!region || !accessKey || !secretKey || !channel) throw new Error('The credentials are incomplete')
     connection.answerReceived = false
     clearTimeout(this.#answerTimer)
     this.#answerTimer = setTimeout(() => {
@@ -337,7 +337,7 @@ export class LiveViewBloc {
 
   #reconnectLater(error: unknown): void {
     if (this.#isStopped) return
-    this.parts.logger.error('LiveViewBloc: can not connect again', error)
+    this.parts.logger.error('LiveViewBloc: failed to reconnect', error)
     this.#timers.add(setTimeout(() => this.#reconnect(), reconnectPauseMs))
   }
 
@@ -407,7 +407,7 @@ export class LiveViewBloc {
       const { cameraStatuses } = await this.parts.statuses.getStatuses([this.camera.id])
       if (!this.#isStopped) this.#status.next(cameraStatuses[0])
     } catch (error) {
-      this.parts.logger.log(`LiveViewBloc: no status: ${error}`)
+      this.parts.logger.log(`LiveViewBloc: failed to load the camera's status: ${error}`)
     }
   }
 

@@ -41,7 +41,7 @@ export class LiveViewLogger {
       this.#append(`Log created at ${created} UTC,  timestamp: ${timestamp}`, destination)
     }
     this.#timer = setInterval(() => this.#write(), writeEveryMs)
-    files.deleteOld().catch(error => AppLogger.d(`Old live-view logs stay: ${error}`))
+    files.deleteOld().catch(error => AppLogger.d(`Failed to delete old live view logs: ${error}`))
   }
 
   log(message: string, destination: OutputDestination = 'other'): void {
@@ -61,7 +61,9 @@ export class LiveViewLogger {
   dispose(): void {
     clearInterval(this.#timer)
     this.#write()
-    void this.#writing.then(() => this.#pack()).catch(error => AppLogger.w(`Live-view logs can't be packed: ${error}`))
+    void this.#writing
+      .then(() => this.#pack())
+      .catch(error => AppLogger.w(`Failed to pack the live view logs: ${error}`))
   }
 
   get #prefix(): string {

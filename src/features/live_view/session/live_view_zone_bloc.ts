@@ -87,7 +87,7 @@ export class LiveViewZoneBloc {
     try {
       await this.cloud.send(rotateLiveView(this.camera.id, index + 1))
     } catch (error) {
-      AppLogger.d(`LiveView: the camera doesn't turn: ${error}`)
+      AppLogger.d(`LiveView: failed to turn the camera: ${error}`)
       this.#isRequesting = false
       clearInterval(this.#progress)
       this.poller.follow('usual')

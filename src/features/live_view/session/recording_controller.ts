@@ -113,7 +113,7 @@ export class LiveViewRecordingController {
     canvas.height = video.videoHeight
     canvas.getContext('2d')?.drawImage(video, 0, 0)
     const photo = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
-    if (!photo) throw new Error('The picture could not be read')
+    if (!photo) throw new Error('Failed to read a frame of the video')
     await this.files.save([new File([photo], `Image_${nameTime(new Date())}.png`, { type: 'image/png' })])
     this.logger.log('photo taken', 'recording')
   }

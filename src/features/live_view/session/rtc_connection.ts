@@ -172,7 +172,7 @@ export class LiveViewRtcConnection {
 
   #fail(attempt: Attempt, error: unknown): void {
     if (this.#attempt !== attempt) return
-    this.logger.error('LiveViewRtcConnection: an answer does not fit', error, 'network')
+    this.logger.error('LiveViewRtcConnection: failed to process a signaling message', error, 'network')
     attempt.handlers.onState('failed')
   }
 

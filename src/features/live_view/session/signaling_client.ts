@@ -9,7 +9,7 @@ const expiresSeconds = 299
 
 const ChannelModel = z.object({ ChannelInfo: optional(z.object({ ChannelARN: optional(z.string()) })) })
 const EndpointModel = z.object({ Protocol: z.string(), ResourceEndpoint: z.string() })
-const EndpointsModel = z.object({ ResourceEndpointList: listOf(EndpointModel, 'signalling endpoint') })
+const EndpointsModel = z.object({ ResourceEndpointList: listOf(EndpointModel, 'signaling endpoint') })
 const IceServerModel = z.object({
   Uris: z.array(z.string()),
   Username: optional(z.string()),
@@ -49,7 +49,7 @@ export const placeFinder =
     )
     const endpointFor = (protocol: string) => {
       const endpoint = endpoints.find(({ Protocol }) => Protocol === protocol)
-      if (!endpoint) throw new Error(`The signalling channel has no ${protocol} endpoint`)
+      if (!endpoint) throw new Error(`The signaling channel has no ${protocol} endpoint`)
       return endpoint.ResourceEndpoint
     }
     const [relays, socketUrl] = await Promise.all([
