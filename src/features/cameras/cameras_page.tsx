@@ -187,7 +187,7 @@ function Devices({ container }: { container: GroupContainer }) {
     feedback.forgetMessage()
     return bloc.refresh()
   }
-  const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const refreshStaleList = useCallback(() => void bloc.refreshIfOld(), [bloc])
 
   return (
     <div className={styles.content}>
@@ -217,7 +217,7 @@ function Devices({ container }: { container: GroupContainer }) {
               place={place}
               onOpen={trackOpening}
               onToggle={toggle}
-              onImageExpired={refreshIfOld}
+              onImageExpired={refreshStaleList}
             />
           </>
         )}

@@ -124,7 +124,7 @@ export class SettingsChanges {
    * background.
    */
   layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
-    const unsent = this.#pendingFor(device).filter(({ isLeft }) => isLeft)
+    const unsent = this.#pendingFor(device).filter(({ isInBackground }) => isInBackground)
     return {
       settings: this.#settingsAfterEachChange(device, settings).at(-1) ?? settings,
       unsent: unsent.flatMap(({ change }) => changedMembers(change)),
@@ -169,7 +169,7 @@ export class SettingsChanges {
 
   /** Changes that the user doesn't wait for any more. */
   get #inBackground(): readonly WaitingChange[] {
-    return this.#pending.value.filter(({ isLeft }) => isLeft)
+    return this.#pending.value.filter(({ isInBackground }) => isInBackground)
   }
 
   #overrideRecords(): void {
@@ -193,7 +193,7 @@ export class SettingsChanges {
   ): Promise<ChangeResult> {
     const devices = input.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
     const seen = input.record ? undefined : this.#seenValues(devices, input.change)
-    const added: WaitingChange = { ...input, devices, seen, key: newKey(), isLeft: false, sentAtMs: undefined }
+    const added: WaitingChange = { ...input, devices, seen, key: newKey(), isInBackground: false, sentAtMs: undefined }
     this.#pending.next([...this.#pending.value, added])
     if (canWait) this.#store(added)
     const targets = new Set(targetsOf(added))
@@ -217,7 +217,7 @@ export class SettingsChanges {
     })
     const settled = await Promise.race([result, late]).finally(() => clearTimeout(timer))
     if (settled !== 'late') return settled
-    this.#update({ ...change, isLeft: true })
+    this.#update({ ...change, isInBackground: true })
     void this.#settle(change, result)
     return { refused: [], isWaiting: true }
   }
@@ -270,7 +270,7 @@ export class SettingsChanges {
       const refused = change.record
         ? await this.#sendRecordChange(change, change.record)
         : // A change that was just made overwrites all others.
-          await this.settings.change(change.isLeft ? change : { ...change, seen: undefined }, onSend)
+          await this.settings.change(change.isInBackground ? change : { ...change, seen: undefined }, onSend)
       this.#remove(change)
       return { refused, isWaiting: false }
     } catch (error) {
@@ -288,16 +288,18 @@ export class SettingsChanges {
   }
 
   #sendRecordChange(
-    { devices, key, isLeft }: WaitingChange,
+    { devices, key, isInBackground }: WaitingChange,
     { change, seen }: WaitingRecordChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)
-    return isLeft ? this.records.saveLate({ ids, change, seen, madeAtMs }) : this.records.saveAll(ids, change, madeAtMs)
+    return isInBackground
+      ? this.records.saveLate({ ids, change, seen, madeAtMs })
+      : this.records.saveAll(ids, change, madeAtMs)
   }
 
   #continueInBackground(change: WaitingChange): ChangeResult {
-    const waiting = { ...change, isLeft: true }
+    const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
     this.#store(waiting)
     if (!this.#opened.isClosed) this.#retries.start()

@@ -23,7 +23,7 @@ export interface WaitingChange {
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
   /** Whether the user doesn't wait for it any more. Pages then show it as unsent. */
-  readonly isLeft: boolean
+  readonly isInBackground: boolean
   /** When the change was sent, as long as the outcome is unknown. */
   readonly sentAtMs: number | undefined
 }
@@ -61,11 +61,11 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
         ...rest,
         change: toldSettings(change),
         seen: convertEach(seen, toldSettings),
-        isLeft: true,
+        isInBackground: true,
       }))
   }
 
-  put({ isLeft: _, change, seen = {}, ...rest }: WaitingChange): Promise<boolean> {
+  put({ isInBackground: _, change, seen = {}, ...rest }: WaitingChange): Promise<boolean> {
     const converted = { change: settingsToJson(change), seen: convertEach(seen, settingsToJson) }
     return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }

@@ -73,7 +73,13 @@ export class SettingsUseCase {
    * that changes by others stay. Resolves to the IDs of the devices that don't get it. Only `SettingsChanges` calls this.
    */
   async change(
-    { devices, change, isCopy, sentAtMs = Infinity, seen = {} }: Omit<WaitingChange, 'key' | 'isLeft' | 'record'>,
+    {
+      devices,
+      change,
+      isCopy,
+      sentAtMs = Infinity,
+      seen = {},
+    }: Omit<WaitingChange, 'key' | 'isInBackground' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)

@@ -199,7 +199,7 @@ export function CameraList(props: CameraListProps) {
         const row = rows[index]
         const shift = sorting && row ? shiftOf(sorting, row.key) : 0
         const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
-        const offerMoves = row && sort.offerMoves(row)
+        const openMoveMenu = row && sort.offerMoves(row)
         const isNew = (row?.kind === 'camera' && row.camera.id === newId) || undefined
         return (
           row && (
@@ -219,8 +219,8 @@ export function CameraList(props: CameraListProps) {
               ) : (
                 <CameraGroupHeader group={row.group} count={row.count} isOpen={row.isOpen} onToggle={onToggle} />
               )}
-              {offerMoves && (
-                <button type="button" className={styles.move} data-moves onClick={offerMoves}>
+              {openMoveMenu && (
+                <button type="button" className={styles.move} data-moves onClick={openMoveMenu}>
                   {sortingTexts.move(nameOf(row))}
                 </button>
               )}
