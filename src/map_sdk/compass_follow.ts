@@ -5,14 +5,14 @@ import { Throttler } from './throttler'
 
 interface FollowOptions {
   readonly currentPosition: LocationCoordinates
-  /** Asked for anew while the map turns; one question at a time. */
+  /** Called while the map rotates, one call at a time. */
   readonly getCurrentPosition?: () => Promise<LocationCoordinates | undefined>
   readonly updateBearingDelayMs?: number
 }
 
-/** Turns the map with the phone and keeps the user in its middle. */
+/** Rotates the map with the phone and keeps the user's location in the center. */
 export class CompassFollow {
-  #turning: Subscription | undefined
+  #bearingUpdates: Subscription | undefined
 
   constructor(
     private readonly bearings: Observable<number>,
@@ -21,34 +21,34 @@ export class CompassFollow {
   ) {}
 
   start({ currentPosition, getCurrentPosition, updateBearingDelayMs = 300 }: FollowOptions): void {
-    this.#turning?.unsubscribe()
-    const pace = new Throttler(updateBearingDelayMs, this.now)
+    this.#bearingUpdates?.unsubscribe()
+    const throttler = new Throttler(updateBearingDelayMs, this.now)
     let point = currentPosition
-    let isAsking = false
-    const ask = async () => {
-      if (isAsking || !getCurrentPosition) return
-      isAsking = true
-      // Without an answer the last place counts.
+    let isLocating = false
+    const updatePoint = async () => {
+      if (isLocating || !getCurrentPosition) return
+      isLocating = true
+      // Keeps the last position if the current one can't be determined.
       point = (await getCurrentPosition().catch(() => undefined)) ?? point
-      isAsking = false
+      isLocating = false
     }
-    this.#turning = this.bearings.subscribe(bearing =>
-      pace.run(() => {
-        void ask()
+    this.#bearingUpdates = this.bearings.subscribe(bearing =>
+      throttler.run(() => {
+        void updatePoint()
         this.moveCamera({ point, bearing })
       }),
     )
   }
 
-  /** North is up again. */
+  /** Also turns the map back to north. */
   stop(): void {
-    if (!this.#turning) return
+    if (!this.#bearingUpdates) return
     this.dispose()
     this.moveCamera({ bearing: 0 })
   }
 
   dispose(): void {
-    this.#turning?.unsubscribe()
-    this.#turning = undefined
+    this.#bearingUpdates?.unsubscribe()
+    this.#bearingUpdates = undefined
   }
 }

@@ -1,17 +1,17 @@
 import { Observable, share } from 'rxjs'
 
 interface CompassEvent extends DeviceOrientationEvent {
-  /** Safari's own, clockwise from north. */
+  /** Safari only. Degrees clockwise from north. */
   readonly webkitCompassHeading?: number
 }
 
-/** Degrees clockwise from north, or nothing when the phone doesn't know. */
+/** Degrees clockwise from north. Undefined if the phone doesn't know where north is. */
 export function headingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
   if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
   return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
 }
 
-/** The phone's compass. It runs while somebody listens. */
+/** The phone's compass. It is only on while there are subscribers. */
 export class CompassSensor {
   readonly bearings: Observable<number> = new Observable<number>(subscriber => {
     const listen = (event: Event) => {
@@ -23,12 +23,12 @@ export class CompassSensor {
     return () => removeEventListener(type, listen)
   }).pipe(share())
 
-  /** Some phones ask the user first, and only right after a tap. */
+  /** Resolves to whether the compass may be used. Some phones ask the user, and allow this only right after a tap. */
   static async requestPermission(): Promise<boolean> {
     const events = globalThis.DeviceOrientationEvent as { requestPermission?(): Promise<string> } | undefined
     return events?.requestPermission ? (await events.requestPermission()) === 'granted' : events !== undefined
   }
 }
 
-/** One for all maps and pages. */
+/** Shared by all maps and pages. */
 export const compassSensor = new CompassSensor()

@@ -16,7 +16,7 @@ import type { MapFactory } from './map_factory'
 import type { MapView } from './map_view'
 
 interface Kind {
-  /** Those of a higher group are asked first about a tap. */
+  /** Higher groups get taps first. */
   readonly group: number
   readonly Factory: new (view: MapView, feature: FeatureConfigModel) => MapFactory
 }
@@ -38,7 +38,7 @@ const kinds: Readonly<Record<FeatureType, Kind>> = {
   privateLandsStyle: { group: 0, Factory: PrivateLandsStyleFactory },
 }
 
-/** One for each configured feature, in groups, in the order in which they are asked about taps. */
+/** Creates a factory for each configured feature, in groups. Earlier groups get taps first. */
 export function makeFactories(
   view: MapView,
   features: readonly FeatureConfigModel[],

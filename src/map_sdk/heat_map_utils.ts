@@ -1,17 +1,17 @@
-/** One direction in which a camera has seen something. */
+/** One direction of a camera’s photos, drawn as a cone. */
 export interface HeatMapConeModel {
   /** Degrees clockwise from north. */
   readonly angle: number
-  /** How often. */
+  /** Number of photos. */
   readonly value: number
-  /** Its share of the camera's strongest direction, in steps. */
+  /** Value relative to the camera's strongest direction, rounded up to one of a few steps. */
   readonly ratio: number
   readonly size: number
 }
 
 const steps = [0.12, 0.25, 0.32, 0.41, 0.54, 0.67, 0.8, 1]
 
-/** A share, rounded up to the next of a few steps. */
+/** Rounds a share up to the next step. */
 function coneRatio(share: number): number {
   if (!(share > 0)) return 0.1
   return steps.find(step => step >= share) ?? 1
@@ -19,7 +19,7 @@ function coneRatio(share: number): number {
 
 const coneSize = (ratio: number): number => Math.round((ratio * 0.7 + 0.3) * 1000) / 1000
 
-/** Gives a camera's cones their ratio and size. A lone cone has nothing to be compared with. */
+/** Adds ratio and size to a camera's cones. A single cone is drawn small, since there is nothing to compare it with. */
 export function scaleCones(cones: readonly Pick<HeatMapConeModel, 'angle' | 'value'>[]): HeatMapConeModel[] {
   const strongest = cones.reduce((most, { value }) => Math.max(most, value), 0)
   return cones.map(({ angle, value }) => {

@@ -10,23 +10,23 @@ const text = z.pipe(
   z.transform(value => (value === undefined || value === null ? undefined : String(value))),
 )
 
-/** One thing that the land service knows of a place. */
+/** A detail of a piece of land, such as its county. */
 export type LandField = z.infer<typeof LandField>
 export const LandField = z.pipe(
   z.object({ name: text, label: text, value: z.optional(z.unknown()), display_value: text }),
   z.transform(({ display_value: displayValue, ...field }) => ({ ...field, displayValue })),
 )
 
-/** A piece of land in the service's answer. */
+/** A piece of land in a response of the land service. */
 export type LandModel = z.infer<typeof LandModel>
 export const LandModel = z.object({
   id: optional(whole),
   label: z.string(),
-  /** Well-known text. */
+  /** The outline as well-known text (WKT). */
   geometry: z.string(),
   color: z.pipe(
     text,
-    // Anything else isn't a colour to draw with.
+    // Only six-digit hex colors can be drawn.
     z.transform(color => (color && /^#[\da-f]{6}$/i.test(color) ? color : undefined)),
   ),
   /** In acres. */
@@ -36,12 +36,12 @@ export const LandModel = z.object({
 
 export const LandModels = listOf(LandModel, 'piece of land')
 
-/** A private parcel as its sheet shows it. */
+/** Details of a private parcel, as its sheet shows them. */
 export interface PrivateLandsInfoModel {
   readonly id: number | undefined
   readonly owner: string
   readonly point: LocationCoordinates
-  /** In square metres. */
+  /** In square meters. */
   readonly area: number
   readonly county: string | undefined
   readonly state: string | undefined
@@ -51,11 +51,11 @@ export interface PrivateLandsInfoModel {
   readonly ontarioPropertyId: string | undefined
   readonly lookupDescription: string | undefined
   readonly lookupLink: string | undefined
-  /** All that the service tells, by its labels. */
+  /** All details from the service, by their labels. */
   readonly displayValues: ReadonlyMap<string, string>
 }
 
-/** Undefined when the parcel's outline can't be read. */
+/** Undefined if the parcel's outline can't be parsed. */
 export function toPrivateLand(
   { id, label, geometry, fields }: LandModel,
   point: LocationCoordinates,

@@ -2,7 +2,7 @@ import type { LocationCoordinates } from '../models/location_coordinates'
 import type { CommonMapStyles, MapTheme } from './engine/base_style'
 import type { MapServices } from './engine/map_services'
 
-/** What a map can have on it. */
+/** Kinds of content that can be added to a map. */
 export type FeatureType =
   | 'huntingLandsStyle'
   | 'privateLandsStyle'
@@ -19,21 +19,21 @@ export type FeatureType =
   | 'location'
   | 'drawing'
 
-/** A colour comes as CSS text or as an RGB number. */
+/** A hex color, as text or as an RGB number. */
 export type ColorSetting = string | number
 
 export interface FeatureProperties {
-  /** Overlays with a higher one lie above, and are asked first about a tap. */
+  /** Overlays with a higher order lie above the others and get taps first. */
   readonly order?: number
   readonly opacity?: number
   readonly minZoom?: number
   readonly maxZoom?: number
-  /** Of a vector overlay: layer ids, or a source id with a full stop for all its layers. */
+  /** For vector overlays: layer IDs, or a source ID followed by a period for all its layers. */
   readonly visible_layers?: readonly string[]
   readonly hidden_layers?: readonly string[]
-  /** Pins close together become one with a number. On unless it says false. */
+  /** Whether pins close together are merged into one with a number. Default: true. */
   readonly areClustersEnabled?: boolean
-  /** What lies on top where shapes overlap: the newest, or the smallest (`weight`). */
+  /** Which of several overlapping shapes is on top: the newest (`none`) or the smallest (`weight`). */
   readonly sort_objects_events_key?: 'none' | 'weight'
   readonly 'hillshade-exaggeration'?: number
   readonly 'hillshade-illumination-direction'?: number
@@ -45,28 +45,28 @@ export interface FeatureProperties {
 
 export interface FeatureConfigModel {
   readonly type: FeatureType
-  /** Tells several features of a type apart. */
+  /** Distinguishes several features of one type. */
   readonly name?: string
-  /** A style, or the address of its tiles. */
+  /** URL of a style, or URL template of tiles. */
   readonly url?: string | undefined
-  /** Who answers what lies under a tap. */
+  /** URL of the service that returns details of a tapped place. */
   readonly infoUrl?: string | undefined
   readonly properties?: FeatureProperties
 }
 
-/** Where a map's data comes from and what it can have on it. */
+/** The services that a map loads its data from, and the features that it can show. */
 export interface MapConfigModel {
   readonly services: MapServices
   readonly features: readonly FeatureConfigModel[]
 }
 
-/** What the user can choose as the map. The last two show something over a plain one. */
+/** Map styles that the user can choose. `monthlySatellite` and `lidar` are overlays over another style. */
 export type MapStyleType = CommonMapStyles | 'hunting' | 'public' | 'private' | 'monthlySatellite' | 'lidar'
 
-/** A map as a page opens it. */
+/** Configuration with which a page opens a map. */
 export interface ConfigModel extends MapConfigModel {
   readonly point: LocationCoordinates
   readonly style: MapStyleType
-  /** Of the style `light`; light by default. */
+  /** Only for the style `light`. Default: light. */
   readonly theme?: MapTheme
 }

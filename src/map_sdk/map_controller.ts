@@ -13,36 +13,35 @@ import type { ConfigModel, MapStyleType } from './map_configuration'
 import type { MapFactory } from './map_factory'
 import { MapView, type ScreenPoint } from './map_view'
 
-/** Small things over the map that help to read it. */
+/** Compass, scale bar and center target: what is shown over the map to help reading it. */
 export interface MapOrnaments {
-  /** Shown while north isn't up. Pixels from the corner. */
+  /** Shown while the map is rotated. Distances in pixels from the top right corner. */
   readonly compass?: { readonly top: number; readonly right: number } | undefined
   readonly scaleBar?: 'imperial' | 'metric' | undefined
-  /** Marks the place that counts as the middle, for who places something there. */
+  /** Marks the map's center, for pages where the user places something there. */
   readonly hasCenterTarget?: boolean
 }
 
-/** The phone has changed between day and night. */
-const darkness = fromEvent(matchMedia('(prefers-color-scheme: dark)'), 'change')
+const colorSchemeChanges = fromEvent(matchMedia('(prefers-color-scheme: dark)'), 'change')
 
 type FactoryClass<T extends MapFactory> = abstract new (...base: never[]) => T
 
-/** What a page gets from an open map: the view, and a factory for each kind of thing that may be on it. */
+/** Controls an open map. Gives pages its view, and a factory for each kind of object on the map. */
 export class MapController {
-  /** Asked before all others: whether the tap is meant for what the user is doing. */
+  /** Called first for each tap. Returns whether it has handled the tap. */
   onAnyTap: ((point: LocationCoordinates) => boolean) | undefined
-  /** Called when nobody else wanted the tap. */
+  /** Called if nothing else has handled the tap. */
   onMapTap: ((point: LocationCoordinates) => void) | undefined
-  /** In the order in which they are asked about taps; those of one group stand beside each other. */
+  /** Earlier groups get taps first. */
   readonly #groups: readonly (readonly MapFactory[])[]
   readonly #factories: readonly MapFactory[]
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   #style: MapStyleType
   readonly view: MapView
   readonly ornaments = new BehaviorSubject<MapOrnaments>({})
-  /** Turns the map with the phone. */
+  /** Rotates the map with the phone. */
   readonly compassFollow: CompassFollow
-  /** Once the first map is there. A map that was closed before never is. */
+  /** Resolves when the first map style is loaded. Never resolves if the map is closed before. */
   readonly ready: Promise<unknown>
 
   constructor(
@@ -50,57 +49,61 @@ export class MapController {
     private readonly configuration: ConfigModel,
   ) {
     const { point, services, features, style, theme } = configuration
-    this.view = this.#opened.add(new MapView(container, point, services))
-    this.compassFollow = this.#opened.add(new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)))
+    this.view = this.#disposables.add(new MapView(container, point, services))
+    this.compassFollow = this.#disposables.add(
+      new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)),
+    )
     this.#groups = makeFactories(this.view, features)
     this.#factories = this.#groups.flat()
-    for (const factory of this.#factories) this.#opened.add(factory)
-    this.#opened.add(this.view.taps.subscribe(screen => void this.#tap(screen)))
+    for (const factory of this.#factories) this.#disposables.add(factory)
+    this.#disposables.add(this.view.taps.subscribe(screen => void this.#dispatchTap(screen)))
     if (theme === 'system')
-      this.#opened.add(darkness.subscribe(() => this.#style === 'light' && this.applyStyle('light')))
+      this.#disposables.add(colorSchemeChanges.subscribe(() => this.#style === 'light' && this.applyStyle('light')))
     this.#style = style
     this.ready = this.view.base.ready
     void this.applyStyle(style)
   }
 
-  /** The latest choice. */
+  /** The style that was chosen last. It may still be loading. */
   get style(): MapStyleType {
     return this.#style
   }
 
-  /** One that can't be loaded leaves the present one, and the map tells the user. The latest choice counts. */
+  /** Changes the map style. If it can't be loaded, the current one stays and the user sees a message. The last call wins. */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
-    const load = this.#baseOf(style) ?? (this.view.base.hasWish ? undefined : this.#baseOf('satellite'))
+    const load = this.#styleLoaderOf(style) ?? (this.view.base.hasWish ? undefined : this.#styleLoaderOf('satellite'))
     if (load) await this.view.base.show(load)
     for (const factory of this.#factories) {
-      if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landOf(this.#style))
+      if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landFactoryOf(this.#style))
     }
     this.getFeature(HillshadeOverlayFactory, 'hillshade')?.setShown(this.#style === 'lidar')
     this.getFeature(CommonOverlaysFactory, 'lidar')?.setShown(this.#style === 'lidar')
   }
 
-  #baseOf(style: MapStyleType): LoadStyle | undefined {
-    // Bare ground lies over whatever map is there.
+  #styleLoaderOf(style: MapStyleType): LoadStyle | undefined {
+    // Lidar is an overlay over the current map.
     if (style === 'lidar') return undefined
-    if (style === 'hunting' || style === 'public' || style === 'private') return this.#landOf(style)?.style
+    if (style === 'hunting' || style === 'public' || style === 'private') return this.#landFactoryOf(style)?.style
     const { theme = 'light' } = this.configuration
     return commonStyle(style === 'monthlySatellite' ? 'satellite' : style, theme)
   }
 
-  #landOf(style: MapStyleType): LandStyleFactory | undefined {
+  #landFactoryOf(style: MapStyleType): LandStyleFactory | undefined {
     if (style === 'hunting') return this.getFeature(HuntingLandsStyleFactory)
     if (style === 'public') return this.getFeature(PublicLandsStyleFactory)
     return style === 'private' ? this.getFeature(PrivateLandsStyleFactory) : undefined
   }
 
-  /** By its class; several of one class are told apart by their name in the configuration. */
+  /** Finds a factory by its class and, if there are several of one class, by its name in the configuration. */
   getFeature<T extends MapFactory>(factory: FactoryClass<T>, name?: string): T | undefined {
     return this.#factories.find((each): each is T => each instanceof factory && each.name === name)
   }
 
-  /** From the top down, until somebody takes it. What was hit goes before what was nearly hit. */
-  async #tap(screen: ScreenPoint): Promise<void> {
+  /**
+   * Passes a tap to the factories, top group first, until one handles it. In each group, exact hits come before near misses.
+   */
+  async #dispatchTap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)
     if (this.onAnyTap?.(point)) return
     for (const group of this.#groups) {
@@ -112,6 +115,6 @@ export class MapController {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

@@ -2,8 +2,8 @@ import type { FeatureConfigModel } from './map_configuration'
 import type { MapTap, MapView } from './map_view'
 
 /**
- * Makes one kind of thing appear on the map. It is told all that there is, draws the difference, and answers taps on
- * what it has drawn.
+ * Draws one kind of object on the map, such as markers. Gets complete lists, draws only what has changed, and handles taps
+ * on its objects.
  */
 export abstract class MapFactory {
   constructor(
@@ -15,7 +15,7 @@ export abstract class MapFactory {
     return this.feature.name
   }
 
-  /** Whether the tap was meant for this one. Otherwise what lies below is asked. */
+  /** Returns whether the tap has been handled. If not, the factories below get it. */
   onTap(_tap: MapTap): boolean | Promise<boolean> {
     return false
   }

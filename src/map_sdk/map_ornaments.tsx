@@ -9,7 +9,7 @@ interface OrnamentProps {
   readonly map: MapController
 }
 
-/** Compass, scale, the mark in the middle, and whose map it is. */
+/** Compass, center target, scale bar and the logo of the map service. */
 export function Ornaments({ map }: OrnamentProps) {
   const { compass, scaleBar, hasCenterTarget } = useValue(map.ornaments)
   return (
@@ -45,7 +45,7 @@ function Compass({ map, top, right }: OrnamentProps & { readonly top: number; re
   )
 }
 
-/** Not always the middle of the screen: a sheet may cover its foot. */
+/** Marks the map's center, which isn't the center of the screen while a sheet covers a part of the map. */
 function CenterTarget({ map }: OrnamentProps) {
   const center = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   return <div className={styles.target} style={{ left: Math.round(center.x), top: Math.round(center.y) }} />
@@ -57,7 +57,7 @@ function ServiceLogo({ map }: OrnamentProps) {
   return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapTexts.madeBy} /> : null
 }
 
-const longestPx = 130
+const maxScaleWidthPx = 130
 const units = {
   imperial: [
     { metres: 1609.344, name: 'mi' },
@@ -69,15 +69,15 @@ const units = {
   ],
 } as const
 
-/** The longest round distance that fits. */
-function scaleOf(metresPerPx: number, system: keyof typeof units) {
-  const longest = longestPx * metresPerPx
-  const unit = units[system].find(({ metres }) => metres <= longest) ?? units[system][1]
-  const most = longest / unit.metres
-  const power = 10 ** Math.floor(Math.log10(most))
-  const value = ([5, 2, 1].find(step => step * power <= most) ?? 1) * power
+/** Returns the longest round distance that fits, and its width on the screen. */
+function scaleOf(metersPerPx: number, system: keyof typeof units) {
+  const maxMeters = maxScaleWidthPx * metersPerPx
+  const unit = units[system].find(({ metres }) => metres <= maxMeters) ?? units[system][1]
+  const maxValue = maxMeters / unit.metres
+  const power = 10 ** Math.floor(Math.log10(maxValue))
+  const value = ([5, 2, 1].find(step => step * power <= maxValue) ?? 1) * power
   return {
-    widthPx: Math.round((value * unit.metres) / metresPerPx),
+    widthPx: Math.round((value * unit.metres) / metersPerPx),
     text: `${value.toLocaleString('en-US')} ${unit.name}`,
   }
 }

@@ -10,7 +10,7 @@ import { scaleCones } from './heat_map_utils'
 import { LandModels, toPrivateLand } from './land_info'
 
 describe('heat map cones', () => {
-  it('compares the directions of one camera in steps', () => {
+  it('scales cones relative to the camera’s strongest direction, in steps', () => {
     const scaled = (...values: number[]) => scaleCones(values.map(value => ({ angle: 0, value })))
     expect(scaled(10, 5, 0).map(({ ratio, size }) => [ratio, size])).toEqual([
       [1, 1],
@@ -22,7 +22,7 @@ describe('heat map cones', () => {
     expect(scaled(0, 0)).toMatchObject([{ ratio: 0.1 }, { ratio: 0.1 }])
   })
 
-  it('reach as far as their share, and grow when the map comes close', () => {
+  it('computes the length of cones from their ratio, and enlarges them at high zooms', () => {
     expect(coneReach(100, 0.5, 1)).toBeCloseTo(46.48)
     expect(coneReach(100, 0.5, 8)).toBe(50)
     expect(coneReach(100, 1, 1)).toBe(100)
@@ -45,13 +45,13 @@ describe('marker categories', () => {
     ['pond_x', 'other', 'agricultureField'],
   ])('%s', (category, type, subtype) => expect(readCategory(category)).toEqual({ type, subtype }))
 
-  it('lists own markers first among all', () => {
+  it('lists custom markers first in the category of all markers', () => {
     expect(markerSubtypeKeys('all').all?.slice(0, 3)).toEqual(['custom1', 'agricultureField', 'alligator'])
   })
 })
 
-describe('the compass', () => {
-  it('turns the map at most every 300 ms, and back north in the end', () => {
+describe('compass', () => {
+  it('rotates the map at most every 300 ms, and back to north when stopped', () => {
     const bearings = new Subject<number>()
     const moves: unknown[] = []
     let now = 0
@@ -74,7 +74,7 @@ describe('the compass', () => {
     expect(moves).toEqual([10, 30, 0])
   })
 
-  it('counts clockwise from north', () => {
+  it('converts sensor events to degrees clockwise from north', () => {
     const event = (values: object) => values as DeviceOrientationEvent
     expect(headingOf(event({ alpha: 90, absolute: true }))).toBe(270)
     expect(headingOf(event({ alpha: 0, absolute: true }))).toBe(0)
@@ -83,7 +83,7 @@ describe('the compass', () => {
   })
 })
 
-describe('addresses of the maps service', () => {
+describe('URLs of the map service', () => {
   const services = { host: 'https://maps.example', accessToken: 'key', rasterToken: 'other' }
   it.each([
     ['mapbox://styles/a/b', 'https://maps.example/styles/v1/a/b?access_token=key'],
@@ -95,7 +95,7 @@ describe('addresses of the maps service', () => {
   ])('%s', (url, resolved) => expect(resolveAddress(url, services)).toBe(resolved))
 })
 
-it('reads a parcel, whatever the land service adds or leaves out', () => {
+it('parses a parcel with unexpected or missing fields', () => {
   const [land, plain] = z.parse(LandModels, [
     {
       id: 12.0,

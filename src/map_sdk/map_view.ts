@@ -31,10 +31,10 @@ import { WaysBack } from './ways_back'
 import { fillSeas } from './world/world_style'
 import { offerWorldTiles } from './world/world_tiles'
 
-// Its own guess of the address is wrong in a built app.
+// The engine's default URL of its worker script is wrong in a built app.
 setWorkerUrl(workerUrl)
 offerWorldTiles()
-// Pieces of land that wait for the signal would keep all others from coming.
+// Tiles that wait for a retry count as parallel requests, and would block all others.
 setMaxParallelImageRequests(200)
 
 export interface CameraStateModel {
@@ -44,7 +44,7 @@ export interface CameraStateModel {
   readonly bearing: number
 }
 
-/** What isn't given stays as it is. Paddings keep the centre clear of a sheet until they are given anew. */
+/** A change of the viewport. Omitted values stay as they are. Paddings keep the center clear of sheets. */
 export interface CameraMove {
   readonly point?: LocationCoordinates | undefined
   readonly zoom?: number | undefined
@@ -63,7 +63,10 @@ export interface ScreenPoint {
 export interface MapTap {
   readonly point: LocationCoordinates
   readonly screen: ScreenPoint
-  /** Of pins and pictures only what lies under the finger is meant. When nobody takes the tap, it comes again without. */
+  /**
+   * Whether only pins and images directly under the finger count. If nothing handles the tap, it is passed on again with
+   * `false`.
+   */
   readonly isExact: boolean
 }
 
@@ -87,29 +90,32 @@ export interface TilePlace {
 }
 
 const startZoom = 15
-const widest = { minZoom: 0, maxZoom: 20 }
-/** A finger covers this much. */
+const defaultZoomRange = { minZoom: 0, maxZoom: 20 }
+/** Size of the area that a finger covers. */
 const touchPx = 44
 
-/** The map as its features and pages see it: where it looks, what is drawn on it, and what lies under a finger. */
+/** Wraps the map engine for factories and pages: the viewport, what is drawn on the map, taps and gestures. */
 export class MapView {
   readonly scene = new Scene()
   readonly images = new StyleImages()
   readonly base: BaseMap
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: Value<CameraStateModel>
-  /** What features have drawn can be read back now. With a bad signal the map may never be complete. */
+  /**
+   * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad connection,
+   * a second after the last movement.
+   */
   readonly settled: Observable<unknown>
-  /** How it goes with the pieces of land that the map asks for. */
+  /** Results of the map's requests for tiles. */
   readonly answers: Observable<LandAnswer>
   readonly workers: EngineWorkers
   readonly #map: MapLibre
   readonly #requests: MapRequests
   readonly #zoomRanges = new Map<string, ZoomRange>()
-  readonly #waysBack = new WaysBack<CameraStateModel>()
-  /** Where the map is on its way to. */
-  #aim: CameraStateModel | undefined
-  /** What sheets cover of the map. Once a movement has ended, the map's own padding is the same. */
+  readonly #savedViews = new WaysBack<CameraStateModel>()
+  /** The viewport at the end of the current animation. */
+  #animationTarget: CameraStateModel | undefined
+  /** How much of each side is covered by sheets. The engine has the same padding after each movement. */
   #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
   constructor(
@@ -123,7 +129,7 @@ export class MapView {
       container,
       center: [point.lon, point.lat],
       zoom: startZoom,
-      ...widest,
+      ...defaultZoomRange,
       attributionControl: false,
       locale: { 'Map.Title': mapTexts.drawing },
       transformRequest: this.#requests.transform,
@@ -141,37 +147,37 @@ export class MapView {
     this.taps = taps
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
-    map.on('movestart', ({ originalEvent }) => originalEvent && this.#waysBack.forget())
+    map.on('movestart', ({ originalEvent }) => originalEvent && this.#savedViews.forget())
     map.on('moveend', () => {
       if (map.isMoving()) return
-      this.#aim = undefined
+      this.#animationTarget = undefined
       this.#applyPadding()
     })
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
-    map.on('error', ({ error }) => reportFault('map', withoutAddress(error)))
+    map.on('error', ({ error }) => reportFault('map', shortenUrls(error)))
   }
 
   moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
-    const aim = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
-    // Who is on the way to somewhere gets there all the same.
-    const isOnTheWay = this.#aim !== undefined
+    const target = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
+    // This move ends a running animation, so it also has to apply what that one hasn't reached yet.
+    const isAnimating = this.#animationTarget !== undefined
     this.#map.easeTo({
-      ...((point || isOnTheWay) && { center: [aim.center.lon, aim.center.lat] }),
-      ...((zoom !== undefined || isOnTheWay) && { zoom: aim.zoom }),
-      ...((bearing !== undefined || isOnTheWay) && { bearing: aim.bearing }),
+      ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
+      ...((zoom !== undefined || isAnimating) && { zoom: target.zoom }),
+      ...((bearing !== undefined || isAnimating) && { bearing: target.bearing }),
       padding: this.#padding,
       animate: isAnimated,
     })
-    // The move before has just ended with that.
-    if (this.#map.isMoving()) this.#aim = aim
+    // `easeTo` has ended the previous animation, which has cleared its target.
+    if (this.#map.isMoving()) this.#animationTarget = target
   }
 
   /**
    * Completes a change of the padding that the user has interrupted by moving the map. What the map shows stays in place;
-   * only its centre moves to the middle of what is visible.
+   * only its center changes to that of the visible part.
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding
@@ -181,68 +187,71 @@ export class MapView {
     this.#map.jumpTo({ center: [lon, lat], padding: this.#padding })
   }
 
-  /** What it shows, or will in a moment. */
+  /** The current viewport or, during an animation, the one at its end. */
   get destination(): CameraStateModel {
-    return this.#aim ?? this.cameraState.value
+    return this.#animationTarget ?? this.cameraState.value
   }
 
-  /** Takes the map elsewhere for as long as there is a reason. `comeBack` ends it. */
+  /** Moves the map temporarily, for example while a card is open. `comeBack` returns to the previous view. */
   visit(reason: string, move: CameraMove): void {
-    this.#waysBack.note(reason, this.destination)
+    this.#savedViews.note(reason, this.destination)
     this.moveCamera({ ...move, isAnimated: true })
   }
 
-  /** Goes back to where the map was before, unless the user has moved it since: then it stays, and this says so. */
-  comeBack(reason: string, more: CameraMove = {}): boolean {
-    const view = this.#waysBack.take(reason)
-    if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...more, isAnimated: true })
+  /**
+   * Returns to the view before `visit`. Does nothing if the user has moved the map since, or if a later visit hasn't ended.
+   * Returns whether the map moves.
+   */
+  comeBack(reason: string, overrides: CameraMove = {}): boolean {
+    const view = this.#savedViews.take(reason)
+    if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...overrides, isAnimated: true })
     return view !== undefined
   }
 
-  /** Shows all these points with some air around them. */
+  /** Shows all points, with a margin around them. */
   fitToPoints(points: readonly LocationCoordinates[], padding = 24): void {
     const camera = points.length > 0 && this.#map.cameraForBounds(boundsOf(points), { padding })
     if (camera) this.#map.jumpTo(camera)
   }
 
-  /** The zoom at which the map shows so many metres of this latitude from side to side. */
+  /** Returns the zoom at which the map is `widthM` meters wide at this latitude. */
   zoomAtWidth(widthM: number, latitude = this.cameraState.value.center.lat): number {
     return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
   }
 
-  /** What took the map here is over, and it stays all the same. */
+  /** Ends a visit without moving the map back. */
   stay(reason: string): void {
-    this.#waysBack.take(reason)
+    this.#savedViews.take(reason)
   }
 
-  /** Where all these points are seen together, with some air around them, while a sheet covers the foot of the map. */
-  viewOf(points: readonly LocationCoordinates[], air = 24, bottomPadding = 0): CameraMove {
+  /** Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map. */
+  viewOf(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): CameraMove {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()
-    // The engine adds what is covered now.
+    // The engine adds the current padding.
     const padding = {
-      top: air,
-      left: air,
-      right: air,
-      bottom: air + bottomPadding - (this.#map.getPadding().bottom ?? 0),
+      top: margin,
+      left: margin,
+      right: margin,
+      bottom: margin + bottomPadding - (this.#map.getPadding().bottom ?? 0),
     }
     return { point: { lon: lng, lat }, zoom: this.#map.cameraForBounds(bounds, { padding })?.zoom, bottomPadding }
   }
 
-  /** The zoom at which a point is just seen together with its nearest neighbour. */
+  /** Returns the highest zoom at which a point and its nearest neighbor are visible together. */
   zoomToShowNearest(point: LocationCoordinates, others: readonly LocationCoordinates[]): number | undefined {
-    const metresTo = (other: LocationCoordinates) => distance(positionOf(point), positionOf(other))
-    const [nearest] = others.filter(other => !isSameAs(other, point, 5)).sort((a, b) => metresTo(a) - metresTo(b))
+    const metersTo = (other: LocationCoordinates) => distance(positionOf(point), positionOf(other))
+    const [nearest] = others.filter(other => !isSameAs(other, point, 5)).sort((a, b) => metersTo(a) - metersTo(b))
     return nearest && this.#map.cameraForBounds(boundsOf([point, nearest]))?.zoom
   }
 
-  /** Ground metres under a pixel in the middle of the map. */
+  /** Ground meters per pixel at the map's center. */
   get metersPerPixel(): number {
     const { center, zoom } = this.cameraState.value
     return metersPerPixel(center.lat, zoom)
   }
 
-  /** In pixels, with what a sheet covers of it. */
+  /** In pixels, including what is covered by sheets. */
   get size(): { readonly width: number; readonly height: number } {
     const { clientWidth, clientHeight } = this.#map.getContainer()
     return { width: clientWidth, height: clientHeight }
@@ -258,28 +267,31 @@ export class MapView {
     return { x, y }
   }
 
-  /** What these layers show on the screen, or around a place. A feature on the seam of two tiles comes once. */
+  /**
+   * Returns what these layers show on the whole screen or around a point. A feature that spans several tiles is returned
+   * once.
+   */
   renderedFeatures(layers: readonly string[], around?: ScreenPoint, reach = 0): MapGeoJSONFeature[] {
-    const known = layers.filter(id => this.#map.getLayer(id))
-    if (known.length === 0) return []
-    const options = { layers: known, validate: false }
+    const existing = layers.filter(id => this.#map.getLayer(id))
+    if (existing.length === 0) return []
+    const options = { layers: existing, validate: false }
     const found = around
       ? this.#map.queryRenderedFeatures(boxAround(around, reach), options)
       : this.#map.queryRenderedFeatures(options)
     return [...new Map(found.map(feature => [feature.id ?? feature, feature])).values()]
   }
 
-  /** What lies exactly at this place, the highest first. */
+  /** Returns what is exactly at this point, topmost first. */
   featuresAt(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
     return this.renderedFeatures(layers, place)
   }
 
-  /** What a tap is meant for: what lies under it, the highest first, or else what a finger may have missed. */
+  /** Returns what a tap may refer to: what is directly under it or, for an inexact tap, everything near it. */
   featuresFor({ screen, isExact }: MapTap, layers: readonly string[]): MapGeoJSONFeature[] {
     return isExact ? this.featuresAt(screen, layers) : this.#featuresNear(screen, layers)
   }
 
-  /** The nearest first. */
+  /** Nearest first. */
   #featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
     const distanceTo = ({ geometry }: MapGeoJSONFeature) => {
       if (geometry.type !== 'Point') return 0
@@ -295,47 +307,48 @@ export class MapView {
     return (await source?.getClusterLeaves(Number(cluster.properties.cluster_id), Number.MAX_SAFE_INTEGER, 0)) ?? []
   }
 
-  /** Overlays know only some zooms. While several are shown, the map keeps to what all of them know. */
+  /** Limits the map's zoom while an overlay is shown. With several, the map keeps to the range that all of them support. */
   limitZoom(owner: string, range: ZoomRange | undefined): void {
     if (range) this.#zoomRanges.set(owner, range)
     else this.#zoomRanges.delete(owner)
     const ranges = [...this.#zoomRanges.values()]
-    const minZoom = Math.max(widest.minZoom, ...ranges.map(each => each.minZoom ?? widest.minZoom))
-    const maxZoom = Math.min(widest.maxZoom, ...ranges.map(each => each.maxZoom ?? widest.maxZoom))
-    // In between, the old and the new range may have nothing in common.
-    this.#map.setMinZoom(widest.minZoom)
+    const minZoom = Math.max(defaultZoomRange.minZoom, ...ranges.map(each => each.minZoom ?? defaultZoomRange.minZoom))
+    const maxZoom = Math.min(defaultZoomRange.maxZoom, ...ranges.map(each => each.maxZoom ?? defaultZoomRange.maxZoom))
+    // Removes the limits first: the minimum may never exceed the maximum, and the two ranges may not overlap.
+    this.#map.setMinZoom(defaultZoomRange.minZoom)
     this.#map.setMaxZoom(Math.max(minZoom, maxZoom))
     this.#map.setMinZoom(minZoom)
   }
 
   setGestures({ rotate, scroll, zoom, tilt }: Partial<GesturesSettingsModel>): void {
     const { dragPan, dragRotate, touchZoomRotate, touchPitch, scrollZoom, doubleClickZoom } = this.#map
-    if (scroll !== undefined) set(dragPan, scroll)
-    if (tilt !== undefined) set(touchPitch, tilt)
-    if (zoom !== undefined) for (const handler of [touchZoomRotate, scrollZoom, doubleClickZoom]) set(handler, zoom)
+    if (scroll !== undefined) setEnabled(dragPan, scroll)
+    if (tilt !== undefined) setEnabled(touchPitch, tilt)
+    if (zoom !== undefined)
+      for (const handler of [touchZoomRotate, scrollZoom, doubleClickZoom]) setEnabled(handler, zoom)
     if (rotate !== undefined) {
-      set(dragRotate, rotate)
+      setEnabled(dragRotate, rotate)
       if (rotate) touchZoomRotate.enableRotation()
       else touchZoomRotate.disableRotation()
     }
   }
 
-  /** Otherwise a second tap soon after the first zooms and is lost to whoever counts taps. */
+  /** Turn this off to receive each of several quick taps. Otherwise the second one zooms. */
   setDoubleTapZoom(isOn: boolean): void {
-    set(this.#map.doubleClickZoom, isOn)
+    setEnabled(this.#map.doubleClickZoom, isOn)
   }
 
-  /** Lets a finger that rests on something move it instead of the map. See `engine/grab.ts`. */
+  /** Lets the user drag something on the map, with a long press or the mouse. */
   onGrab(grab: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
     return onGrab(this.#map, grab)
   }
 
-  /** Whether all that a source has for this part of the land is there. */
+  /** Whether a source has loaded everything for the visible part of the map. */
   isLoaded(sourceId: string): boolean {
     return this.#map.getSource(sourceId) !== undefined && this.#map.isSourceLoaded(sourceId)
   }
 
-  /** Requests tiles of a source again if they are still in sight. */
+  /** Requests tiles of a source again if they are still visible. */
   refreshTiles(sourceId: string, tiles: readonly TilePlace[]): void {
     if (this.#map.getSource(sourceId)) this.#map.refreshTiles(sourceId, [...tiles])
   }
@@ -349,7 +362,7 @@ export class MapView {
   }
 }
 
-const set = (handler: { enable(): void; disable(): void }, isOn: boolean) =>
+const setEnabled = (handler: { enable(): void; disable(): void }, isOn: boolean) =>
   isOn ? handler.enable() : handler.disable()
 
 function cameraOf(map: MapLibre): CameraStateModel {
@@ -365,6 +378,6 @@ const boxAround = ({ x, y }: ScreenPoint, reach: number): [[number, number], [nu
 const boundsOf = (points: readonly LocationCoordinates[]) =>
   points.reduce((bounds, { lon, lat }) => bounds.extend([lon, lat]), new LngLatBounds())
 
-/** What goes wrong is logged, and addresses carry keys. */
-const withoutAddress = (error: { readonly message: string }) =>
+/** Removes paths and queries of URLs from an error before it is logged, since they contain access keys. */
+const shortenUrls = (error: { readonly message: string }) =>
   new Error(error.message.replace(/(https?:\/\/[^/\s]+)\S*/g, '$1/…'))

@@ -11,14 +11,14 @@ interface MapWidgetProps {
   /** Read once, when the map opens. */
   readonly configuration: ConfigModel
   readonly onMapReady: (controller: MapController) => void
-  /** Lies over the map. */
+  /** Shown over the map. */
   readonly children?: ReactNode
 }
 
-/** A map that any page can embed. The page gets the controller as soon as there is something to draw on. */
+/** A map for any page. Calls `onMapReady` when the first map style is loaded. */
 export function MapWidget({ configuration, onMapReady, children }: MapWidgetProps) {
   const container = useRef<HTMLDivElement>(null)
-  /** Null on phones without the graphics that maps need. */
+  /** Null if the phone can't show maps, for example without WebGL. */
   const [controller, setController] = useState<MapController | null>()
   const opening = useRef({ configuration, onMapReady })
 

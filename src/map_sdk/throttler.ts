@@ -1,4 +1,4 @@
-/** Runs an action at most once in a while. What comes too early is dropped, never delayed. */
+/** Runs an action at most once per interval. Calls that come too early are dropped, not delayed. */
 export class Throttler {
   #lastMs = Number.NEGATIVE_INFINITY
 

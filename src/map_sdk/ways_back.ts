@@ -1,24 +1,27 @@
-/** Where the map was before the app took it elsewhere, for each reason that still holds. */
+/** Remembers where the map was before the app moved it, for each reason (such as an open card) that still applies. */
 export class WaysBack<View> {
   readonly #views = new Map<string, View>()
 
-  /** The first time counts: who goes from one device to the next comes back to where they were before both. */
+  /**
+   * Keeps only the first view for a reason: after viewing several devices, the map returns to where it was before all of
+   * them.
+   */
   note(reason: string, view: View): void {
     if (!this.#views.has(reason)) this.#views.set(reason, view)
   }
 
-  /** The view to go back to. None while a later reason holds: that one leads back further then. */
+  /** Returns the view to go back to. Undefined while a later reason applies: that one then leads back to this view. */
   take(reason: string): View | undefined {
     const reasons = [...this.#views.keys()]
     const view = this.#views.get(reason)
-    const next = reasons[reasons.indexOf(reason) + 1]
+    const laterReason = reasons[reasons.indexOf(reason) + 1]
     this.#views.delete(reason)
-    if (!view || next === undefined) return view
-    this.#views.set(next, view)
+    if (!view || laterReason === undefined) return view
+    this.#views.set(laterReason, view)
     return undefined
   }
 
-  /** The user has moved the map: it's where they want it. */
+  /** Call this when the user has moved the map: it stays where it is. */
   forget(): void {
     this.#views.clear()
   }

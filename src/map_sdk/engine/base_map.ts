@@ -24,34 +24,33 @@ import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
 /**
- * `loading`: the wanted map is on its way. When it can't be reached, `simple` is the world on board in its place, and
- * `failed` the former map; both until it comes after all.
+ * `loading`: the requested style is loading. If this takes too long or fails, `simple` means that the built-in world map is shown instead, and `failed` that the previous style is. Both may still change to `shown`.
  */
 export type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 
-/** An empty map is looked at for no longer than this. */
-const emptyMs = 700
-const patienceMs = 10_000
-const lookMs = 1000
+/** If no style is loaded by then, the built-in world map is shown. */
+const fallbackDelayMs = 700
+const loadingLimitMs = 10_000
+const checkIntervalMs = 1000
 
 /**
- * The map under everything else. The latest wish counts, and is asked for until it comes. Meanwhile the former map
- * stays, or at first the world on board.
+ * Loads the map style that lies under everything else. Retries until it is loaded or another one is requested. Meanwhile,
+ * the previous style stays; if there is none, the built-in world map is shown.
  */
 export class BaseMap {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
   readonly state: Value<BaseMapState> = this.#state
   readonly #ground = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
-  /** What lies there now: `world` is the one on board, until the wanted one comes. */
+  /** What is shown now. `world`: the built-in world map. `wanted`: a requested style. */
   readonly ground: Value<'nothing' | 'world' | 'wanted'> = this.#ground
   readonly #hasHoles = new BehaviorSubject(false)
-  /** Pieces of what is in sight can't be reached. The world on board shows through. */
+  /** Whether visible tiles of the style couldn't be loaded yet. */
   readonly hasHoles: Value<boolean> = this.#hasHoles
-  /** Once there is a map to draw on. */
+  /** Resolves when the first style is loaded. */
   readonly ready: Promise<unknown>
   #sources: readonly string[] = []
-  readonly #hearing: Subscription
-  #wish: AbortController | undefined
+  readonly #lateTiles: Subscription
+  #currentLoad: AbortController | undefined
 
   constructor(
     private readonly map: MapLibre,
@@ -60,60 +59,60 @@ export class BaseMap {
     answers: Observable<LandAnswer>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // What is late may also lie over the land, or be out of sight by now.
-    const lacksLand = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
-    this.#hearing = answers
+    // A late tile may also belong to an overlay, or be no longer visible.
+    const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
+    this.#lateTiles = answers
       .pipe(
         filter(({ outcome }) => outcome === 'late'),
-        exhaustMap(() => interval(lookMs).pipe(mapTo(lacksLand), takeWhile(Boolean, true))),
+        exhaustMap(() => interval(checkIntervalMs).pipe(mapTo(isMissingTiles), takeWhile(Boolean, true))),
         distinctUntilChanged(),
       )
       .subscribe(this.#hasHoles)
   }
 
   get hasWish(): boolean {
-    return this.#wish !== undefined
+    return this.#currentLoad !== undefined
   }
 
-  /** Ends when the map is there, when it's clear that it will take a while, and when another one is wanted. */
+  /** Resolves when the style is shown, when it takes too long, or when another one is requested. */
   async show(load: LoadStyle): Promise<void> {
-    this.#wish?.abort()
-    this.#wish = new AbortController()
-    const { signal } = this.#wish
+    this.#currentLoad?.abort()
+    this.#currentLoad = new AbortController()
+    const { signal } = this.#currentLoad
     this.#state.next('loading')
-    const arrival = this.#bring(load, signal)
+    const loading = this.#loadWithRetries(load, signal)
     if (this.#ground.value === 'nothing') {
-      await Promise.race([arrival, pause(emptyMs, signal)])
-      if (this.#ground.value === 'nothing' && !signal.aborted) await this.#put(worldStyle, 'world')
+      await Promise.race([loading, pause(fallbackDelayMs, signal)])
+      if (this.#ground.value === 'nothing' && !signal.aborted) await this.#setStyle(worldStyle, 'world')
     }
     const isSettled = firstValueFrom(this.#state.pipe(filter(state => state !== 'loading')))
-    await Promise.race([isSettled, pause(patienceMs, signal)])
-    if (!signal.aborted && this.#state.value === 'loading') this.#giveUp()
+    await Promise.race([isSettled, pause(loadingLimitMs, signal)])
+    if (!signal.aborted && this.#state.value === 'loading') this.#showFailure()
   }
 
-  async #bring(load: LoadStyle, signal: AbortSignal): Promise<void> {
+  async #loadWithRetries(load: LoadStyle, signal: AbortSignal): Promise<void> {
     for (let tries = 0; !signal.aborted; tries += 1) {
       try {
         const style = await load(this.services, signal)
         if (signal.aborted) return
-        await this.#put(style, 'wanted')
+        await this.#setStyle(style, 'wanted')
         if (!signal.aborted) this.#state.next('shown')
         return
       } catch (error) {
         if (signal.aborted) return
         if (tries === 0) reportFault('map style', error)
-        // Who has a map may hear at once that the other one didn't come, and who has no signal that none will.
-        if (this.#ground.value === 'wanted' || !navigator.onLine) this.#giveUp()
+        // Shows the failure without waiting for the time limit if another style is shown, or if the phone is offline.
+        if (this.#ground.value === 'wanted' || !navigator.onLine) this.#showFailure()
       }
       await pauseBefore(tries, signal).catch(() => {})
     }
   }
 
-  #giveUp(): void {
+  #showFailure(): void {
     this.#state.next(this.#ground.value === 'wanted' ? 'failed' : 'simple')
   }
 
-  async #put(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
+  async #setStyle(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
     const isFirst = this.#ground.value === 'nothing'
     this.#ground.next(ground)
     this.#sources = Object.keys(style.sources)
@@ -122,8 +121,8 @@ export class BaseMap {
   }
 
   dispose(): void {
-    this.#hearing.unsubscribe()
-    this.#wish?.abort()
+    this.#lateTiles.unsubscribe()
+    this.#currentLoad?.abort()
   }
 }
 

@@ -3,10 +3,10 @@ import { worldStyle } from '../world/world_style'
 import { request } from './map_request'
 import { type MapServices, resolveAddress } from './map_services'
 
-/** Gets a style from wherever it comes from. */
+/** Loads a map style. */
 export type LoadStyle = (services: MapServices, signal: AbortSignal) => Promise<StyleSpecification>
 
-/** The general looks of the map. `none` asks no service: it's the world on board. */
+/** The general map styles. `none` is the built-in world map, which needs no service. */
 export type CommonMapStyles = 'satellite' | 'hybrid' | 'light' | 'terrain' | 'standard' | 'standardSatellite' | 'none'
 export type MapTheme = 'light' | 'dark' | 'system'
 
@@ -19,12 +19,12 @@ export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle 
     case 'light':
       return styleAt(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
     case 'terrain':
-      return async (...where) => withSoftHills(await styleAt('mapbox://styles/mapbox/outdoors-v12')(...where))
-    // The newest two need the service's own engine. These are their closest kin.
+      return async (...args) => withLighterHillshade(await styleAt('mapbox://styles/mapbox/outdoors-v12')(...args))
+    // The real ones only work with the service's own engine. These are the closest alternatives.
     case 'standard':
-      return async (...where) => withRelief(await commonStyle('light', 'light')(...where))
+      return async (...args) => withTerrain(await commonStyle('light', 'light')(...args))
     case 'standardSatellite':
-      return async (...where) => withRelief(await commonStyle('hybrid', theme)(...where))
+      return async (...args) => withTerrain(await commonStyle('hybrid', theme)(...args))
     case 'none':
       return async () => worldStyle
   }
@@ -33,7 +33,7 @@ export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle 
 const isDark = (theme: MapTheme) =>
   theme === 'system' ? matchMedia('(prefers-color-scheme: dark)').matches : theme === 'dark'
 
-const withSoftHills = (style: StyleSpecification): StyleSpecification => ({
+const withLighterHillshade = (style: StyleSpecification): StyleSpecification => ({
   ...style,
   layers: style.layers.map(layer =>
     layer.id === 'hillshade' && layer.type === 'fill'
@@ -44,7 +44,7 @@ const withSoftHills = (style: StyleSpecification): StyleSpecification => ({
 
 export const terrainUrl = 'mapbox://mapbox.mapbox-terrain-dem-v1'
 
-const withRelief = (style: StyleSpecification): StyleSpecification => ({
+const withTerrain = (style: StyleSpecification): StyleSpecification => ({
   ...style,
   sources: {
     ...style.sources,
@@ -53,7 +53,7 @@ const withRelief = (style: StyleSpecification): StyleSpecification => ({
   terrain: { source: 'custom-mapbox-dem', exaggeration: 2 },
 })
 
-/** Any JSON from a map service. */
+/** Loads JSON from a map service. */
 export async function getJson(url: string, services: MapServices, signal: AbortSignal): Promise<unknown> {
   return (await request(resolveAddress(url, services), signal)).json()
 }
@@ -73,7 +73,7 @@ export async function getStyleDocument(
   return document as StyleDocument
 }
 
-/** Leaves out what only the service's own engine knows. */
+/** Loads a style document without the parts that only the service's own engine supports. */
 export const styleAt =
   (url: string): LoadStyle =>
   async (services, signal) => {

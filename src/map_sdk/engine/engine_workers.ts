@@ -3,20 +3,20 @@ import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import { pauseBefore, request } from './map_request'
 
-const patienceMs = 4000
-const beginningMs = 2000
+const responseLimitMs = 4000
+const startupLimitMs = 2000
 
 /**
- * The engine draws photos of the land by itself, and has workers for all else. Where their file doesn't arrive, it waits
- * for them for as long as the page is open. Here the file is asked for until it comes, and then they begin anew.
+ * Restarts the map engine's workers if their script couldn't be loaded, which the engine itself never does. Without workers
+ * it shows only raster tiles, such as satellite images.
  */
 export class EngineWorkers {
   readonly #areMissing = new BehaviorSubject(false)
-  /** Neither devices nor markers can be drawn. */
+  /** Whether the workers couldn't be loaded yet. Devices and markers can't be drawn then. */
   readonly areMissing: Value<boolean> = this.#areMissing
   readonly #closed = new AbortController()
 
-  /** `started` ends when the engine has given them something to do. */
+  /** `started` resolves when the engine has sent the workers their first tasks. */
   constructor(
     private readonly address: string,
     started: Promise<unknown>,
@@ -25,13 +25,13 @@ export class EngineWorkers {
   }
 
   async #watch(signal: AbortSignal): Promise<void> {
-    for (let tries = 0; !(await getGlobalDispatcher().ping(patienceMs)); tries += 1) {
+    for (let tries = 0; !(await getGlobalDispatcher().ping(responseLimitMs)); tries += 1) {
       signal.throwIfAborted()
       try {
-        // Browsers wait here for the one that is on its way already.
+        // If the script is already loading, browsers wait for that request.
         await request(new URL(this.address, document.baseURI).href, signal)
-        // Those whose file came just now are only beginning: to start them anew would take the map's things away.
-        if (!(await getGlobalDispatcher().ping(beginningMs))) await getGlobalDispatcher().ensureWorkers()
+        // If the script has just been loaded, the workers are starting. A restart would lose the map's data.
+        if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()
       } catch {
         this.#areMissing.next(true)
         await pauseBefore(tries, signal)

@@ -9,20 +9,20 @@ interface Pin {
 
 const drawPin = ({ id, lon }: Pin) => toFeature(id, { type: 'Point', coordinates: [lon, 0] }, {})
 
-/** Notes what the engine is told. */
+/** Records what is sent to the engine. */
 function engine() {
-  const told: unknown[] = []
+  const updates: unknown[] = []
   const source = {
     updateData: async ({ add, remove }: { add: { id: string }[]; remove: string[] }) =>
-      void told.push({ add: add.map(({ id }) => id), remove }),
-    setData: async ({ features }: { features: { id: string }[] }) => void told.push(features.map(({ id }) => id)),
+      void updates.push({ add: add.map(({ id }) => id), remove }),
+    setData: async ({ features }: { features: { id: string }[] }) => void updates.push(features.map(({ id }) => id)),
   }
-  return { told, source: source as unknown as GeoJSONSource }
+  return { updates, source: source as unknown as GeoJSONSource }
 }
 
-it('tells the engine only what has changed', () => {
+it('sends only changes to the engine', () => {
   const pins = new FeatureSource(drawPin)
-  const { told, source } = engine()
+  const { updates, source } = engine()
   pins.connect(
     () => source,
     () => {},
@@ -43,24 +43,24 @@ it('tells the engine only what has changed', () => {
     { id: '007', lon: 2 },
     { id: 'c', lon: 1 },
   ])
-  expect(told).toEqual([
+  expect(updates).toEqual([
     { add: ['007', 'b'], remove: [] },
     { add: ['c'], remove: ['b'] },
     { add: ['007'], remove: [] },
   ])
 })
 
-it('brings all that the engine has missed', () => {
+it('sends all data once if the engine has missed changes', () => {
   const pins = new FeatureSource(drawPin)
-  const { told, source } = engine()
-  let live: GeoJSONSource | undefined
+  const { updates, source } = engine()
+  let currentSource: GeoJSONSource | undefined
   pins.connect(
-    () => live,
+    () => currentSource,
     () => {},
   )
   pins.show([{ id: 'a', lon: 1 }])
-  live = source
+  currentSource = source
   pins.catchUp()
   pins.catchUp()
-  expect(told).toEqual([['a']])
+  expect(updates).toEqual([['a']])
 })

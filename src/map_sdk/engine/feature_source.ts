@@ -7,7 +7,7 @@ interface Identified {
   readonly id: string
 }
 
-/** A feature whose properties repeat its id, since the engine keeps texts only there. */
+/** Creates a feature. Its properties repeat the ID, since the engine keeps text IDs only there. */
 export function toFeature<P extends object>(id: string, geometry: Geometry, properties: P): Feature<Geometry> {
   return { type: 'Feature', id, geometry, properties: { ...properties, id } }
 }
@@ -15,15 +15,15 @@ export function toFeature<P extends object>(id: string, geometry: Geometry, prop
 type Options = Pick<GeoJSONSourceSpecification, 'cluster' | 'clusterRadius' | 'clusterMaxZoom' | 'clusterProperties'>
 
 /**
- * One kind of thing on the map. It's told all that there is and finds out itself what has changed; what the engine
- * misses while a style loads or its context is lost, it gets as a whole afterwards.
+ * The data of one kind of object on the map. Gets complete lists and sends only the changes to the engine. If the engine
+ * misses changes, because a style is loading or its WebGL context is lost, it gets all data afterwards.
  */
 export class FeatureSource<Item extends Identified = Identified> {
   #items: ReadonlyMap<string, Item> = new Map()
   #features = new Map<string, Feature>()
-  #live: (() => GeoJSONSource | undefined) | undefined
-  #onFilled: (() => void) | undefined
-  #hasMissed = false
+  #getSource: (() => GeoJSONSource | undefined) | undefined
+  #onEmptyChange: (() => void) | undefined
+  #isOutdated = false
 
   constructor(
     private readonly draw: (item: Item) => Feature,
@@ -42,31 +42,31 @@ export class FeatureSource<Item extends Identified = Identified> {
     return this.#items.get(id)
   }
 
-  /** Of two items with the same id the later one counts. */
+  /** Of two items with the same ID, the later one is shown. */
   show(items: readonly Item[]): void {
-    const former = this.#items
+    const previous = this.#items
     this.#items = new Map(items.map(item => [item.id, item]))
     const add: Feature[] = []
     for (const [id, item] of this.#items) {
-      if (isShallowEqual(former.get(id), item)) continue
+      if (isShallowEqual(previous.get(id), item)) continue
       const feature = this.draw(item)
       this.#features.set(id, feature)
       add.push(feature)
     }
-    const remove = [...former.keys()].filter(id => !this.#items.has(id))
+    const remove = [...previous.keys()].filter(id => !this.#items.has(id))
     for (const id of remove) this.#features.delete(id)
     if (add.length + remove.length > 0) void this.#send(source => source.updateData({ add, remove }))
-    if (this.isEmpty !== (former.size === 0)) this.#onFilled?.()
+    if (this.isEmpty !== (previous.size === 0)) this.#onEmptyChange?.()
   }
 
   async #send(change: (source: GeoJSONSource) => Promise<void>): Promise<void> {
-    const source = this.#live?.()
+    const source = this.#getSource?.()
     if (!source) {
-      this.#hasMissed = true
+      this.#isOutdated = true
       return
     }
     try {
-      // Clusters are made anew from all points anyway.
+      // With clusters, the engine processes all points again anyway.
       await (this.options.cluster ? source.setData(this.#collection()) : change(source))
     } catch (error) {
       reportFault('map data', error)
@@ -77,26 +77,26 @@ export class FeatureSource<Item extends Identified = Identified> {
     return { type: 'FeatureCollection' as const, features: [...this.#features.values()] }
   }
 
-  /** How the source stands in a style, with everything that there is now. */
+  /** Returns the source for a style document, including all current data. */
   definition(): GeoJSONSourceSpecification {
-    this.#hasMissed = false
+    this.#isOutdated = false
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }
   }
 
-  /** `onFilled` hears when there is something to draw, and when there is nothing any more. */
-  connect(live: () => GeoJSONSource | undefined, onFilled: () => void): void {
-    this.#live = live
-    this.#onFilled = onFilled
+  /** `onEmptyChange` is called when the first item is added and when the last one is removed. */
+  connect(getSource: () => GeoJSONSource | undefined, onEmptyChange: () => void): void {
+    this.#getSource = getSource
+    this.#onEmptyChange = onEmptyChange
   }
 
-  /** The engine's copy may be old. */
+  /** Call this when the engine may have lost its data. `catchUp` then sends everything again. */
   distrust(): void {
-    this.#hasMissed = true
+    this.#isOutdated = true
   }
 
   catchUp(): void {
-    if (!this.#hasMissed) return
-    this.#hasMissed = false
+    if (!this.#isOutdated) return
+    this.#isOutdated = false
     void this.#send(source => source.setData(this.#collection()))
   }
 }

@@ -16,7 +16,7 @@ const face = (latin: string, latinExt: string) => [
 export const mediumFont = ['Montserrat Medium']
 export const boldFont = ['Montserrat SemiBold']
 
-/** The app's font for names and counters on the map. Styles of others bring their own beside it. */
+/** The app's font for names and numbers on the map. Third-party styles also load their own fonts. */
 export const fontFaces = (): StyleSpecification['font-faces'] => ({
   'Montserrat Medium': face(latin500, latinExt500),
   'Montserrat SemiBold': face(latin600, latinExt600),

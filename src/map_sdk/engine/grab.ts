@@ -1,67 +1,68 @@
 import type { Map as MapLibre, MapMouseEvent, MapTouchEvent } from 'maplibre-gl'
 import { tick } from '../../platform/haptics'
 
-interface Place {
+interface Point {
   readonly x: number
   readonly y: number
 }
 
-const holdMs = 250
-/** A finger that goes further before wants to move the map. */
-const stillPx = 8
+const longPressMs = 250
+/** A finger that moves further before the long press is over moves the map. */
+const maxMovePx = 8
 
 /**
- * Lets a pointer move something on the map instead of the map. `grab` tells whether something lies there, and gets the
- * way of the pointer if so. A mouse takes it at once, a finger after a short rest; a second finger lets go of it.
+ * Lets the user drag something on the map instead of the map: at once with a mouse, after a long press with a finger. If
+ * there is something to drag at a point, `startDrag` returns a function that gets the pointer's positions. A second finger
+ * ends the drag. Returns a function that removes the listeners.
  */
-export function onGrab(map: MapLibre, grab: (at: Place) => ((to: Place) => void) | undefined): () => void {
-  let letGo = () => {}
+export function onGrab(map: MapLibre, startDrag: (at: Point) => ((to: Point) => void) | undefined): () => void {
+  let stopDrag = () => {}
 
-  const press = (event: MapMouseEvent) => {
-    const follow = event.originalEvent.button === 0 ? grab(event.point) : undefined
-    if (!follow) return
+  const onMouseDown = (event: MapMouseEvent) => {
+    const drag = event.originalEvent.button === 0 ? startDrag(event.point) : undefined
+    if (!drag) return
     event.preventDefault()
-    const move = ({ point }: MapMouseEvent) => follow(point)
+    const move = ({ point }: MapMouseEvent) => drag(point)
     map.on('mousemove', move)
-    // Also outside the map.
+    // The button may be released outside the map.
     window.addEventListener('mouseup', () => map.off('mousemove', move), { once: true })
   }
 
-  const touch = ({ points, point: start, originalEvent: { timeStamp: downMs } }: MapTouchEvent) => {
-    letGo()
-    const follow = points.length === 1 ? grab(start) : undefined
-    if (!follow) return
+  const onTouchStart = ({ points, point: start, originalEvent: { timeStamp: downMs } }: MapTouchEvent) => {
+    stopDrag()
+    const drag = points.length === 1 ? startDrag(start) : undefined
+    if (!drag) return
     const couldPan = map.dragPan.isEnabled()
     let isHeld = false
-    const telling = setTimeout(tick, holdMs)
+    const hapticTimer = setTimeout(tick, longPressMs)
     const move = ({ point, originalEvent: { timeStamp } }: MapTouchEvent) => {
-      // By the finger's own time: a busy phone hears late of what it did.
-      if (!isHeld && timeStamp - downMs >= holdMs) {
+      // Compares the times of the touch events, since a busy phone delivers them late.
+      if (!isHeld && timeStamp - downMs >= longPressMs) {
         isHeld = true
         map.dragPan.disable()
       }
-      if (isHeld) follow(point)
-      else if (Math.hypot(point.x - start.x, point.y - start.y) > stillPx) letGo()
+      if (isHeld) drag(point)
+      else if (Math.hypot(point.x - start.x, point.y - start.y) > maxMovePx) stopDrag()
     }
     map.on('touchmove', move)
-    letGo = () => {
-      letGo = () => {}
-      clearTimeout(telling)
+    stopDrag = () => {
+      stopDrag = () => {}
+      clearTimeout(hapticTimer)
       map.off('touchmove', move)
       if (isHeld && couldPan) map.dragPan.enable()
     }
   }
-  const lift = () => letGo()
+  const onTouchEnd = () => stopDrag()
 
-  map.on('mousedown', press)
-  map.on('touchstart', touch)
-  map.on('touchend', lift)
-  map.on('touchcancel', lift)
+  map.on('mousedown', onMouseDown)
+  map.on('touchstart', onTouchStart)
+  map.on('touchend', onTouchEnd)
+  map.on('touchcancel', onTouchEnd)
   return () => {
-    letGo()
-    map.off('mousedown', press)
-    map.off('touchstart', touch)
-    map.off('touchend', lift)
-    map.off('touchcancel', lift)
+    stopDrag()
+    map.off('mousedown', onMouseDown)
+    map.off('touchstart', onTouchStart)
+    map.off('touchend', onTouchEnd)
+    map.off('touchcancel', onTouchEnd)
   }
 }

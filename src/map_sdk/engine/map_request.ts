@@ -1,7 +1,7 @@
 import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
 import { RecentResponses } from './recent_responses'
 
-/** The service has answered, but not with what was asked for. */
+/** The service has responded with an error. */
 export class MapServiceError extends Error {
   constructor(
     readonly status: number,
@@ -10,59 +10,59 @@ export class MapServiceError extends Error {
     super(`Map service: ${status} for ${path}`)
   }
 
-  /** Asking again can't help. */
+  /** Whether a retry is pointless. */
   get isFinal(): boolean {
     return this.status >= 400 && this.status < 500 && ![408, 425, 429].includes(this.status)
   }
 }
 
 /** The host has sent nothing for too long. */
-class SilentHostError extends Error {}
+class IdleTimeoutError extends Error {}
 
-const silenceMs = 6000
+const idleLimitMs = 6000
 /** After this long without a response, a recent one is better. */
 const recentAfterMs = 2000
-/** For this long after a failure, nobody waits for the host in vain again. */
-const troubledMs = 10_000
-/** A response this quick may come from the cache, and says nothing about the connection. */
-const quickMs = 200
+/** For this long after a failure, cached responses are used without trying the host first. */
+const failureMemoryMs = 10_000
+/** A response this fast may come from the browser's cache, so it says nothing about the connection. */
+const cacheResponseMs = 200
 
-/** When each host last sent something, and when it last failed to. */
-const heardAt = new Map<string, number>()
-const failedAt = new Map<string, number>()
+/** When each host last sent data, and when a request to it last failed. */
+const lastDataAt = new Map<string, number>()
+const lastFailureAt = new Map<string, number>()
 
-/** Some hundred tiles. */
+/** Room for some hundred tiles. */
 const recent = new RecentResponses(16 * 1024 * 1024)
 
-/** Ends the address of what is only true now, such as the weather. An outdated response is never used for it. */
+/** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
 export const liveMark = '#live'
 
 /**
- * Resolves with the complete response. While the host can't be reached, an earlier response counts as well: old land is
+ * Resolves with the complete response. If the host can't be reached, an outdated one from the cache is used: an old map is
  * better than none.
  */
 export async function request(url: string, signal: AbortSignal, headers: HeadersInit = {}): Promise<Response> {
   const { host } = new URL(url)
   const startedAt = Date.now()
-  const get = (cache: RequestCache, responseMs = silenceMs) =>
-    getWatched(url, { signal, headers, cache, responseMs, startedAt })
+  const get = (cache: RequestCache, responseMs = idleLimitMs) =>
+    fetchWithIdleLimit(url, { signal, headers, cache, responseMs, startedAt })
   if (url.endsWith(liveMark)) return get('default')
-  const isTroubled = startedAt - (failedAt.get(host) ?? 0) < troubledMs
-  if (isTroubled || !navigator.onLine) return recent.get(url) ?? get('force-cache')
+  const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
+  if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
   try {
     return await get('default', recent.get(url) && recentAfterMs)
   } catch (error) {
     if (signal.aborted || error instanceof MapServiceError) throw error
-    failedAt.set(host, Date.now())
-    const former = recent.get(url)
-    if (former) return former
+    lastFailureAt.set(host, Date.now())
+    const cached = recent.get(url)
+    if (cached) return cached
     // The aborted request has removed the outdated entry from the browser's cache.
-    if (error instanceof SilentHostError) throw error
+    if (error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }
 }
 
-interface WatchedRequest {
+interface FetchOptions {
   readonly signal: AbortSignal
   readonly headers: HeadersInit
   readonly cache: RequestCache
@@ -72,48 +72,48 @@ interface WatchedRequest {
 }
 
 /**
- * Waits for as long as the host sends anything: on a slow connection many responses wait for each other, while on a dead
- * one none of them moves. Errors name the address without its query, which carries keys.
+ * Loads a URL, for as long as the host sends any data: on a slow connection only some of many responses progress, on a dead
+ * one none of them does. Errors contain the URL's path without the query, which contains access keys.
  */
-async function getWatched(url: string, { signal, headers, cache, responseMs, startedAt }: WatchedRequest) {
+async function fetchWithIdleLimit(url: string, { signal, headers, cache, responseMs, startedAt }: FetchOptions) {
   const { host, pathname } = new URL(url)
-  const silence = new AbortController()
-  let limitMs = responseMs
-  let lastAt = startedAt
-  const watch = setInterval(() => {
-    const silentMs = Date.now() - Math.max(lastAt, heardAt.get(host) ?? 0)
-    if (silentMs > limitMs) silence.abort(new SilentHostError(`Map service: silent for ${pathname}`))
+  const idleTimeout = new AbortController()
+  let currentLimitMs = responseMs
+  let lastActivityAt = startedAt
+  const idleCheck = setInterval(() => {
+    const idleMs = Date.now() - Math.max(lastActivityAt, lastDataAt.get(host) ?? 0)
+    if (idleMs > currentLimitMs) idleTimeout.abort(new IdleTimeoutError(`Map service: silent for ${pathname}`))
   }, 500)
-  const note = () => {
-    lastAt = Date.now()
-    if (lastAt - startedAt > quickMs) heardAt.set(host, lastAt)
+  const recordActivity = () => {
+    lastActivityAt = Date.now()
+    if (lastActivityAt - startedAt > cacheResponseMs) lastDataAt.set(host, lastActivityAt)
   }
   try {
-    const response = await fetch(url, { headers, signal: AbortSignal.any([signal, silence.signal]), cache })
-    limitMs = silenceMs
-    note()
+    const response = await fetch(url, { headers, signal: AbortSignal.any([signal, idleTimeout.signal]), cache })
+    currentLimitMs = idleLimitMs
+    recordActivity()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
-    // A guest network shows its own page instead until one has signed in there.
+    // The login page of a guest network (captive portal).
     if (response.headers.get('Content-Type')?.startsWith('text/html')) throw new MapServiceError(511, pathname)
-    const listening = new TransformStream<Uint8Array, Uint8Array>({
+    const activityRecorder = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, controller) {
-        note()
+        recordActivity()
         controller.enqueue(chunk)
       },
     })
-    const body = await new Response(response.body?.pipeThrough(listening)).blob()
+    const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
     if (!url.endsWith(liveMark)) recent.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
-    clearInterval(watch)
+    clearInterval(idleCheck)
   }
 }
 
-const longestPauseMs = 8000
+const maxPauseMs = 8000
 
-/** Waits before another try: longer each time, but not a moment longer than until the phone has a line again. */
-export async function pauseBefore(tryNumber: number, signal: AbortSignal): Promise<void> {
-  const ms = Math.min(longestPauseMs, 500 * 2 ** tryNumber)
+/** Waits before a retry: longer each time, but only until the phone is online again. Rejects if aborted. */
+export async function pauseBefore(previousRetries: number, signal: AbortSignal): Promise<void> {
+  const ms = Math.min(maxPauseMs, 500 * 2 ** previousRetries)
   await firstValueFrom(race(timer(ms), fromEvent(window, 'online'), fromEvent(signal, 'abort')))
   signal.throwIfAborted()
 }

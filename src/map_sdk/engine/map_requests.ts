@@ -6,105 +6,110 @@ import { type MapServices, resolveAddress } from './map_services'
 
 const notFound = 404
 
-let opened = 0
+let mapCount = 0
 
 /**
- * `late`: it's asked for again. A first try may fail without anybody having to know, unless that took its time. `missing`:
- * the service has nothing there.
+ * Result of a tile request. `late`: it failed and is retried; not reported if only the first attempt has failed quickly.
+ * `missing`: the service has no such tile.
  */
 export interface LandAnswer {
   readonly url: string
   readonly outcome: 'came' | 'late' | 'refused' | 'missing'
 }
 
-const shortMs = 3000
+const lateAfterMs = 3000
 
-/** So long the engine's workers may still ask for land of a map that has closed. Nobody else knows its schemes. */
-const afterlifeMs = 10_000
+/** The engine's workers may still request tiles this long after a map is closed, and need its protocols for that. */
+const protocolRemovalDelayMs = 10_000
 
 /**
- * All that the engine of one map asks for. It would never ask again for land that it didn't get, so here each piece is
- * asked for until it comes, or until it's out of sight. Letters and signs get one try: the land waits for them, and the
- * engine can do without.
+ * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until it is
+ * loaded or no longer visible. Fonts and icons get one attempt: tiles wait for them, and the engine can do without.
  */
 export class MapRequests {
   readonly #closed = new AbortController()
-  /** Only what comes from elsewhere: the world on board has a scheme of its own. */
-  readonly #patient = `land${opened++}`
-  readonly #brief = `${this.#patient}signs`
-  /** Hosts that didn't answer lately, and what they refuse. One note for each trouble is enough. */
-  readonly #troubled = new Set<string>()
-  readonly #answers = new Subject<LandAnswer>()
-  /** How it goes with the pieces of land. */
-  readonly answers: Observable<LandAnswer> = this.#answers
+  /** URL protocol of tiles and sources. The built-in world map has its own protocol. */
+  readonly #retryingProtocol = `land${mapCount++}`
+  readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
+  /** Hosts that can't be reached, and errors they respond with. Each is reported once. */
+  readonly #reportedProblems = new Set<string>()
+  readonly #tileResults = new Subject<LandAnswer>()
+  /** Results of the requests for tiles. */
+  readonly answers: Observable<LandAnswer> = this.#tileResults
 
   constructor(private readonly services: MapServices) {
-    addProtocol(this.#patient, (parameters, { signal }) => this.#getSurely(this.#open(parameters), signal))
-    addProtocol(this.#brief, (parameters, { signal }) => this.#get(this.#open(parameters), signal))
+    addProtocol(this.#retryingProtocol, (parameters, { signal }) =>
+      this.#getWithRetries(this.#removeProtocol(parameters), signal),
+    )
+    addProtocol(this.#singleTryProtocol, (parameters, { signal }) =>
+      this.#get(this.#removeProtocol(parameters), signal),
+    )
   }
 
-  /** Leads a request of the engine through here. */
+  /** Changes the URL of a request so that the engine sends it through this class. */
   readonly transform = (address: string, type: ResourceType): RequestParameters => {
     const url = resolveAddress(address, this.services)
     if (!/^https?:/.test(url)) return { url }
-    return { url: `${type === 'Tile' || type === 'Source' ? this.#patient : this.#brief}://${url}` }
+    return {
+      url: `${type === 'Tile' || type === 'Source' ? this.#retryingProtocol : this.#singleTryProtocol}://${url}`,
+    }
   }
 
-  #open(parameters: RequestParameters): RequestParameters {
+  #removeProtocol(parameters: RequestParameters): RequestParameters {
     return { ...parameters, url: parameters.url.slice(parameters.url.indexOf('://') + 3) }
   }
 
-  async #getSurely(parameters: RequestParameters, signal: AbortSignal) {
+  async #getWithRetries(parameters: RequestParameters, signal: AbortSignal) {
     const { url } = parameters
     const { host } = new URL(url)
-    const begunAt = Date.now()
+    const startedAt = Date.now()
     for (let tries = 0; ; tries += 1) {
       try {
-        const answer = await this.#get(parameters, signal)
-        // Without a signal, what was seen before comes all the same.
-        if (navigator.onLine) this.#troubled.delete(host)
-        this.#answers.next({ url, outcome: 'came' })
-        return answer
+        const response = await this.#get(parameters, signal)
+        // While the phone is offline, the response comes from the cache.
+        if (navigator.onLine) this.#reportedProblems.delete(host)
+        this.#tileResults.next({ url, outcome: 'came' })
+        return response
       } catch (error) {
         const isFinal = error instanceof MapServiceError && error.isFinal
-        const isUnwanted = signal.aborted || this.#closed.signal.aborted
-        if (isFinal) this.#answers.next({ url, outcome: error.status === notFound ? 'missing' : 'refused' })
-        const isLate = tries > 0 || Date.now() - begunAt > shortMs
-        if (isLate && !isFinal && !isUnwanted) this.#answers.next({ url, outcome: 'late' })
-        if (isFinal && parameters.type !== 'json') throw this.#missing(host, error)
-        if (isFinal || isUnwanted) throw error
-        this.#note(host, error)
+        const isAborted = signal.aborted || this.#closed.signal.aborted
+        if (isFinal) this.#tileResults.next({ url, outcome: error.status === notFound ? 'missing' : 'refused' })
+        const isLate = tries > 0 || Date.now() - startedAt > lateAfterMs
+        if (isLate && !isFinal && !isAborted) this.#tileResults.next({ url, outcome: 'late' })
+        if (isFinal && parameters.type !== 'json') throw this.#toNotFound(host, error)
+        if (isFinal || isAborted) throw error
+        this.#reportOnce(host, error)
       }
       await pauseBefore(tries, AbortSignal.any([signal, this.#closed.signal]))
     }
   }
 
   /**
-   * The engine reports each piece that is refused, and a key that has run out means hundreds. One that doesn't exist it
-   * takes calmly.
+   * Returns a "not found" error for the engine, which ignores missing tiles. It would report each refused one: hundreds if
+   * an access key has expired.
    */
-  #missing(host: string, { status, message }: MapServiceError): AJAXError {
-    // What is refused stays so, whatever else the host gives.
-    if (status !== notFound) this.#note(`${host} ${status}`, message)
+  #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
+    // Unlike the host alone, this key isn't removed by the host's next successful response.
+    if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }
 
-  #note(trouble: string, what: unknown): void {
-    if (!this.#troubled.has(trouble)) noteOddity(String(what))
-    this.#troubled.add(trouble)
+  #reportOnce(problem: string, detail: unknown): void {
+    if (!this.#reportedProblems.has(problem)) noteOddity(String(detail))
+    this.#reportedProblems.add(problem)
   }
 
   async #get({ url, headers, type }: RequestParameters, signal: AbortSignal) {
-    const answer = await request(url, AbortSignal.any([signal, this.#closed.signal]), headers)
-    const data = type === 'json' ? await answer.json() : await answer.arrayBuffer()
-    return { data, cacheControl: answer.headers.get('Cache-Control'), expires: answer.headers.get('Expires') }
+    const response = await request(url, AbortSignal.any([signal, this.#closed.signal]), headers)
+    const data = type === 'json' ? await response.json() : await response.arrayBuffer()
+    return { data, cacheControl: response.headers.get('Cache-Control'), expires: response.headers.get('Expires') }
   }
 
   dispose(): void {
     this.#closed.abort()
     setTimeout(() => {
-      removeProtocol(this.#patient)
-      removeProtocol(this.#brief)
-    }, afterlifeMs)
+      removeProtocol(this.#retryingProtocol)
+      removeProtocol(this.#singleTryProtocol)
+    }, protocolRemovalDelayMs)
   }
 }

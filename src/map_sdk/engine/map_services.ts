@@ -1,15 +1,15 @@
-/** Where the styles, terrain and imagery of the maps service come from, and the keys that open them. */
+/** The host of the map service and its access keys. */
 export interface MapServices {
   readonly host: string
   /** For styles, fonts and terrain. */
   readonly accessToken: string
-  /** For tiles that are drawn as pictures. */
+  /** For raster tiles. */
   readonly rasterToken: string
-  /** The service wants its logo on maps that show its data. */
+  /** The service requires its logo on maps that show its data. */
   readonly logoUrl?: string
 }
 
-/** Turns the service's short addresses into real ones and adds the key for this host only. */
+/** Converts the service's short URLs to HTTPS URLs. Adds the access key to URLs of this host only. */
 export function resolveAddress(url: string, { host, accessToken }: MapServices): string {
   const address = url.replace(/^mapbox:\/\//, '')
   if (address === url) return url.startsWith(`${host}/`) ? withToken(url, accessToken) : url
@@ -24,7 +24,7 @@ export function resolveAddress(url: string, { host, accessToken }: MapServices):
   return withToken(`${host}/v4/${address}.json?secure`, accessToken)
 }
 
-/** Tiles of a whole style, drawn by the service. */
+/** Returns the URL template of raster tiles, for which the service draws a whole style. */
 export function rasterTilesOf(style: string, { host, rasterToken }: MapServices): string {
   const path = style.replace('mapbox://styles/', '')
   return withToken(`${host}/styles/v1/${path}/tiles/{z}/{x}/{y}`, rasterToken)

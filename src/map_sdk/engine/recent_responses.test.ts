@@ -12,7 +12,7 @@ it('returns a response as often as it is needed, and drops the oldest ones first
     'aaaa',
     'soon',
   ])
-  // Renewed, it is younger than the other.
+  // Adding a response again makes it the newest one.
   add('a', 'AAAA')
   add('c', 'cccc')
   expect([await textOf('a'), await textOf('b'), await textOf('c')]).toEqual(['AAAA', undefined, 'cccc'])

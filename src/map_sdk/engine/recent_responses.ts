@@ -4,11 +4,11 @@ interface Stored {
 }
 
 /**
- * The latest responses of the map services, for a connection that fails or hangs. The browser's own cache doesn't help
- * then: an aborted request takes the outdated entry with it that it was to renew.
+ * Cache of the map services' latest responses, for a connection that fails or hangs. The browser's own cache doesn't help
+ * then: if a request that renews an outdated entry is aborted, the entry is removed.
  */
 export class RecentResponses {
-  /** By address, the oldest first. */
+  /** By URL, oldest first. */
   readonly #stored = new Map<string, Stored>()
   #bytes = 0
 

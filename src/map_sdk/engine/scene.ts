@@ -9,8 +9,8 @@ import { sameValue } from '../../utils/same_value'
 import { FeatureSource } from './feature_source'
 import { fontFaces } from './fonts'
 
-/** What lies above what, from the ground up. */
-const floors = [
+/** Drawing order of the map's features, lowest first. */
+const levels = [
   'overlay',
   'vector overlay',
   'areas',
@@ -22,18 +22,18 @@ const floors = [
   'heat map',
 ] as const
 
-/** What one feature of the map draws. Its ids are its own; the lowest layer comes first. */
+/** The sources and layers of one map feature, lowest layer first. Their IDs must be unique on the map. */
 export interface Sheet {
-  readonly floor: (typeof floors)[number]
-  /** Within the floor; higher ones lie above. */
+  readonly floor: (typeof levels)[number]
+  /** Order within the same level. Higher ones lie above. */
   readonly order?: number
   // biome-ignore lint/suspicious/noExplicitAny: what a source holds is between it and its feature
   readonly sources: Readonly<Record<string, SourceSpecification | FeatureSource<any>>>
   readonly layers: readonly LayerSpecification[]
 }
 
-/** Lies between the base style and everything of ours, and tells that the engine has a style to work on. */
-const anchor: LayerSpecification = {
+/** Separates the base style from the app's layers. If it exists, the engine has loaded a style. */
+const anchorLayer: LayerSpecification = {
   id: 'first_overlay_layer',
   type: 'background',
   layout: { visibility: 'none' },
@@ -41,28 +41,28 @@ const anchor: LayerSpecification = {
 
 type Sources = Sheet['sources']
 
-/** All sheets as one list of layers, the lowest first, and the sources that they need. */
-interface Picture {
+/** The layers of all map features, lowest first, and their sources. */
+interface Composition {
   readonly layers: readonly LayerSpecification[]
   readonly sources: Sources
 }
 
 /**
- * Everything that the app draws over the base style. Features hand in whole sheets; the scene finds what has changed,
- * keeps the order, and brings everything back after a change of style or a lost context.
+ * Manages all layers that the app draws over the base style. Map features always pass all their layers; the scene applies
+ * only the changes, keeps the order, and restores everything after a change of style or a lost WebGL context.
  */
 export class Scene {
   readonly #sheets = new Map<string, Sheet>()
-  /** What the engine was last told. */
-  #drawn: Picture = { layers: [], sources: {} }
+  /** The layers and sources that the engine has now. */
+  #current: Composition = { layers: [], sources: {} }
   #map: MapLibre | undefined
 
-  /** All that lies over the base style, the lowest first. */
+  /** All layers over the base style, lowest first. */
   get layers(): readonly LayerSpecification[] {
-    return this.#drawn.layers
+    return this.#current.layers
   }
 
-  /** Takes the place of the sheet that had this name. */
+  /** Adds the layers of a map feature. Replaces earlier ones with the same name. */
   draw(name: string, sheet: Sheet): void {
     this.#sheets.set(name, sheet)
     for (const [id, source] of Object.entries(sheet.sources)) {
@@ -79,15 +79,15 @@ export class Scene {
     if (this.#sheets.delete(name)) this.#update()
   }
 
-  /** A base style with everything on top of it. */
+  /** Returns the base style with the app's layers on top. */
   compose(base: StyleSpecification): StyleSpecification {
-    this.#drawn = this.#picture()
-    const sources = Object.entries(this.#drawn.sources).map(([id, source]) => [id, definitionOf(source)])
+    this.#current = this.#composition()
+    const sources = Object.entries(this.#current.sources).map(([id, source]) => [id, definitionOf(source)])
     return {
       ...base,
       'font-faces': fontFaces(),
       sources: { ...base.sources, ...Object.fromEntries(sources) },
-      layers: [...base.layers, anchor, ...this.#drawn.layers],
+      layers: [...base.layers, anchorLayer, ...this.#current.layers],
     }
   }
 
@@ -108,36 +108,36 @@ export class Scene {
 
   #update(): void {
     const map = this.#map
-    // Without a style there is nothing to change. The next one brings everything.
-    if (!map?.getLayer(anchor.id)) return
-    const former = this.#drawn
-    const next = this.#picture()
-    this.#drawn = next
+    // Until a style is loaded, there is nothing to change: `compose` adds everything to it.
+    if (!map?.getLayer(anchorLayer.id)) return
+    const previous = this.#current
+    const next = this.#composition()
+    this.#current = next
 
-    const isStale = (id: string) => !isSameSource(former.sources[id], next.sources[id])
-    const kept = new Set(
-      former.layers
+    const isStale = (id: string) => !isSameSource(previous.sources[id], next.sources[id])
+    const unchangedIds = new Set(
+      previous.layers
         .filter(layer => !isStale(sourceOf(layer)) && next.layers.some(each => sameValue(each, layer)))
         .map(({ id }) => id),
     )
-    for (const { id } of former.layers) if (!kept.has(id) && map.getLayer(id)) map.removeLayer(id)
-    for (const id of Object.keys(former.sources)) if (isStale(id) && map.getSource(id)) map.removeSource(id)
+    for (const { id } of previous.layers) if (!unchangedIds.has(id) && map.getLayer(id)) map.removeLayer(id)
+    for (const id of Object.keys(previous.sources)) if (isStale(id) && map.getSource(id)) map.removeSource(id)
     for (const [id, source] of Object.entries(next.sources)) {
       if (!map.getSource(id)) map.addSource(id, definitionOf(source))
     }
 
-    const orderOf = ({ layers }: Picture) => layers.filter(({ id }) => kept.has(id)).map(({ id }) => id)
-    const isReordered = !sameValue(orderOf(former), orderOf(next))
-    let above: string | undefined
+    const orderOf = ({ layers }: Composition) => layers.filter(({ id }) => unchangedIds.has(id)).map(({ id }) => id)
+    const isReordered = !sameValue(orderOf(previous), orderOf(next))
+    let layerAbove: string | undefined
     for (const layer of next.layers.toReversed()) {
-      if (!map.getLayer(layer.id)) map.addLayer(layer, above)
-      else if (isReordered) map.moveLayer(layer.id, above)
-      above = layer.id
+      if (!map.getLayer(layer.id)) map.addLayer(layer, layerAbove)
+      else if (isReordered) map.moveLayer(layer.id, layerAbove)
+      layerAbove = layer.id
     }
   }
 
-  #picture(): Picture {
-    const rankOf = ({ floor, order = 0 }: Sheet) => floors.indexOf(floor) * 1e6 + order
+  #composition(): Composition {
+    const rankOf = ({ floor, order = 0 }: Sheet) => levels.indexOf(floor) * 1e6 + order
     const sheets = [...this.#sheets.values()].sort((a, b) => rankOf(a) - rankOf(b))
     const hasContent =
       ({ sources }: Sheet) =>
@@ -146,14 +146,14 @@ export class Scene {
         return !(source instanceof FeatureSource && source.isEmpty)
       }
     return {
-      // Layers without content would still take their time in every frame.
+      // Leaves out empty layers, since they would still cost time in every frame.
       layers: sheets.flatMap(sheet => sheet.layers.filter(hasContent(sheet))),
       sources: Object.assign({}, ...sheets.map(({ sources }) => sources)),
     }
   }
 
   #featureSources(): FeatureSource[] {
-    return Object.values(this.#drawn.sources).filter(source => source instanceof FeatureSource)
+    return Object.values(this.#current.sources).filter(source => source instanceof FeatureSource)
   }
 }
 

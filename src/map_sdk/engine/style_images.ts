@@ -4,10 +4,10 @@ import { reportFault } from '../../kernel/faults'
 type Image = ImageData | ImageBitmap
 type MakeImage = () => Image | Promise<Image>
 
-/** Images are drawn for screens of this sharpness. */
+/** Image pixels per CSS pixel. */
 const pixelRatio = 3
 
-/** The pictures of pins and markers. Each is made when the map first needs it, also after a change of style. */
+/** The images of pins and markers. Each is drawn when the map first needs it, and again after a change of style. */
 export class StyleImages {
   readonly #makers = new Map<string, MakeImage>()
 
@@ -21,7 +21,7 @@ export class StyleImages {
       if (!make) return
       try {
         const image = await make()
-        // The style may have gone, or another layer has asked for the same one.
+        // The style may have been removed, or the image added for another layer.
         if (map.getLayer('first_overlay_layer') && !map.hasImage(id)) map.addImage(id, image, { pixelRatio })
       } catch (error) {
         reportFault(`map image ${id}`, error)
@@ -30,7 +30,7 @@ export class StyleImages {
   }
 }
 
-/** Paints an image of this size in the map's own pixels. */
+/** Draws an image. Width and height are in CSS pixels. */
 export function paintImage(
   width: number,
   height: number,

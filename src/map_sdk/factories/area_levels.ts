@@ -15,8 +15,8 @@ interface Placed {
 }
 
 /**
- * An area lies one level above the highest that it covers, so that a few layers draw any number of areas with their
- * borders in the right order.
+ * Assigns each area a level, one above the highest area that it may cover. A few map layers, one per level, can then draw
+ * any number of areas with their borders in the right order.
  */
 export function levelsOf<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()

@@ -13,7 +13,7 @@ type DeviceType = 'camera' | 'rws' | 'feeder'
 export interface CameraModel extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType
-  /** Where it looks, in degrees clockwise from north. */
+  /** Direction of the lens in degrees clockwise from north. */
   readonly angle?: number | undefined
 }
 
@@ -24,9 +24,12 @@ const pin = (camera: CameraModel) =>
     { deviceType: camera.deviceType, ...(camera.angle !== undefined && { angle: camera.angle }) },
   )
 
-/** The user's devices. Those close together stand as one pin with their number; the selected one is always seen. */
+/**
+ * Shows the user's devices. Those close together are merged into one pin with their number; the selected one is always
+ * visible.
+ */
 export class CameraFactory extends MapFactory {
-  /** Gets the tapped device; of several under one pin, the first. */
+  /** Called with the tapped device. If several are merged into one pin, with the first one. */
   onCameraTap: ((camera: CameraModel) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
   readonly #cameras = new FeatureSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})

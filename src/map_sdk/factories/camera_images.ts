@@ -1,7 +1,7 @@
 import { colors } from '../../theme/colors'
 import { paintImage, type StyleImages } from '../engine/style_images'
 
-/** Drawn with lines 2 wide on a square of 24. */
+/** SVG paths on a grid of 24 × 24, drawn with a line width of 2. */
 const glyphs = {
   camera_pin:
     'M7 3h10a1 1 0 0 1 1 1v16a1 1 0 0 1-1 1H7a1 1 0 0 1-1-1V4a1 1 0 0 1 1-1z M15 9a3 3 0 1 1-6 0a3 3 0 1 1 6 0z M10 17h4',
@@ -9,7 +9,9 @@ const glyphs = {
   ws_pin: 'M12 9v12 M8 21h8 M12 9L5 5 M12 9l7-4 M12 9V3 M5 5v.01 M19 5v.01 M12 3v.01',
 }
 
-/** Round pins with a sign for the kind of device, plain and selected, and the sector that a camera sees. */
+/**
+ * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's direction.
+ */
 export function offerCameraImages(images: StyleImages): void {
   for (const [id, glyph] of Object.entries(glyphs)) {
     images.offer(id, () => paintPin(glyph, 15, colors.surface))
@@ -39,7 +41,7 @@ function paintPin(glyph: string, radius: number, color: string): ImageData {
   })
 }
 
-/** Points up, so that its rotation is the direction. */
+/** Points up, so that its rotation is the camera's direction. */
 function paintSector(radius: number): ImageData {
   const size = radius * 2
   return paintImage(size, size, canvas => {

@@ -3,7 +3,7 @@ import { getStyleDocument } from '../engine/base_style'
 import { OverlayFactory } from './overlay_factory'
 import { vectorOverlay } from './vector_overlay'
 
-/** An overlay from a fixed address, such as bare ground from above or contour lines: tiles, or a style of its own. */
+/** An overlay with a fixed URL, such as lidar or contour lines. The URL is that of a style or a template for tiles. */
 export class CommonOverlaysFactory extends OverlayFactory {
   #loading = new AbortController()
 

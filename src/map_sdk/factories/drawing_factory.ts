@@ -9,7 +9,7 @@ import { type Dot, dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperti
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
 
 const fallbackColor = '#ff3312'
-const reachPx = 22
+const touchRadiusPx = 22
 
 interface Outline extends DrawingOptions {
   readonly id: string
@@ -24,13 +24,16 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
     zIndex: 0,
   })
 
-/** Lets the user draw a line or an area: a tap adds a point, a corner follows the finger, the first one closes. */
+/**
+ * Lets the user draw a line or an area. A tap adds a point, corners can be dragged, and a tap on the first one closes the
+ * area.
+ */
 export class DrawingFactory extends MapFactory {
   readonly #outline = new FeatureSource<Outline>(drawOutline)
   readonly #corners = new FeatureSource<Dot>(drawDot)
-  readonly #letGo = this.view.onGrab(at => this.#grab(at))
+  readonly #stopDragging = this.view.onGrab(at => this.#startDrag(at))
   #drawing: DrawingManager | undefined
-  #shown: Subscription | undefined
+  #stateUpdates: Subscription | undefined
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
@@ -50,18 +53,18 @@ export class DrawingFactory extends MapFactory {
     return this.#drawing
   }
 
-  /** Takes the place of the drawing before. */
+  /** Cancels the previous drawing. */
   startDrawing(feature: 'polygon', options?: DrawingOptions): DrawingManager<PolygonModel>
   startDrawing(feature: 'polyline', options?: DrawingOptions): DrawingManager<PolylineModel>
   startDrawing(feature: 'polygon' | 'polyline', options: DrawingOptions = {}): DrawingManager {
     this.#drawing?.cancel()
-    this.#shown?.unsubscribe()
+    this.#stateUpdates?.unsubscribe()
     const id = `${feature === 'polygon' ? 'polygon' : 'line'}_${Date.now()}`
     const toModel = ({ points, options }: DrawingState) =>
       feature === 'polygon' ? { ...options, id, points: [points] } : { ...options, id, points }
     const drawing = new DrawingManager(feature, options, toModel, point => this.view.moveCamera({ point }))
     this.#drawing = drawing
-    this.#shown = drawing.state.subscribe(state => this.#show(state, feature === 'polygon'))
+    this.#stateUpdates = drawing.state.subscribe(state => this.#show(state, feature === 'polygon'))
     return drawing
   }
 
@@ -74,7 +77,7 @@ export class DrawingFactory extends MapFactory {
     this.#corners.show(dotsOf('drawing', state.points))
   }
 
-  /** While something is drawn, all taps belong to it. */
+  /** Handles all taps while the user is drawing. */
   override onTap({ point, screen }: MapTap): boolean {
     const drawing = this.#drawing
     if (!drawing || drawing.state.value.isFinished) return false
@@ -91,22 +94,22 @@ export class DrawingFactory extends MapFactory {
     const corners = this.#drawing?.state.value.points.map(point => this.view.screenPointOf(point)) ?? []
     const distances = corners.map(corner => Math.hypot(corner.x - x, corner.y - y))
     const nearest = Math.min(...distances)
-    return nearest <= reachPx ? distances.indexOf(nearest) : undefined
+    return nearest <= touchRadiusPx ? distances.indexOf(nearest) : undefined
   }
 
-  #grab(at: ScreenPoint): ((to: ScreenPoint) => void) | undefined {
+  #startDrag(at: ScreenPoint): ((to: ScreenPoint) => void) | undefined {
     const drawing = this.#drawing
     const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
     if (!drawing || corner === undefined) return undefined
-    // Who draws with the middle of the map drags the map on, not the corner that they have just put there.
+    // A corner at the map's center was just placed there. The user wants to drag the map on, not the corner.
     const point = drawing.state.value.points[corner]
     if (point && isSameAs(point, this.view.cameraState.value.center, 6)) return undefined
-    const carry = drawing.carryPoint(corner)
-    return to => carry(this.view.pointAt(to))
+    const movePoint = drawing.carryPoint(corner)
+    return to => movePoint(this.view.pointAt(to))
   }
 
   override dispose(): void {
-    this.#letGo()
-    this.#shown?.unsubscribe()
+    this.#stopDragging()
+    this.#stateUpdates?.unsubscribe()
   }
 }

@@ -12,38 +12,38 @@ export interface DrawingOptions {
   readonly fillColor?: string
 }
 
-/** A line or an area while it grows. */
+/** A line or an area that is being drawn. */
 export interface DrawingState {
   readonly points: readonly AnnotationPoint[]
-  /** Where the next point would be. */
+  /** Where the next point would be added. */
   readonly preview?: LocationCoordinates | undefined
-  /** The user came back to the first corner. Corners can still be moved. */
+  /** Whether the user has closed the area by tapping its first corner. Corners can still be moved. */
   readonly isClosed: boolean
   readonly isFinished: boolean
   readonly options: DrawingOptions
 }
 
 export interface DrawingMeasures {
-  /** Along the line or around the area, in metres. */
+  /** Length of the line or of the area's outline, in meters. */
   readonly length: number
-  /** In square metres. */
+  /** In square meters. */
   readonly area: number
-  /** Its area would mean nothing to anybody. */
+  /** Whether the outline crosses itself, which makes `area` meaningless. */
   readonly isSelfCrossing: boolean
 }
 
 const isSamePoint = (a: LocationCoordinates, b: LocationCoordinates) => isSameAs(a, b, 7)
 
-/** One drawing from its first point to its end: what it has become, and all that can be done with it. */
+/** Manages one drawing: its points, its measurements and undo. */
 export class DrawingManager<Model = unknown> {
   readonly #state: BehaviorSubject<DrawingState>
   readonly state: Value<DrawingState>
-  readonly #undoing = new Throttler(100)
-  /** What was there before each step. */
-  readonly #steps: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isAimed: boolean })[] = []
+  readonly #undoThrottler = new Throttler(100)
+  /** The state before each step, for undo. */
+  readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isAimed: boolean })[] = []
   /**
-   * The last point was set with the middle of the map: the next one may come there as well. Who taps has set what they
-   * wanted, and moves the map only to look around.
+   * Whether the last point was added at the map's center. Only then does moving the map preview the next point: users who
+   * tap move the map only to look around.
    */
   #isAimed = false
 
@@ -57,7 +57,7 @@ export class DrawingManager<Model = unknown> {
     this.state = this.#state
   }
 
-  /** With the point that is still on its way. */
+  /** Includes the preview of the next point. */
   get measures(): DrawingMeasures {
     const points = pointsOf(this.#state.value)
     const isArea = this.kind === 'polygon' && points.length > 2
@@ -68,64 +68,66 @@ export class DrawingManager<Model = unknown> {
     }
   }
 
-  /** Where a finger has tapped. The same place twice in a row is one point. */
+  /** Adds a tapped point. Ignores the same point twice in a row. */
   addPoint(point: AnnotationPoint): void {
     this.#add(point, false)
   }
 
-  /** Under the middle of the map. */
+  /** Adds a point at the map's center. */
   aimPoint(point: AnnotationPoint): void {
     this.#add(point, true)
   }
 
   #add(point: AnnotationPoint, isAimed: boolean): void {
-    const { points } = this.#open('add point to')
+    const { points } = this.#requireUnfinished('add point to')
     const last = points.at(-1)
     const isRepeated = last !== undefined && isSamePoint(last, point)
-    if (!isRepeated) this.#step()
+    if (!isRepeated) this.#saveStep()
     this.#isAimed = isAimed
-    this.#change({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
+    this.#update({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
   }
 
   movePoint(index: number, place: LocationCoordinates): void {
     this.carryPoint(index)(place)
   }
 
-  /** Lets a point follow a finger. Its whole way is one step. */
+  /** Returns a function that moves a point during a drag. Undo reverts the whole drag. */
   carryPoint(index: number): (to: LocationCoordinates) => void {
     let hasMoved = false
     return place => {
-      const { points } = this.#open('move a point of')
-      if (!hasMoved) this.#step()
+      const { points } = this.#requireUnfinished('move a point of')
+      if (!hasMoved) this.#saveStep()
       hasMoved = true
-      this.#change({ points: points.map((point, at) => (at === index ? { ...point, ...place } : point)) })
+      this.#update({ points: points.map((point, at) => (at === index ? { ...point, ...place } : point)) })
     }
   }
 
-  /** The middle of the map has moved: it shows where the next point would be, for who draws with it. */
+  /**
+   * Call this when the map's center has moved. Previews the next point there if the last one was added at the center, too.
+   */
   previewTo(place: LocationCoordinates): void {
-    const { points, isClosed } = this.#open('preview for')
+    const { points, isClosed } = this.#requireUnfinished('preview for')
     const last = points.at(-1)
     if (!last || isClosed || !this.#isAimed) return
-    this.#change({ preview: isSamePoint(last, place) ? undefined : place })
+    this.#update({ preview: isSamePoint(last, place) ? undefined : place })
   }
 
-  /** An area whose last corner leads back to the first. */
+  /** Closes an area. Does nothing for lines and with fewer than three points. */
   close(): void {
-    const { points } = this.#open('close')
+    const { points } = this.#requireUnfinished('close')
     if (this.kind !== 'polygon' || points.length < 3) return
-    this.#step()
-    this.#change({ isClosed: true, preview: undefined })
+    this.#saveStep()
+    this.#update({ isClosed: true, preview: undefined })
   }
 
-  /** Takes back the last step. Two taps of one nervous finger are one. */
+  /** Reverts the last step. Ignores a second call within 100 ms, such as an accidental double tap. */
   undo(): void {
-    this.#open('undo')
-    this.#undoing.run(() => {
+    this.#requireUnfinished('undo')
+    this.#undoThrottler.run(() => {
       const { points, preview } = this.#state.value
-      const { isAimed = this.#isAimed, ...former } = (preview ? undefined : this.#steps.pop()) ?? {}
+      const { isAimed = this.#isAimed, ...previous } = (preview ? undefined : this.#history.pop()) ?? {}
       this.#isAimed = isAimed
-      this.#change({ ...former, preview: undefined })
+      this.#update({ ...previous, preview: undefined })
       const last = this.#state.value.points.at(-1)
       const isSmaller = preview !== undefined || this.#state.value.points.length < points.length
       if (last && isSmaller && isAimed) this.moveMap(last)
@@ -133,32 +135,32 @@ export class DrawingManager<Model = unknown> {
   }
 
   setOptions(options: DrawingOptions): void {
-    this.#open('restyle')
-    this.#change({ options })
+    this.#requireUnfinished('restyle')
+    this.#update({ options })
   }
 
-  /** What was drawn stays on the map until `cancel`, or until the next drawing. */
+  /** Returns the finished shape. It stays on the map until `cancel` or the next drawing. */
   finish(): Model {
-    this.#open('finish')
-    this.#change({ preview: undefined, isFinished: true })
+    this.#requireUnfinished('finish')
+    this.#update({ preview: undefined, isFinished: true })
     return this.toModel(this.#state.value)
   }
 
   cancel(): void {
-    this.#change({ points: [], preview: undefined, isFinished: true })
+    this.#update({ points: [], preview: undefined, isFinished: true })
   }
 
-  #step(): void {
+  #saveStep(): void {
     const { points, isClosed } = this.#state.value
-    this.#steps.push({ points, isClosed, isAimed: this.#isAimed })
+    this.#history.push({ points, isClosed, isAimed: this.#isAimed })
   }
 
-  #open(verb: string): DrawingState {
+  #requireUnfinished(verb: string): DrawingState {
     if (this.#state.value.isFinished) throw new Error(`Attempting to ${verb} finished drawing model`)
     return this.#state.value
   }
 
-  #change(change: Partial<DrawingState>): void {
+  #update(change: Partial<DrawingState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
 }

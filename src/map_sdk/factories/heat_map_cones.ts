@@ -5,10 +5,10 @@ import { toFeature } from '../engine/feature_source'
 import { positionOf } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_utils'
 
-/** From here on cones are drawn on the ground. Before, a picture tells their direction. */
+/** From this zoom on, cones are drawn to scale. Below it, small icons show their directions. */
 export const coneZoom = 17
 
-/** How much cones grow beyond their share, so that they stay readable when the map comes close. */
+/** How much cones and their labels are enlarged at high zooms, so that they stay readable. */
 interface Growth {
   readonly cone: number
   readonly label: number
@@ -24,7 +24,7 @@ export function growthAt(zoom: number, metersPerPixel: number): Growth {
   return { cone, label, isClose }
 }
 
-/** In feet, of a cone around a camera that sees as far as `radius`. */
+/** Length of a cone in feet. `radius` is how far the camera sees. */
 export function coneReach(radius: number, ratio: number, growth: number): number {
   if (ratio === 1) return radius
   if (growth > 7) return radius * ratio
@@ -54,7 +54,7 @@ interface Camera extends LocationCoordinates {
   readonly cones: readonly HeatMapConeModel[]
 }
 
-/** A thing that is drawn for a cone. */
+/** One of the shapes that are drawn for a cone. */
 interface ConePart extends LocationCoordinates, HeatMapConeModel {
   readonly id: string
   readonly part: 'direction' | 'footprint' | 'cone' | 'number'
@@ -62,7 +62,10 @@ interface ConePart extends LocationCoordinates, HeatMapConeModel {
   readonly growth: number
 }
 
-/** A lone cone takes the camera's share; a camera that saw nothing has none. */
+/**
+ * Returns what to draw for a camera. `share` is the camera's part of all photos on the screen, which scales a single
+ * cone.
+ */
 export function coneParts(camera: Camera, share: number, growth: Growth): ConePart[] {
   const { id, lon, lat, radius, cones } = camera
   return cones.flatMap((each, index) => {

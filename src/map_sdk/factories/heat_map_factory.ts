@@ -10,7 +10,7 @@ import type { MapTap } from '../map_view'
 import { coneParts, coneZoom, drawConePart, growthAt } from './heat_map_cones'
 import { heatMapLayers, offerHeatMapImages } from './heat_map_layers'
 
-/** What one camera has seen, by direction. */
+/** The number of photos of one camera, by direction. */
 export interface HeatMapModel extends LocationCoordinates {
   readonly id: string
   readonly cones: readonly HeatMapConeModel[]
@@ -18,12 +18,12 @@ export interface HeatMapModel extends LocationCoordinates {
   readonly radius: number
 }
 
-/** A camera as the map shows it now. */
+/** A camera that is on the screen. */
 export interface RenderedHeatMap {
   readonly item: HeatMapModel
-  /** Its share of all that is on the screen. */
+  /** Its share of the photos of all cameras on the screen. */
   readonly ratio: number
-  /** The same for cameras that stand together as one point, empty for one that stands alone. */
+  /** ID of the cluster that the camera is merged into. Empty if it is shown on its own. */
   readonly clusterId: string
 }
 
@@ -38,9 +38,9 @@ const drawPoint = ({ id, lon, lat, ratio, value }: Point) =>
 
 export const totalOf = ({ cones }: Pick<HeatMapModel, 'cones'>) => cones.reduce((sum, { value }) => sum + value, 0)
 
-/** How much each camera has seen, and where it came from. Colours tell the shares of what is on the screen. */
+/** Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen. */
 export class HeatMapFactory extends MapFactory {
-  /** Gets all cameras that stand at the tapped point. */
+  /** Called with all cameras at the tapped point. */
   onHeatMapTap: ((items: readonly HeatMapModel[]) => void) | undefined
   readonly #points = new FeatureSource(drawPoint, {
     cluster: true,
@@ -50,9 +50,9 @@ export class HeatMapFactory extends MapFactory {
   readonly #selection = new FeatureSource(drawPoint)
   readonly #cones = new FeatureSource(drawConePart)
   readonly #rendered = new BehaviorSubject<readonly RenderedHeatMap[]>([])
-  /** For lists that tell of what the map shows. */
+  /** The cameras on the screen. */
   readonly rendered: Value<readonly RenderedHeatMap[]> = this.#rendered
-  readonly #moves: Subscription
+  readonly #subscriptions: Subscription
   #items: ReadonlyMap<string, HeatMapModel> = new Map()
   #selectedId: string | undefined
 
@@ -68,8 +68,8 @@ export class HeatMapFactory extends MapFactory {
       },
       layers: heatMapLayers,
     })
-    this.#moves = this.view.cameraState.subscribe(({ zoom }) => zoom >= coneZoom && this.#showCones())
-    this.#moves.add(this.view.settled.subscribe(() => void this.#read()))
+    this.#subscriptions = this.view.cameraState.subscribe(({ zoom }) => zoom >= coneZoom && this.#showCones())
+    this.#subscriptions.add(this.view.settled.subscribe(() => void this.#updateRendered()))
   }
 
   setHeatMaps(items: readonly HeatMapModel[]): void {
@@ -95,16 +95,16 @@ export class HeatMapFactory extends MapFactory {
     this.#showCones()
   }
 
-  /** Only of cameras that stand alone, and to scale when the map is close. */
+  /** Shows cones only for cameras that aren't merged into a cluster. */
   #showCones(): void {
     const { zoom } = this.view.cameraState.value
-    const alone = this.#rendered.value.filter(({ clusterId }) => clusterId === '')
+    const unclustered = this.#rendered.value.filter(({ clusterId }) => clusterId === '')
     const growth = growthAt(zoom, this.view.metersPerPixel)
-    this.#cones.show(alone.flatMap(({ item, ratio }) => coneParts(item, ratio, growth)))
+    this.#cones.show(unclustered.flatMap(({ item, ratio }) => coneParts(item, ratio, growth)))
   }
 
-  /** Sees what the map shows, and compares only that. */
-  async #read(): Promise<void> {
+  /** Finds out which cameras are on the screen, and updates their shares. */
+  async #updateRendered(): Promise<void> {
     if (this.#items.size === 0) return
     try {
       const points = this.view.renderedFeatures(['heat_map_layer'])
@@ -114,9 +114,9 @@ export class HeatMapFactory extends MapFactory {
           return (await this.#itemsOf(point)).map(item => ({ item, clusterId }))
         }),
       )
-      const seen = found.flat()
-      const total = seen.reduce((sum, { item }) => sum + totalOf(item), 0)
-      const rendered = seen.map(each => ({ ...each, ratio: total > 0 ? totalOf(each.item) / total : 0 }))
+      const visible = found.flat()
+      const total = visible.reduce((sum, { item }) => sum + totalOf(item), 0)
+      const rendered = visible.map(each => ({ ...each, ratio: total > 0 ? totalOf(each.item) / total : 0 }))
       if (sameValue(rendered, this.#rendered.value)) return
       this.#rendered.next(rendered)
       this.#showPoints()
@@ -138,6 +138,6 @@ export class HeatMapFactory extends MapFactory {
   }
 
   override dispose(): void {
-    this.#moves.unsubscribe()
+    this.#subscriptions.unsubscribe()
   }
 }

@@ -4,17 +4,17 @@ import { boldFont } from '../engine/fonts'
 import { paintImage, type StyleImages } from '../engine/style_images'
 import { coneZoom } from './heat_map_cones'
 
-/** From little to much. */
-const heat = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
-const color: ExpressionSpecification = [
+/** From few to many photos. */
+const heatColors = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
+const ratioColor: ExpressionSpecification = [
   'interpolate',
   ['linear'],
   ['get', 'ratio'],
-  ...heat.flatMap((color, index) => [index / (heat.length - 1), color]),
+  ...heatColors.flatMap((color, index) => [index / (heatColors.length - 1), color]),
 ] as unknown as ExpressionSpecification
 
 export function offerHeatMapImages(images: StyleImages): void {
-  for (const [index, color] of heat.entries()) images.offer(`heat_map_cone_${index}`, () => paintCone(color))
+  for (const [index, color] of heatColors.entries()) images.offer(`heat_map_cone_${index}`, () => paintCone(color))
 }
 
 /** Points up. */
@@ -34,16 +34,16 @@ function paintCone(color: string): ImageData {
 }
 
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
-const cones = { source: 'heat_map_cone_source' }
-/** Drawn on the ground, which only shows from here on. */
-const close = { ...cones, minzoom: coneZoom }
-const always = { 'text-allow-overlap': true, 'text-ignore-placement': true }
+const coneSource = { source: 'heat_map_cone_source' }
+/** For cones that are drawn to scale. */
+const closeUpCones = { ...coneSource, minzoom: coneZoom }
+const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
 export const heatMapLayers: readonly LayerSpecification[] = [
   {
     id: 'heat_map_cone_images_layer',
     type: 'symbol',
-    ...cones,
+    ...coneSource,
     filter: isPart('direction'),
     layout: {
       'icon-image': [
@@ -67,30 +67,30 @@ export const heatMapLayers: readonly LayerSpecification[] = [
   {
     id: 'heat_map_footprint_layer',
     type: 'fill',
-    ...close,
+    ...closeUpCones,
     filter: isPart('footprint'),
     paint: { 'fill-color': colors.shadow, 'fill-opacity': 0.35 },
   },
   {
     id: 'heat_map_cone_layer',
     type: 'fill',
-    ...close,
+    ...closeUpCones,
     filter: isPart('cone'),
-    paint: { 'fill-color': color, 'fill-opacity': 0.75 },
+    paint: { 'fill-color': ratioColor, 'fill-opacity': 0.75 },
   },
   {
     id: 'heat_map_cone_border_layer',
     type: 'line',
-    ...close,
+    ...closeUpCones,
     filter: ['==', ['geometry-type'], 'Polygon'],
     paint: { 'line-color': colors.primary, 'line-width': 1, 'line-opacity': 0.6 },
   },
   {
     id: 'heat_map_cone_number_layer',
     type: 'symbol',
-    ...close,
+    ...closeUpCones,
     filter: isPart('number'),
-    layout: { 'text-field': ['to-string', ['get', 'value']], 'text-font': boldFont, 'text-size': 13, ...always },
+    layout: { 'text-field': ['to-string', ['get', 'value']], 'text-font': boldFont, 'text-size': 13, ...alwaysVisible },
     paint: { 'text-color': colors.primary, 'text-halo-color': colors.shadow, 'text-halo-width': 1 },
   },
   {
@@ -98,8 +98,8 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     type: 'circle',
     source: 'heat_map_source',
     paint: {
-      'circle-color': color,
-      // Close up the cones tell more than the point.
+      'circle-color': ratioColor,
+      // Small at high zooms, where cones show more than the point.
       'circle-radius': [
         'interpolate',
         ['linear'],
@@ -118,7 +118,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     type: 'symbol',
     source: 'heat_map_source',
     layout: {
-      // Thousands are told in short.
+      // Shortens thousands, such as "1.2k".
       'text-field': [
         'case',
         ['<', ['get', 'value'], 1000],
@@ -127,7 +127,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
       ],
       'text-font': boldFont,
       'text-size': 12,
-      ...always,
+      ...alwaysVisible,
     },
     paint: { 'text-color': ['case', ['>', ['get', 'ratio'], 0.5], colors.primary, colors.surface] },
   },

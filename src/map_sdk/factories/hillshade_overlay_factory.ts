@@ -2,7 +2,7 @@ import { terrainUrl } from '../engine/base_style'
 import type { ColorSetting, FeatureProperties } from '../map_configuration'
 import { MapFactory } from '../map_factory'
 
-/** Light and shadow of the hills. */
+/** Shades the terrain with light and shadow. */
 export class HillshadeOverlayFactory extends MapFactory {
   setShown(isShown: boolean): void {
     if (isShown) this.#draw()
@@ -43,7 +43,7 @@ function paintOf(properties: FeatureProperties): object {
   return { ...Object.fromEntries([...colors, ...plain]), ...(anchor && { 'hillshade-illumination-anchor': anchor }) }
 }
 
-/** From "#918989", "0x918989" or a number. A part for transparency in front is dropped. */
+/** Converts "#918989", "0x918989" or a number to a CSS color. Drops an alpha value at the start. */
 function cssColor(color: ColorSetting): string {
   const digits = typeof color === 'number' ? color.toString(16) : color.replace(/^(#|0?x)/i, '')
   return `#${digits.padStart(6, '0').slice(-6)}`

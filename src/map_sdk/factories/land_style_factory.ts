@@ -5,39 +5,39 @@ import { type LandModel, LandModels } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
-/** A base map that tells whose land it is, and a service that knows more of every place. */
+/** A map style with land information. A service returns details of a tapped place. */
 export abstract class LandStyleFactory extends MapFactory {
-  /** Set while the page shows what is known of a tapped place. */
+  /** Called with a tapped place. Set only while the page can show its details. */
   onLandTap: ((point: LocationCoordinates) => void) | undefined
   #isChosen = false
-  #asking = new AbortController()
+  #request = new AbortController()
 
   get style(): LoadStyle {
-    return async (...where) => styleAt(this.styleUrl)(...where)
+    return async (...args) => styleAt(this.styleUrl)(...args)
   }
 
   protected get styleUrl(): string {
-    return this.#need(this.feature.url)
+    return this.#requireUrl(this.feature.url)
   }
 
   setChosen(isChosen: boolean): void {
     this.#isChosen = isChosen
   }
 
-  /** One that was chosen may still be on its way. */
+  /** False while the chosen style is still loading. */
   protected get isShown(): boolean {
     return this.#isChosen && this.view.base.state.value === 'shown'
   }
 
-  /** What lies at a place. A new question ends the one before. */
+  /** Loads the pieces of land at a point. Aborts the previous request. */
   protected async getLands({ lat, lon }: LocationCoordinates): Promise<readonly LandModel[]> {
-    this.#asking.abort()
-    this.#asking = new AbortController()
-    const url = `${this.#need(this.feature.infoUrl)}&lat=${lat}&lon=${lon}`
-    return z.parse(LandModels, await getJson(url, this.view.services, this.#asking.signal))
+    this.#request.abort()
+    this.#request = new AbortController()
+    const url = `${this.#requireUrl(this.feature.infoUrl)}&lat=${lat}&lon=${lon}`
+    return z.parse(LandModels, await getJson(url, this.view.services, this.#request.signal))
   }
 
-  #need(url: string | undefined): string {
+  #requireUrl(url: string | undefined): string {
     if (!url) throw new Error('Query URL is not set')
     return url
   }
@@ -49,19 +49,19 @@ export abstract class LandStyleFactory extends MapFactory {
   }
 
   override dispose(): void {
-    this.#asking.abort()
+    this.#request.abort()
   }
 }
 
 /** Where hunting is allowed, and for whom. */
 export class HuntingLandsStyleFactory extends LandStyleFactory {
-  /** All that lie over each other there. */
+  /** Returns all pieces of land at this point; they may overlap. */
   getInfo(point: LocationCoordinates): Promise<readonly LandModel[]> {
     return this.getLands(point)
   }
 }
 
-/** Forests, parks and other land of the public. */
+/** Forests, parks and other public land. */
 export class PublicLandsStyleFactory extends LandStyleFactory {
   async getInfo(point: LocationCoordinates): Promise<LandModel | undefined> {
     return (await this.getLands(point))[0]

@@ -8,7 +8,7 @@ import { metersPerPixel } from '../geometry/nearness'
 import { MapFactory } from '../map_factory'
 
 export interface UserLocation extends LocationCoordinates {
-  /** How far off it may be, in metres. */
+  /** Accuracy radius in meters. */
   readonly accuracy?: number | undefined
 }
 
@@ -26,12 +26,12 @@ const drawUser = ({ id, lon, lat, accuracy = 0, bearing }: Dot) =>
     { reach: accuracy / metersPerPixel(lat, 20), ...(bearing !== undefined && { bearing }) },
   )
 
-/** Where the user stands and which way the phone points. */
+/** Shows the user's location and the direction in which the phone points. */
 export class LocationFactory extends MapFactory {
   readonly #source = new FeatureSource(drawUser)
   #location: UserLocation | undefined
   #bearing: number | undefined
-  #turning: Subscription | undefined
+  #bearingUpdates: Subscription | undefined
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
@@ -81,10 +81,10 @@ export class LocationFactory extends MapFactory {
 
   setLocation(location: UserLocation | undefined): void {
     this.#location = location
-    if (!location) this.#stop()
-    this.#turning ??=
+    if (!location) this.#stopBearingUpdates()
+    this.#bearingUpdates ??=
       location &&
-      compassSensor.bearings.pipe(map(toFewDegrees), distinctUntilChanged()).subscribe(bearing => {
+      compassSensor.bearings.pipe(map(roundBearing), distinctUntilChanged()).subscribe(bearing => {
         this.#bearing = bearing
         this.#show()
       })
@@ -95,18 +95,18 @@ export class LocationFactory extends MapFactory {
     this.#source.show(this.#location ? [{ ...this.#location, id: 'locationIcon', bearing: this.#bearing }] : [])
   }
 
-  #stop(): void {
-    this.#turning?.unsubscribe()
-    this.#turning = undefined
+  #stopBearingUpdates(): void {
+    this.#bearingUpdates?.unsubscribe()
+    this.#bearingUpdates = undefined
   }
 
   override dispose(): void {
-    this.#stop()
+    this.#stopBearingUpdates()
   }
 }
 
-/** Nobody sees finer steps, and the sensor never rests. */
-const toFewDegrees = (bearing: number) => Math.round(bearing / 4) * 4
+/** Rounds to steps of 4°, since the sensor constantly reports tiny changes. */
+const roundBearing = (bearing: number) => Math.round(bearing / 4) * 4
 
 function paintHeading(): ImageData {
   const radius = 36

@@ -5,10 +5,10 @@ import { paintImage } from '../engine/style_images'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
-/** A marker's picture. It's made once for each key, when the map first shows it. */
+/** A marker's image. It is drawn once for each key, when the map first shows it. */
 export interface MarkerIconSource {
   readonly key: string
-  /** Three pixels for each pixel of the page. */
+  /** Returns an image with three pixels per CSS pixel. */
   readonly draw: () => ImageData | ImageBitmap | Promise<ImageData | ImageBitmap>
 }
 
@@ -22,7 +22,7 @@ export const circleIcon = (color: string, radius: number): MarkerIconSource => (
     }),
 })
 
-/** Which part of the picture stands on the place. */
+/** The point of the image that is placed on the marker's coordinates. */
 type IconAnchor =
   'center' | 'left' | 'right' | 'top' | 'bottom' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right'
 
@@ -37,7 +37,7 @@ export interface MarkerModel extends LocationCoordinates {
   readonly ignoreTapEvents?: boolean
 }
 
-interface Drawn extends LocationCoordinates {
+interface DrawnMarker extends LocationCoordinates {
   readonly id: string
   readonly icon: string
   readonly anchor: IconAnchor
@@ -45,10 +45,10 @@ interface Drawn extends LocationCoordinates {
   readonly zIndex: number
 }
 
-const drawMarker = ({ id, lon, lat, ...properties }: Drawn) =>
+const drawMarker = ({ id, lon, lat, ...properties }: DrawnMarker) =>
   toFeature(id, { type: 'Point', coordinates: [lon, lat] }, properties)
 
-/** What the user has marked: pictures that stand on a place. */
+/** Shows markers: images at given coordinates. */
 export class MarkersFactory extends MapFactory {
   onMarkerTap: ((marker: MarkerModel) => void) | undefined
   /** Lets all taps through, for example while the user places something else. */
@@ -63,20 +63,20 @@ export class MarkersFactory extends MapFactory {
   }
 
   setMarkers(markers: readonly MarkerModel[]): void {
-    const placed = markers.filter(isOnEarth)
-    this.#markers = new Map(placed.map(marker => [marker.id, marker]))
-    for (const { icon } of placed) this.view.images.offer(icon.key, icon.draw)
-    this.#draw([...new Set(placed.map(({ zIndex = 0 }) => zIndex))].sort((a, b) => a - b))
+    const valid = markers.filter(isOnEarth)
+    this.#markers = new Map(valid.map(marker => [marker.id, marker]))
+    for (const { icon } of valid) this.view.images.offer(icon.key, icon.draw)
+    this.#draw([...new Set(valid.map(({ zIndex = 0 }) => zIndex))].sort((a, b) => a - b))
     this.#source.show(
-      placed.map(({ id, lon, lat, icon, iconAnchor = 'bottom', iconRotate = 0, zIndex = 0 }) => {
+      valid.map(({ id, lon, lat, icon, iconAnchor = 'bottom', iconRotate = 0, zIndex = 0 }) => {
         return { id, lon, lat, icon: icon.key, anchor: iconAnchor, rotate: iconRotate, zIndex }
       }),
     )
   }
 
-  /** A layer for each height: within one, what stands further south lies in front, as it would on the ground. */
-  #draw(heights: readonly number[]): void {
-    const layers = heights.map(height => markerLayer(this.#name, height))
+  /** Draws one layer for each z-index. Within a layer, markers further south are in front. */
+  #draw(zIndexes: readonly number[]): void {
+    const layers = zIndexes.map(zIndex => markerLayer(this.#name, zIndex))
     this.#layerIds = layers.map(({ id }) => id)
     this.view.scene.draw(this.#name, { floor: 'markers', sources: { [this.#name]: this.#source }, layers })
   }
@@ -84,22 +84,22 @@ export class MarkersFactory extends MapFactory {
   override onTap(tap: MapTap): boolean {
     if (!this.onMarkerTap || this.ignoreTapEvents) return false
     const hit = this.view.featuresFor(tap, this.#layerIds).map(({ id }) => this.#markers.get(String(id)))
-    const meant = hit.find(marker => marker && !marker.ignoreTapEvents)
-    if (meant) this.onMarkerTap(meant)
-    return meant !== undefined
+    const tapped = hit.find(marker => marker && !marker.ignoreTapEvents)
+    if (tapped) this.onMarkerTap(tapped)
+    return tapped !== undefined
   }
 }
 
-const markerLayer = (source: string, height: number): LayerSpecification => ({
-  id: `${source}_${height}`,
+const markerLayer = (source: string, zIndex: number): LayerSpecification => ({
+  id: `${source}_${zIndex}`,
   type: 'symbol',
   source,
-  filter: ['==', ['get', 'zIndex'], height],
+  filter: ['==', ['get', 'zIndex'], zIndex],
   layout: {
     'icon-image': ['get', 'icon'],
     'icon-anchor': ['get', 'anchor'],
     'icon-rotate': ['get', 'rotate'],
-    // Far out, hundreds of them would hide the land.
+    // Small at low zooms, where hundreds of markers would hide the map.
     'icon-size': ['interpolate', ['linear'], ['zoom'], 11, 0.33, 15, 1],
     'icon-allow-overlap': true,
     'icon-ignore-placement': true,

@@ -6,27 +6,27 @@ import type { Sheet } from '../engine/scene'
 import { MapFactory } from '../map_factory'
 import type { TilePlace } from '../map_view'
 
-interface Picture {
+interface Overlay {
   readonly id: string
   readonly sheet: Sheet
-  /** The address of its pieces, with names for their numbers. */
+  /** URL template of its tiles. */
   readonly tiles?: string | undefined
 }
 
-/** `failed`: what lies there has holes, or is missing. An empty radar would look like a dry day. */
+/** `failed`: some or all tiles are missing. The user has to know this, since an empty radar looks like a dry day. */
 export type OverlayProgress = 'loading' | 'complete' | 'failed'
 
-const lookMs = 150
+const checkIntervalMs = 150
 const retryMs = 15_000
 
-/** Something that lies over the base map. One picture stays until the next one is complete. */
+/** Base class of overlays, such as weather. The current overlay stays until the next one is loaded. */
 export abstract class OverlayFactory extends MapFactory {
-  #shown: Picture | undefined
-  /** Lies there unseen and waits for its last piece. */
-  #next: Picture | undefined
-  #arrival: Subscription | undefined
+  #shown: Overlay | undefined
+  /** On the map, but invisible until all its tiles are loaded. */
+  #next: Overlay | undefined
+  #loading: Subscription | undefined
   readonly #progress = new BehaviorSubject<OverlayProgress>('complete')
-  /** How far what is wanted has come. */
+  /** Progress of the overlay that was requested last. */
   readonly progress: Value<OverlayProgress> = this.#progress
   #isComplete = true
   /** `missing` if the service has none of the tiles so far. */
@@ -35,21 +35,21 @@ export abstract class OverlayFactory extends MapFactory {
   #refused: TilePlace[] = []
   /** Runs from the first refused tile until none is refused any more. */
   #retry: Subscription | undefined
-  readonly #hearing = this.view.answers.subscribe(({ url, outcome }) => {
+  readonly #tileResults = this.view.answers.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}
-    const place = tiles && placeOf(tiles, url)
-    if (!place) return
-    if (outcome === 'refused') this.#refused.push(place)
+    const tile = tiles && tileOf(tiles, url)
+    if (!tile) return
+    if (outcome === 'refused') this.#refused.push(tile)
     if (outcome === 'came') this.#content = 'there'
     if (outcome === 'missing' && this.#content === 'unknown') this.#content = 'missing'
-    this.#hear(outcome)
+    this.#updateProgress(outcome)
   })
 
   get isShown(): boolean {
     return this.#shown !== undefined
   }
 
-  /** Addresses may name a tile in the words of other services. */
+  /** Shows an overlay of raster tiles. The URL may use either common kind of placeholders: `{z}` or `{TileMatrix}`. */
   protected showTiles(id: string, url: string, extraOrder = 0): void {
     const { order = 1, opacity = 1, minZoom, maxZoom } = this.feature.properties ?? {}
     const source: RasterSourceSpecification = {
@@ -68,22 +68,22 @@ export abstract class OverlayFactory extends MapFactory {
     this.show(id, sheet, source.tiles?.[0])
   }
 
-  /** The latest wish counts; one before that is still on its way is dropped. */
+  /** Shows an overlay. Cancels the previous one if it is still loading. */
   protected show(id: string, sheet: Sheet, tiles?: string): void {
     if (id === (this.#next ?? this.#shown)?.id) return
     this.#dropNext()
     if (id === this.#shown?.id) return
     const { minZoom, maxZoom } = this.feature.properties ?? {}
-    const picture = { id, sheet, tiles }
-    this.view.scene.draw(id, this.#shown ? unseen(sheet) : sheet)
+    const overlay = { id, sheet, tiles }
+    this.view.scene.draw(id, this.#shown ? invisible(sheet) : sheet)
     this.view.limitZoom(id, { minZoom, maxZoom })
-    if (this.#shown) this.#next = picture
-    else this.#shown = picture
+    if (this.#shown) this.#next = overlay
+    else this.#shown = overlay
     this.#isComplete = false
     this.#content = 'unknown'
     this.#progress.next('loading')
     const sources = Object.keys(sheet.sources)
-    this.#arrival = interval(lookMs)
+    this.#loading = interval(checkIntervalMs)
       .pipe(
         filter(() => sources.every(source => this.view.isLoaded(source))),
         take(1),
@@ -91,15 +91,15 @@ export abstract class OverlayFactory extends MapFactory {
       .subscribe(() => this.#complete())
   }
 
-  /** The engine counts what is refused as there. */
+  /** Called when the engine has loaded all tiles. It counts refused ones as loaded, so `progress` may be `failed`. */
   #complete(): void {
     this.#isComplete = true
     if (this.#progress.value === 'loading') this.#progress.next(this.#content === 'missing' ? 'failed' : 'complete')
     this.#showNext()
   }
 
-  /** The former picture isn't left in the place of one that doesn't come: it tells of another hour. */
-  #hear(outcome: LandAnswer['outcome']): void {
+  /** If the new overlay fails, it still replaces the previous one, which would show the weather of another hour. */
+  #updateProgress(outcome: LandAnswer['outcome']): void {
     if (outcome === 'refused') this.#retryRefused()
     const isFailed =
       this.#retry !== undefined || outcome === 'late' || (this.#isComplete && this.#content === 'missing')
@@ -113,25 +113,25 @@ export abstract class OverlayFactory extends MapFactory {
     this.#retry ??= timer(retryMs)
       .pipe(
         tap(() => this.view.refreshTiles(this.#shown?.id ?? '', this.#refused.splice(0))),
-        switchMap(() => interval(lookMs)),
+        switchMap(() => interval(checkIntervalMs)),
         filter(() => this.view.isLoaded(this.#shown?.id ?? '')),
         take(1),
       )
       .subscribe(() => {
         this.#retry = undefined
         if (this.#refused.length > 0) this.#retryRefused()
-        else this.#hear('came')
+        else this.#updateProgress('came')
       })
   }
 
   #showNext(): void {
     const next = this.#next
     if (!next) return
-    const former = this.#shown
+    const previous = this.#shown
     this.view.scene.draw(next.id, next.sheet)
     this.#shown = next
     this.#next = undefined
-    if (former) this.#erase(former)
+    if (previous) this.#erase(previous)
   }
 
   hide(): void {
@@ -141,7 +141,7 @@ export abstract class OverlayFactory extends MapFactory {
   }
 
   #dropNext(): void {
-    this.#arrival?.unsubscribe()
+    this.#loading?.unsubscribe()
     this.#retry?.unsubscribe()
     this.#retry = undefined
     this.#refused = []
@@ -151,20 +151,20 @@ export abstract class OverlayFactory extends MapFactory {
     this.#next = undefined
   }
 
-  #erase({ id }: Picture): void {
+  #erase({ id }: Overlay): void {
     this.view.scene.erase(id)
     this.view.limitZoom(id, undefined)
   }
 
   override dispose(): void {
-    this.#arrival?.unsubscribe()
+    this.#loading?.unsubscribe()
     this.#retry?.unsubscribe()
-    this.#hearing.unsubscribe()
+    this.#tileResults.unsubscribe()
   }
 }
 
-/** Which tile an address belongs to. Undefined if it's one of another overlay. */
-function placeOf(tiles: string, url: string): TilePlace | undefined {
+/** Returns the tile that a URL belongs to. Undefined if the URL belongs to another overlay. */
+function tileOf(tiles: string, url: string): TilePlace | undefined {
   const parts = tiles.split(/\{\w+\}/).map(part => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
   const numbers = new RegExp(parts.join('(\\d+)')).exec(url)?.slice(1).map(Number)
   const names: readonly string[] = tiles.match(/\{\w+\}/g) ?? []
@@ -172,7 +172,7 @@ function placeOf(tiles: string, url: string): TilePlace | undefined {
   return numbers && { x: numberOf('{x}'), y: numberOf('{y}'), z: numberOf('{z}') }
 }
 
-const unseen = (sheet: Sheet): Sheet => ({
+const invisible = (sheet: Sheet): Sheet => ({
   ...sheet,
   layers: sheet.layers.map(layer =>
     layer.type === 'raster' ? { ...layer, paint: { ...layer.paint, 'raster-opacity': 0 } } : layer,

@@ -9,9 +9,9 @@ import { dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from 
 import { isDrawablePolygon, type PolygonModel } from './shape_models'
 import { orderPrefixes } from './z_index'
 
-type Placed = PolygonModel & { readonly zIndex: number }
+type OrderedPolygon = PolygonModel & { readonly zIndex: number }
 
-const drawArea = ({ level, ...area }: Placed & { readonly level: number }) =>
+const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number }) =>
   toFeature(area.id, toGeoJsonArea(area.points), {
     ...lineProperties(area),
     fillColor: area.fillColor ?? 'transparent',
@@ -19,19 +19,19 @@ const drawArea = ({ level, ...area }: Placed & { readonly level: number }) =>
     level,
   })
 
-/** Areas with their borders and corners. Where they overlap, the higher one hides the border of the lower one. */
+/** Shows areas with their borders and corners. Where two overlap, the higher one covers the border of the lower one. */
 export class PolygonFactory extends ShapeFactory<PolygonModel> {
   onPolygonTap: ((area: PolygonModel) => void) | undefined
   protected readonly prefix = orderPrefixes.polygon
   readonly #areas = new FeatureSource(drawArea)
   readonly #corners = new FeatureSource(drawDot)
-  #polygons: readonly Placed[] = []
+  #polygons: readonly OrderedPolygon[] = []
 
   get polygons(): readonly PolygonModel[] {
     return this.#polygons
   }
 
-  /** Those without three corners, with a corner that is nowhere or with a hole outside are left out. */
+  /** Leaves out areas with fewer than three corners, with invalid coordinates or with a hole outside the outline. */
   setPolygons(polygons: readonly PolygonModel[]): void {
     this.#polygons = this.placed(polygons.filter(isDrawablePolygon))
     const levels = [...levelsOf(this.#polygons)]
@@ -42,8 +42,8 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
     this.#corners.show(corners)
   }
 
-  /** Each level costs time in every frame, so there are no more than needed. */
-  #drawLevels(top: number, withCorners: ReadonlySet<number>): void {
+  /** Draws only as many levels as needed, since each one costs time in every frame. */
+  #drawLevels(top: number, levelsWithCorners: ReadonlySet<number>): void {
     const [areas, corners] = [this.idOf('common_polygons_source'), this.idOf('polygons_annotation_points_source')]
     const layersOf = (level: number): LayerSpecification[] => {
       const filter: ExpressionSpecification = ['==', ['get', 'level'], level]
@@ -51,7 +51,7 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
       return [
         fillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
         lineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
-        ...(withCorners.has(level) ? [dots] : []),
+        ...(levelsWithCorners.has(level) ? [dots] : []),
       ]
     }
     this.view.scene.draw(this.idOf('polygons'), {

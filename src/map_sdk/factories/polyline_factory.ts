@@ -8,16 +8,16 @@ import { dotLayer, dotsOf, drawDot, lineLayer, lineProperties } from './shape_la
 import { isDrawableLine, type PolylineModel } from './shape_models'
 import { orderPrefixes } from './z_index'
 
-type Placed = PolylineModel & { readonly zIndex: number }
+type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 
-const drawLine = (line: Placed) =>
+const drawLine = (line: OrderedPolyline) =>
   toFeature(
     line.id,
     { type: 'LineString', coordinates: line.points.map(positionOf) },
     { ...lineProperties({ lineColor: 'black', ...line }), zIndex: line.zIndex },
   )
 
-/** Lines with their corners. A finger needn't hit one exactly. */
+/** Shows lines with their corners. A tap near a line counts as well. */
 export class PolylineFactory extends ShapeFactory<PolylineModel> {
   onLineTap: ((line: PolylineModel) => void) | undefined
   protected readonly prefix = orderPrefixes.polyline
@@ -38,7 +38,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     return this.#lines.items
   }
 
-  /** Those without two points, or with one that is nowhere, are left out. */
+  /** Leaves out lines with fewer than two points or with invalid coordinates. */
   setLines(lines: readonly PolylineModel[]): void {
     const drawn = this.placed(lines.filter(isDrawableLine))
     this.#lines.show(drawn)
@@ -51,11 +51,11 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
 
   override onTap({ point }: MapTap): boolean {
     if (!this.onLineTap) return false
-    const reach = lineToleranceM(this.view.cameraState.value.zoom)
+    const toleranceM = lineToleranceM(this.view.cameraState.value.zoom)
     const near = this.#lines.items
       .filter(line => this.isTappable(line))
       .map(line => ({ line, distance: distanceToLine(point, line.points) }))
-      .filter(({ distance }) => distance <= reach)
+      .filter(({ distance }) => distance <= toleranceM)
     const [nearest] = near.sort((a, b) => a.distance - b.distance)
     if (nearest) this.onLineTap(nearest.line)
     return nearest !== undefined

@@ -17,9 +17,9 @@ interface Selection {
   readonly geometry: Geometry
 }
 
-const selectable = 'private_selectable_area'
+const selectableLayerId = 'private_selectable_area'
 
-/** Private parcels with their owners, over satellite pictures. The tapped one lights up. */
+/** Shows private parcels with their owners over satellite images. Highlights the tapped one. */
 export class PrivateLandsStyleFactory extends LandStyleFactory {
   readonly #selection = new FeatureSource(({ id, geometry }: Selection) => toFeature(id, geometry, {}))
 
@@ -61,13 +61,15 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
   async getInfo(point: LocationCoordinates): Promise<PrivateLandsInfoModel | undefined> {
     const [land] = await this.getLands(point)
     const info = land && toPrivateLand(land, point)
-    // The map knows only the part of a parcel that lies on one tile.
+    // The outline from the tapped tile may be only a part of the parcel.
     if (info && this.#selection.items.length > 0) this.#select(readWkt(land.geometry))
     return info
   }
 
   override onTap(tap: MapTap): boolean {
-    const [parcel] = this.isShown ? this.view.featuresAt(tap.screen, [selectable, `${selectable}_ca`]) : []
+    const [parcel] = this.isShown
+      ? this.view.featuresAt(tap.screen, [selectableLayerId, `${selectableLayerId}_ca`])
+      : []
     if (!parcel || !super.onTap(tap)) return false
     this.#select(parcel.geometry)
     return true
@@ -82,12 +84,12 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
   }
 }
 
-/** Invisible areas that can be tapped: one for each layer of parcels that the provider has, such as one a country. */
+/** Returns invisible layers for taps on parcels. The provider has up to two layers with parcels, one for each country. */
 function selectableLayers({ layers }: StyleDocument): LayerSpecification[] {
   const areas = layers.filter(layer => layer.type === 'fill')
-  const seen = new Map(areas.map(layer => [`${layer.source} ${layer['source-layer']}`, layer]))
-  return [...seen.values()].slice(0, 2).map((layer, index) => ({
-    id: index === 0 ? selectable : `${selectable}_ca`,
+  const distinctAreas = new Map(areas.map(layer => [`${layer.source} ${layer['source-layer']}`, layer]))
+  return [...distinctAreas.values()].slice(0, 2).map((layer, index) => ({
+    id: index === 0 ? selectableLayerId : `${selectableLayerId}_ca`,
     type: 'fill',
     source: layer.source,
     ...(layer['source-layer'] && { 'source-layer': layer['source-layer'] }),

@@ -7,13 +7,13 @@ interface Shape {
   readonly ignoreTapEvents?: boolean
 }
 
-/** What areas and lines have in common: their places above each other, and whether they take taps. */
+/** Base class for areas and lines. Decides which one lies above the other, and whether they can be tapped. */
 export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false
   protected abstract readonly prefix: number
-  /** A shape keeps the place it was given. */
-  #places = new Map<string, WeightZIndexPair>()
+  /** By shape ID. A shape keeps the z-index that it was assigned. */
+  #zIndexes = new Map<string, WeightZIndexPair>()
 
   protected abstract weightOf(shape: Model): number
 
@@ -25,25 +25,25 @@ export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
     return this.name === undefined ? id : `${id}_${this.name}`
   }
 
-  /** Gives a place to those that come without one. */
+  /** Assigns a z-index to the shapes that have none. */
   protected placed(shapes: readonly Model[]): readonly (Model & { readonly zIndex: number })[] {
     const sortBy = this.feature.properties?.sort_objects_events_key ?? 'none'
-    const former = this.#places
-    const places = new Map<string, WeightZIndexPair>()
-    const given = (shape: Model) => (shape.zIndex ?? 0) >= 1
+    const previous = this.#zIndexes
+    const zIndexes = new Map<string, WeightZIndexPair>()
+    const hasOwnZIndex = (shape: Model) => (shape.zIndex ?? 0) >= 1
     for (const shape of shapes) {
-      const place = given(shape) ? { weight: 0, zIndex: shape.zIndex ?? 0 } : former.get(shape.id)
-      if (place) places.set(shape.id, place)
+      const entry = hasOwnZIndex(shape) ? { weight: 0, zIndex: shape.zIndex ?? 0 } : previous.get(shape.id)
+      if (entry) zIndexes.set(shape.id, entry)
     }
-    const existing = [...places.values()]
+    const existing = [...zIndexes.values()]
     for (const shape of shapes) {
-      if (places.has(shape.id)) continue
+      if (zIndexes.has(shape.id)) continue
       const weight = sortBy === 'weight' ? this.weightOf(shape) : 0
-      const place = { weight, zIndex: nextZIndex(existing, this.prefix, sortBy, weight) }
-      existing.push(place)
-      places.set(shape.id, place)
+      const entry = { weight, zIndex: nextZIndex(existing, this.prefix, sortBy, weight) }
+      existing.push(entry)
+      zIndexes.set(shape.id, entry)
     }
-    this.#places = places
-    return shapes.map(shape => ({ ...shape, zIndex: places.get(shape.id)?.zIndex ?? 0 }))
+    this.#zIndexes = zIndexes
+    return shapes.map(shape => ({ ...shape, zIndex: zIndexes.get(shape.id)?.zIndex ?? 0 }))
   }
 }

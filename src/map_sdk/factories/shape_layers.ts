@@ -22,7 +22,7 @@ export const fillLayer = (id: string, source: string, filter: ExpressionSpecific
   paint: { 'fill-color': ['get', 'fillColor'], 'fill-antialias': false },
 })
 
-/** In line widths. The round ends of a dash take up one of them. */
+/** Lengths of dashes and gaps in line widths. The round ends add one line width to each dash. */
 const dashes: DataDrivenPropertyValueSpecification<number[]> = [
   'match',
   ['get', 'lineType'],
@@ -42,7 +42,7 @@ export const lineLayer = (id: string, source: string, filter?: ExpressionSpecifi
   paint: { 'line-color': ['get', 'lineColor'], 'line-width': ['get', 'lineWidth'], 'line-dasharray': dashes },
 })
 
-/** A corner that shows. */
+/** A visible corner of a shape. */
 export interface Dot {
   readonly id: string
   readonly lon: number
@@ -61,7 +61,7 @@ export function dotsOf(shapeId: string, points: readonly AnnotationPoint[], leve
 export const drawDot = ({ id, lon, lat, color, radius, level }: Dot) =>
   toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
 
-/** Dots shrink on the way out. */
+/** Dots are smaller at low zooms. */
 export const dotLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
   id,
   type: 'circle',

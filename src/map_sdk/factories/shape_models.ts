@@ -3,7 +3,7 @@ import { holesInsideOuterRing } from '../geometry/measurer'
 
 export type LineType = 'solid' | 'dashed' | 'dotted'
 
-/** A corner of a shape. Plain coordinates do; one with a colour is marked by a dot. */
+/** A corner of a shape. Marked by a dot if it has a color. */
 export interface AnnotationPoint extends LocationCoordinates {
   readonly pointColor?: string
   /** The dot's radius in pixels. */
@@ -14,11 +14,11 @@ interface BaseAnnotationModel {
   readonly id: string
   /** Lets taps through to what lies below. */
   readonly ignoreTapEvents?: boolean
-  /** Higher ones lie above. Below 1 the map finds a place itself. */
+  /** Higher ones lie above. If it is below 1 or missing, the map assigns one. */
   readonly zIndex?: number
 }
 
-/** Colours are CSS texts, see-through ones too; widths are pixels. */
+/** Colors are CSS colors and may be transparent. Widths are in pixels. */
 export interface PolygonModel extends BaseAnnotationModel {
   /** The outline, then the holes. */
   readonly points: readonly (readonly AnnotationPoint[])[]

@@ -13,14 +13,14 @@ const square = (lon: number, lat: number) => [
   { lon, lat: lat + 1 },
 ]
 
-describe('places above each other', () => {
-  it('new shapes lie above all others in the band of their kind', () => {
+describe('z-indexes of shapes', () => {
+  it('places new shapes above all others of their kind', () => {
     expect(nextZIndex([], 30, 'none', 0)).toBe(300000001)
     expect(nextZIndex([{ weight: 0, zIndex: 300000005 }], 30, 'none', 0)).toBe(300000006)
     expect(nextZIndex([], 40, 'none', 0)).toBe(400000001)
   })
 
-  it('sorted by weight, the larger one lies below', () => {
+  it('places larger shapes below smaller ones if sorted by weight', () => {
     const small = generateZIndex([], 30, 100)
     const large = generateZIndex([{ weight: 100, zIndex: small }], 30, 1e6)
     expect(large).toBeLessThan(small)
@@ -29,7 +29,7 @@ describe('places above each other', () => {
     expect([stripPrefix(300001234, 30), stripPrefix(1234, 30), stripPrefix(30, 30)]).toEqual([1234, 1234, 30])
   })
 
-  it('an area lies one level above what it covers; those apart share a level', () => {
+  it('places an area one level above those it covers, and separate areas on the same level', () => {
     const areas = [
       { id: 'low', zIndex: 1, points: [square(0, 0)] },
       { id: 'far', zIndex: 9, points: [square(50, 50)] },
@@ -41,7 +41,7 @@ describe('places above each other', () => {
   })
 })
 
-it('leaves out what no map can show, and draws the rest', () => {
+it('rejects shapes with invalid coordinates, and areas with a hole outside the outline', () => {
   const area = { id: 'field', points: [square(0, 0)] }
   const nowhere = { lon: Number.NaN, lat: 0 }
   expect(isDrawablePolygon(area)).toBe(true)
@@ -51,7 +51,7 @@ it('leaves out what no map can show, and draws the rest', () => {
   expect([{ lon: 181, lat: 5 }, nowhere, { lon: 0, lat: 91 }].map(isOnEarth)).toEqual([true, false, false])
 })
 
-it('of a whole style, only what isn’t ground lies over the map', () => {
+it('leaves out the base map’s layers and sources when it shows a style as an overlay', () => {
   const document = {
     version: 8 as const,
     sources: { mapbox: { type: 'vector' as const }, composite: { type: 'vector' as const } },
@@ -69,7 +69,7 @@ it('of a whole style, only what isn’t ground lies over the map', () => {
   expect(vectorOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
 })
 
-describe('a drawing', () => {
+describe('DrawingManager', () => {
   const start = (kind: 'polygon' | 'polyline' = 'polygon') => {
     const moves: unknown[] = []
     const drawing = new DrawingManager(
@@ -87,7 +87,7 @@ describe('a drawing', () => {
     { lon: 0, lat: 1 },
   ] as const
 
-  it('counts the same place once, and measures to where the next point would be', () => {
+  it('ignores repeated points, and includes the previewed point in the measures', () => {
     const { drawing, count } = start()
     for (const point of [a, a, b]) drawing.aimPoint(point)
     expect(count()).toBe(2)
@@ -97,7 +97,7 @@ describe('a drawing', () => {
     expect(drawing.finish()).toBe(2)
   })
 
-  it('adds no corner of its own to what was tapped, however the map is moved', () => {
+  it('previews no point after a tap when the map is moved', () => {
     const { drawing, moves, count } = start()
     drawing.aimPoint(a)
     for (const point of [b, c]) drawing.addPoint(point)
@@ -108,7 +108,7 @@ describe('a drawing', () => {
     expect([count(), moves]).toEqual([2, []])
   })
 
-  it('tells at once when the outline crosses itself', () => {
+  it('detects immediately that the outline crosses itself', () => {
     const { drawing } = start()
     for (const point of [a, c, b, d]) drawing.addPoint(point)
     expect(drawing.measures.isSelfCrossing).toBe(true)
@@ -117,7 +117,7 @@ describe('a drawing', () => {
     expect(drawing.measures.isSelfCrossing).toBe(false)
   })
 
-  it('takes back one step for two hasty taps: first the preview, then the point', () => {
+  it('undoes one step for two quick taps', () => {
     const { drawing, moves, count } = start()
     for (const point of [a, b]) drawing.aimPoint(point)
     drawing.previewTo(c)
@@ -128,7 +128,7 @@ describe('a drawing', () => {
     expect(moves).toEqual([b])
   })
 
-  it('takes back the way of a corner as one step, and leaves the point', () => {
+  it('undoes the whole drag of a corner as one step', () => {
     const { drawing, count } = start()
     for (const point of [a, b, c]) drawing.addPoint(point)
     const carry = drawing.carryPoint(1)
@@ -138,7 +138,7 @@ describe('a drawing', () => {
     expect(count()).toBe(3)
   })
 
-  it('is over when it’s finished', () => {
+  it('rejects changes after it is finished', () => {
     const { drawing } = start('polyline')
     drawing.addPoint(a)
     drawing.finish()

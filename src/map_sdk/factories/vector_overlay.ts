@@ -3,7 +3,7 @@ import type { StyleDocument } from '../engine/base_style'
 import { mediumFont } from '../engine/fonts'
 import type { FeatureProperties } from '../map_configuration'
 
-/** A provider's style brings these for its own ground, which would cover ours. */
+/** Layers and sources of a provider's own base map, which would cover ours. */
 const groundLayers = ['background', 'satellite', 'hybrid', 'land', 'water', 'hillshade']
 const groundSources = ['mapbox', 'mapbox-satellite', 'satellite', 'hybrid', 'mapbox-terrain', 'custom-mapbox-dem']
 
@@ -11,10 +11,13 @@ const isGroundSource = (id: string) => groundSources.some(ground => id.includes(
 const sourceOf = (layer: LayerSpecification) =>
   'source' in layer && typeof layer.source === 'string' ? layer.source : ''
 
-type Choice = Pick<FeatureProperties, 'visible_layers' | 'hidden_layers'>
+type LayerChoice = Pick<FeatureProperties, 'visible_layers' | 'hidden_layers'>
 
-/** What of a whole style lies over our map. A choice names layers, or a source with a full stop for all its layers. */
-export function vectorOverlay(name: string, { sources, layers }: StyleDocument, choice: Choice) {
+/**
+ * Returns the parts of a style that can be shown over our base map. A choice lists layer IDs, or a source ID followed by a
+ * period for all its layers.
+ */
+export function vectorOverlay(name: string, { sources, layers }: StyleDocument, choice: LayerChoice) {
   const { visible_layers: visible = [], hidden_layers: hidden = [] } = choice
   const isNamed = (layer: LayerSpecification, names: readonly string[]) =>
     names.includes(layer.id) || names.includes(`${sourceOf(layer)}.`)
@@ -33,7 +36,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
         return source ? [[`${name}_${id}`, source]] : []
       }),
     ),
-    // The base map may have layers of the same names.
+    // The prefix avoids collisions with layers of the base map.
     layers: chosen.map(
       layer =>
         ({
@@ -45,7 +48,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
   }
 }
 
-/** Shown, whatever the style says, with letters that are on board. */
+/** Makes a layer visible, with the app's font for its text. */
 export function inAppFont(layer: LayerSpecification): LayerSpecification {
   const text = layer.type === 'symbol' && { 'text-font': mediumFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification

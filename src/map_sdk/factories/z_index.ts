@@ -8,12 +8,12 @@ export interface WeightZIndexPair {
 
 export type AnnotationSortBy = NonNullable<FeatureProperties['sort_objects_events_key']>
 
-/** Each kind of shape has a band of its own: this number, followed by seven digits. */
+/** Each kind of shape has its own range of z-indexes: this number, followed by seven digits. */
 export const orderPrefixes = { polygon: 30, polyline: 40 }
 
 const highestInBand = 9_999_999
 
-/** A place above the existing ones or, sorted by weight, above the larger and below the smaller ones. */
+/** Returns a z-index above all existing ones or, if sorted by weight, above larger and below smaller shapes. */
 export function nextZIndex(
   existing: readonly WeightZIndexPair[],
   prefix: number,
@@ -26,18 +26,18 @@ export function nextZIndex(
 
 export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: number, weight: number): number {
   if (weight < 0) throw new RangeError('Argument should not be negative')
-  let place = Math.round((1 - Math.log(weight + 1) / Math.log(Number.MAX_SAFE_INTEGER)) * highestInBand)
+  let rank = Math.round((1 - Math.log(weight + 1) / Math.log(Number.MAX_SAFE_INTEGER)) * highestInBand)
   let step = 1
   for (const other of existing) {
-    if (place !== stripPrefix(other.zIndex, prefix)) continue
-    place += weight > other.weight ? -step : step
+    if (rank !== stripPrefix(other.zIndex, prefix)) continue
+    rank += weight > other.weight ? -step : step
     step += 1
   }
-  return appendPrefix(prefix, Math.min(highestInBand, Math.max(0, place)))
+  return appendPrefix(prefix, Math.min(highestInBand, Math.max(0, rank)))
 }
 
-/** Short places get five digits only, which real shapes never need. */
-const appendPrefix = (prefix: number, place: number) => Number(`${prefix}${String(place).padStart(5, '0')}`)
+/** Pads to only five of the seven digits. Ranks of real shapes are longer anyway. */
+const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 
 export function stripPrefix(zIndex: number, prefix: number): number {
   const [text, start] = [String(zIndex), String(prefix)]

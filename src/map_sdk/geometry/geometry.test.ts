@@ -39,7 +39,7 @@ describe('well-known text', () => {
     'POINT (1 2) x',
   ])('refuses "%s"', text => expect(() => readWkt(text)).toThrow(/^Invalid/))
 
-  it('writes what it can read', () => {
+  it('writes polygons that it can parse again', () => {
     const text = writePolygonWkt([square(1, 2.5)])
     expect(text).toBe('POLYGON ((1.0 1.0, 2.5 1.0, 2.5 2.5, 1.0 2.5))')
     expect(readWkt(text).type).toBe('Polygon')
@@ -49,22 +49,22 @@ describe('well-known text', () => {
 describe('areas', () => {
   const bowTie = ring([0, 0], [2, 2], [2, 0], [0, 2])
 
-  it('counts both wings of a bow tie, and takes off its hole', () => {
+  it('adds both halves of a self-crossing outline, and subtracts its hole', () => {
     expect(polygonArea([bowTie]) / 2.472e10).toBeCloseTo(1, 2)
     const hole = ring([0.1, 0.9], [0.3, 0.9], [0.3, 1.1], [0.1, 1.1])
     expect(polygonArea([bowTie, hole])).toBeCloseTo(polygonArea([bowTie]) - polygonArea([hole]), -3)
   })
 
-  it('fills a figure of eight by its halves', () => {
+  it('splits a self-crossing outline into two polygons', () => {
     expect(toGeoJsonArea([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
     expect(toGeoJsonArea([square(0, 1)]).type).toBe('Polygon')
   })
 
-  it('knows who crosses itself', () => {
+  it('detects outlines that cross themselves', () => {
     expect([bowTie, square(0, 1), ring([0, 0], [1, 1], [1, 0])].map(isSelfCrossing)).toEqual([true, false, false])
   })
 
-  it('has an inside, an edge and holes', () => {
+  it('contains points inside and on the outline, but not in holes', () => {
     const rings = [square(0, 10), square(4, 6)]
     const places = [
       { lon: 1, lat: 1 },
@@ -78,8 +78,8 @@ describe('areas', () => {
   })
 })
 
-describe('nearness', () => {
-  it('lets a finger miss a line by two metres close up, and by more from afar', () => {
+describe('distances', () => {
+  it('accepts taps up to two meters from a line at zoom 20, and further away at lower zooms', () => {
     const tap = { lon: 0, lat: 0 }
     const lineAt = (lat: number) => ring([-0.001, lat], [0.001, lat])
     expect(distanceToLine(tap, lineAt(0.0000135))).toBeLessThan(lineToleranceM(20))
@@ -88,11 +88,11 @@ describe('nearness', () => {
     expect(distanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
   })
 
-  it('measures to the nearest edge, also the one that closes the ring', () => {
+  it('measures the distance to the nearest edge, including the one that closes the ring', () => {
     expect(distanceToBorder({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
   })
 
-  it('halves the ground under a pixel at 60° north', () => {
+  it('halves the meters per pixel at 60° north', () => {
     expect(metersPerPixel(60, 0) / metersPerPixel(0, 0)).toBeCloseTo(0.5)
   })
 })

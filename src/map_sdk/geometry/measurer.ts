@@ -7,7 +7,7 @@ export type Rings = readonly (readonly LocationCoordinates[])[]
 
 export const positionOf = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
-/** Closed, as GeoJSON wants it. */
+/** Repeats the first point at the end, as GeoJSON requires. */
 function closedRing(ring: readonly LocationCoordinates[]): Position[] {
   const positions = ring.map(positionOf)
   const [first, last] = [positions[0], positions.at(-1)]
@@ -18,22 +18,22 @@ function closedRing(ring: readonly LocationCoordinates[]): Position[] {
 const toGeoJsonPolygon = (rings: Rings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
 
 /**
- * To be filled. The engine leaves out an outline whose halves are as large and turn against each other, as in an eight: so
- * one that crosses itself is taken apart.
+ * Converts an area so that it can be filled. The engine doesn't draw a figure eight whose halves are equally large, so an
+ * outline that crosses itself is split into several.
  */
 export function toGeoJsonArea(rings: Rings): Polygon | MultiPolygon {
-  const whole = toGeoJsonPolygon(rings)
+  const polygon = toGeoJsonPolygon(rings)
   const [outline, ...holes] = rings
-  if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return whole
+  if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return polygon
   try {
-    const parts = unkinkPolygon(toPolygon(whole.coordinates)).features
+    const parts = unkinkPolygon(toPolygon(polygon.coordinates)).features
     return { type: 'MultiPolygon', coordinates: parts.map(({ geometry }) => geometry.coordinates) }
   } catch {
-    return whole
+    return polygon
   }
 }
 
-/** In square metres. Parts of an outline that crosses itself all count; holes are taken off. */
+/** In square meters, without the holes. If the outline crosses itself, all its parts count. */
 export function polygonArea([outline, ...holes]: Rings): number {
   if (!outline || outline.length < 3) return 0
   return Math.max(0, ringArea(outline) - holes.reduce((sum, hole) => sum + ringArea(hole), 0))
@@ -47,23 +47,23 @@ function ringArea(ring: readonly LocationCoordinates[]): number {
     if (kinks(shape).features.length === 0) return areaOf(shape)
     return unkinkPolygon(shape).features.reduce((sum, part) => sum + areaOf(part), 0)
   } catch {
-    // Such as an outline that visits a corner twice, which can't be taken apart.
+    // Some outlines can't be split, such as one with the same corner twice.
     return areaOf(shape)
   }
 }
 
-/** In metres. */
+/** In meters. */
 export function lineLength(points: readonly LocationCoordinates[]): number {
   return points
     .slice(1)
-    .reduce((sum, point, index) => sum + distance(positionOf(points[index] ?? point), positionOf(point), metres), 0)
+    .reduce((sum, point, index) => sum + distance(positionOf(points[index] ?? point), positionOf(point), inMeters), 0)
 }
 
-const metres = { units: 'meters' } as const
+const inMeters = { units: 'meters' } as const
 
 export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
   const positions = closedRing(ring)
-  // Three corners can't cross.
+  // A triangle can't cross itself.
   if (positions.length < 5) return false
   try {
     return kinks(toPolygon([positions])).features.length > 0
@@ -78,7 +78,7 @@ export function containsPoint(rings: Rings, point: LocationCoordinates): boolean
   return closed.length > 0 && booleanPointInPolygon(positionOf(point), toPolygon(closed))
 }
 
-/** Only their corners are looked at. */
+/** Checks only the corners of the holes. */
 export function holesInsideOuterRing([outline, ...holes]: Rings): boolean {
   if (!outline || outline.length < 3) return false
   return holes.every(hole => hole.every(corner => containsPoint([outline], corner)))

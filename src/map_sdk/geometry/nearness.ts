@@ -1,18 +1,18 @@
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import type { Rings } from './measurer'
 
-type Plane = readonly [x: number, y: number]
+type ProjectedPoint = readonly [x: number, y: number]
 
 const earthRadiusM = 6_378_137
 const toRadians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** Metres on the flat map. They grow towards the poles, like all that is drawn on it. */
-function project({ lon, lat }: LocationCoordinates): Plane {
+/** Converts to meters of the Mercator projection, which are shorter on the ground toward the poles. */
+function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
   const latitude = toRadians(Math.min(85, Math.max(-85, lat)))
   return [toRadians(lon) * earthRadiusM, Math.log(Math.tan(Math.PI / 4 + latitude / 2)) * earthRadiusM]
 }
 
-/** From a point to the nearest place on a line; infinite for a line without length. */
+/** In projected meters. Infinite for a line with fewer than two points. */
 export function distanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)
   const corners = line.map(project)
@@ -24,21 +24,21 @@ export function distanceToLine(point: LocationCoordinates, line: readonly Locati
     )
 }
 
-function distanceToSegment([px, py]: Plane, [ax, ay]: Plane, [bx, by]: Plane): number {
+function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [bx, by]: ProjectedPoint): number {
   const [dx, dy] = [bx - ax, by - ay]
   const length2 = dx * dx + dy * dy
-  const part = length2 === 0 ? 0 : Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / length2))
-  return Math.hypot(px - ax - part * dx, py - ay - part * dy)
+  const fraction = length2 === 0 ? 0 : Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / length2))
+  return Math.hypot(px - ax - fraction * dx, py - ay - fraction * dy)
 }
 
-/** From a point to the nearest edge, also of a hole. */
+/** In projected meters, to the nearest edge of the outline or a hole. */
 export function distanceToBorder(point: LocationCoordinates, rings: Rings): number {
   return Math.min(...rings.map(ring => distanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 
-/** How far from a line a finger may land, in metres on the flat map. */
+/** How far from a line a tap still counts, in projected meters. */
 export const lineToleranceM = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
 
-/** Ground metres under a pixel. */
+/** Ground meters per pixel. */
 export const metersPerPixel = (latitude: number, zoom: number) =>
   (78_271.484 * Math.cos(toRadians(latitude))) / 2 ** zoom

@@ -8,7 +8,7 @@ const line = '#5d5e66'
 
 const sea = 'sea'
 
-/** Fills the seas of the world on board as soon as its land has come. */
+/** Colors the sea of the built-in world map as soon as its land is loaded. */
 export function fillSeas(map: MapLibre): void {
   map.on('sourcedata', ({ sourceId, isSourceLoaded }) => {
     if (sourceId === 'world' && isSourceLoaded && map.getLayer(sea))
@@ -16,10 +16,10 @@ export function fillSeas(map: MapLibre): void {
   })
 }
 
-/** The names that stand in the tiles for deeper zooms wait until their zoom has come. */
-const isDue: ExpressionSpecification = ['<=', ['get', 'zoom'], ['zoom']]
+/** Tiles also contain names for higher zooms. Hides them until the map is zoomed in that far. */
+const isZoomReached: ExpressionSpecification = ['<=', ['get', 'zoom'], ['zoom']]
 
-const names = (
+const nameLayer = (
   layer: string,
   size: number,
   color: string,
@@ -29,7 +29,7 @@ const names = (
   type: 'symbol',
   source: 'world',
   'source-layer': layer,
-  filter: isDue,
+  filter: isZoomReached,
   layout: {
     'text-field': ['get', 'name'],
     'text-font': options.isBold ? boldFont : mediumFont,
@@ -43,7 +43,7 @@ const names = (
   paint: { 'text-color': color, 'text-halo-color': land, 'text-halo-width': 1.2 },
 })
 
-const lines = (layer: string, color: string, width: number, dash?: number[]): LayerSpecification => ({
+const lineLayer = (layer: string, color: string, width: number, dash?: number[]): LayerSpecification => ({
   id: layer,
   type: 'line',
   source: 'world',
@@ -56,22 +56,25 @@ const lines = (layer: string, color: string, width: number, dash?: number[]): La
   },
 })
 
-/** The map that needs neither network nor key: coasts, borders, main waters and towns in the app's colours. */
+/**
+ * The built-in world map, which needs neither a connection nor an access key. Shows coasts, borders, rivers, lakes and
+ * towns.
+ */
 export const worldStyle: StyleSpecification = {
   version: 8,
   sources: {
     world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },
   },
   layers: [
-    // Water only once the land is there to lie on it: people open the map on land.
+    // Has the color of land until the land is loaded, since most users open the map on land.
     { id: sea, type: 'background', paint: { 'background-color': land } },
     { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
     { id: 'lake', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
-    lines('river', '#2c4152', 1),
-    lines('state', line, 0.8, [3, 2]),
-    lines('border', '#8b8c95', 1.2),
-    names('town', 11, colors.onSurfaceVariant),
-    names('state_name', 11, colors.outline, { isCapital: true }),
-    names('country_name', 12, colors.onSurface, { isBold: true }),
+    lineLayer('river', '#2c4152', 1),
+    lineLayer('state', line, 0.8, [3, 2]),
+    lineLayer('border', '#8b8c95', 1.2),
+    nameLayer('town', 11, colors.onSurfaceVariant),
+    nameLayer('state_name', 11, colors.outline, { isCapital: true }),
+    nameLayer('country_name', 12, colors.onSurface, { isBold: true }),
   ],
 }

@@ -3,7 +3,7 @@ import fileUrl from './world.tiles?url&no-inline'
 
 let tiles: Promise<ReadonlyMap<number, Uint8Array>> | undefined
 
-/** Lets maps read the small world that comes with the app: `world://{z}/{x}/{y}`. */
+/** Registers the protocol for the tiles of the built-in world map: `world://{z}/{x}/{y}`. */
 export function offerWorldTiles(): void {
   addProtocol('world', async ({ url }) => {
     tiles ??= readFile().catch((error: unknown) => {
@@ -16,28 +16,31 @@ export function offerWorldTiles(): void {
   })
 }
 
-/** A table of key and length for each tile, then the tiles, all packed. `scripts/make_world.ts` writes it. */
+/**
+ * Loads all tiles. The compressed file has a table with the key and length of each tile, then the tiles. It is written by
+ * `scripts/make_world.ts`.
+ */
 async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
-  const answer = await fetch(fileUrl)
-  if (!answer.ok) throw new Error(`The world on board: ${answer.status}`)
-  const file = await unpack(answer)
+  const response = await fetch(fileUrl)
+  if (!response.ok) throw new Error(`The world on board: ${response.status}`)
+  const file = await decompress(response)
   const count = new Uint32Array(file, 0, 1)[0] ?? 0
   const table = new Uint32Array(file, 4, count * 2)
-  const found = new Map<number, Uint8Array>()
+  const tilesByKey = new Map<number, Uint8Array>()
   let start = 4 + count * 8
   for (let index = 0; index < table.length; index += 2) {
     const length = table[index + 1] ?? 0
-    found.set(table[index] ?? 0, new Uint8Array(file, start, length))
+    tilesByKey.set(table[index] ?? 0, new Uint8Array(file, start, length))
     start += length
   }
-  return found
+  return tilesByKey
 }
 
-/** iPhones can't do it by themselves before iOS 16.4. */
-async function unpack(packed: Response): Promise<ArrayBuffer> {
-  if ('DecompressionStream' in globalThis && packed.body) {
-    return new Response(packed.body.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
+/** Before iOS 16.4, iPhones have no `DecompressionStream`. */
+async function decompress(compressed: Response): Promise<ArrayBuffer> {
+  if ('DecompressionStream' in globalThis && compressed.body) {
+    return new Response(compressed.body.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
   }
   const { gunzipSync } = await import('fflate')
-  return gunzipSync(new Uint8Array(await packed.arrayBuffer())).slice().buffer
+  return gunzipSync(new Uint8Array(await compressed.arrayBuffer())).slice().buffer
 }
