@@ -27,8 +27,8 @@ export const appLinks = [
     find(url) {
       const markerId = url.searchParams.get('markerId')
       const ownerId = Number(url.searchParams.get('userId'))
-      const isOurs = isOpenAppLink(url) && url.pathname.endsWith('/markers')
-      return isOurs && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
+      const isMarkerLink = isOpenAppLink(url) && url.pathname.endsWith('/markers')
+      return isMarkerLink && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
     },
     async open(get, link) {
       const [feedback, analytics] = [get(Feedback), get(AnalyticsUseCase)]
@@ -44,7 +44,7 @@ export const appLinks = [
       } catch (error) {
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
-          // The next link needn't wait until they have read it.
+          // Not awaited, so that the next link doesn't wait until the dialog is closed.
           void feedback.dialog(NoticeDialog, objectsTexts.noPlan)
         } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
       }
@@ -52,21 +52,22 @@ export const appLinks = [
   }),
 ]
 
-/** Resolves to undefined if the user has no camera, or no plan, to go with it. */
+/** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
 async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
-  // Somebody may have just bought the plan that it takes.
+  // The user may have just bought the required plan.
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
-  const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  // Plans come after the cameras. Until they are known, the cloud has the say.
-  if (!real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool)) return undefined
+  const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  // Plans are loaded after the cameras. While they are unknown, the server decides.
+  if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
+    return undefined
   const objects = get(MapObjectsUseCase)
-  // Whether the user has it already, their own list tells.
-  const known = objects.known()
+  // The user's own objects show whether they already have this one.
+  const ownObjects = objects.known()
   const shared = isTool
     ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }
     : { ownerId, marker: await objects.markers.load(markerId, ownerId) }
-  await known
+  await ownObjects
   return shared
 }
 
@@ -74,7 +75,7 @@ async function show(get: Get, shared: SharedObject): Promise<void> {
   const [router, work] = [get(Router), get(MapWorkBloc)]
   if (!(await leaveOpenPages(get))) return
   await work.restored
-  // A walk goes on meanwhile. Other work would be lost.
+  // The recording of a path continues in the background. Other unsaved work would be lost.
   const { value } = work.work
   if (work.isBusy && value.kind !== 'walking') {
     const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts

@@ -15,16 +15,16 @@ import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import type { MapMode } from './map_part'
 
-/** Whether the map stands where the user is, or also turns with the phone. */
+/** `currentLocation`: the map is centered on the user. `compass`: it also rotates with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
 
-/** All that decides what stands on the map, what takes taps and which controls there are. */
+/** Determines what is on the map, what handles taps and which controls are shown. */
 export interface CameraMapState {
   /** In the order of the cards. */
   readonly cameras: readonly AppCameraModel[]
-  /** The one whose card is open. */
+  /** The device whose card is open. */
   readonly selectedId: string | undefined
-  /** What the user does beside looking at them. */
+  /** The current activity besides viewing devices. */
   readonly mode: MapMode | undefined
   readonly compass: CompassState
   readonly hasRuler: boolean
@@ -39,28 +39,28 @@ const nothingOpen = {
   isLocating: false,
 } as const
 
-/** The state of the map's page. What the user does changes it, and the map and its controls follow. */
+/** Manages the state of the map page, from which the map and its controls are updated. */
 export class CameraMapBloc {
   static readonly provided = inHome(
     get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
   )
 
-  /** Where the map was left: the page isn't kept while another tab shows. */
+  /** The last viewport. It is restored when the user returns to the map tab, since its page is closed meanwhile. */
   lastView: CameraStateModel | undefined
-  /** What the heat map counted there, when it was on. Without dates it was the present day. */
+  /** The heat map's filter if it was on when the user left the tab. Without dates, it was showing the current day. */
   lastHeatMap: FilterModel | undefined
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
   readonly state: Value<CameraMapState> = this.#state
-  readonly #opened = new Disposables()
-  /** Where the user stood when the map was moved there. */
-  #located: LocationCoordinates | undefined
+  readonly #disposables = new Disposables()
+  /** The user's position on which the map was centered. */
+  #userPosition: LocationCoordinates | undefined
 
   constructor(
     { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
     choices: Pick<Choices, 'of'>,
   ) {
-    const mine = combineLatest([
+    const ownDevices = combineLatest([
       cameras.records.pipe(),
       groups.records.pipe(),
       choices.of(camerasViewMode).pipe(),
@@ -71,82 +71,87 @@ export class CameraMapBloc {
       }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
     )
-    this.#opened.add(mine.subscribe(cameras => this.#change({ cameras })))
+    this.#disposables.add(ownDevices.subscribe(cameras => this.#update({ cameras })))
   }
 
-  /** The place to begin with: the user's own, or else that of their first placed device. */
+  /** Where the map starts: at the last viewport, the user's location or the first device that has one. */
   get startPoint(): LocationCoordinates {
     const { cameras } = this.#state.value
     return this.lastView?.center ?? this.location.location.value ?? cameras.map(placeOf).find(isPlaced) ?? defaultPlace
   }
 
-  /** What the user is making waits behind the device's card. */
+  /** Opens a device's card. This ends the current mode unless it `waits`. */
   select(selectedId: string | undefined): void {
     const isOver = selectedId !== undefined && !this.#state.value.mode?.waits
-    this.#change({ selectedId, ...(isOver && { mode: undefined }) })
+    this.#update({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
   setMode(mode: MapMode | undefined): void {
-    this.#change({ mode, selectedId: undefined })
+    this.#update({ mode, selectedId: undefined })
   }
 
-  /** A tap on the device whose card is open closes it. */
+  /** Opens a device's card, or closes it if it is open. */
   toggle(id: string): void {
     this.select(this.#state.value.selectedId === id ? undefined : id)
   }
 
   toggleRuler(): boolean {
     const hasRuler = !this.#state.value.hasRuler
-    this.#change({ hasRuler })
+    this.#update({ hasRuler })
     return hasRuler
   }
 
-  /** Takes the map to the user. Answers undefined when the phone doesn't tell where that is. */
+  /** Centers the map on the user. Resolves to undefined if their location can't be determined. */
   async locate(): Promise<LocationCoordinates | undefined> {
     if (this.#state.value.isLocating) return undefined
-    this.#change({ isLocating: true })
+    this.#update({ isLocating: true })
     const found = await this.location.getCurrentLocation()
-    this.#located = found
-    this.#change({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
+    this.#userPosition = found
+    this.#update({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
     return found
   }
 
   turnWithPhone(): void {
-    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: undefined })
+    this.#update({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: undefined })
   }
 
-  /** North is up again, and the user still in the middle. */
+  /** Ends compass mode. The map stays centered on the user. */
   stopTurning(): void {
-    this.#change({ compass: 'currentLocation' })
+    this.#update({ compass: 'currentLocation' })
   }
 
-  /** The map has moved. Once the user isn't in its middle any more, the button offers to take it back there. */
+  /**
+   * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return there.
+   */
   moved({ center }: CameraStateModel): void {
     const { compass } = this.#state.value
-    if (compass === 'compass') this.#located = center
-    if (compass === 'currentLocation' && this.#located && !isSameAs(center, this.#located, 5))
-      this.#change({ compass: 'none' })
+    if (compass === 'compass') this.#userPosition = center
+    if (compass === 'currentLocation' && this.#userPosition && !isSameAs(center, this.#userPosition, 5))
+      this.#update({ compass: 'none' })
   }
 
-  #change(change: Partial<CameraMapState>): void {
+  #update(change: Partial<CameraMapState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }
 
-/** What lies over the land is for who has a camera of their own, and a plan for one, as far as plans are known yet. */
+/**
+ * Whether the user can add objects to the map. They need a camera of their own, and any camera with a plan. Plans that
+ * aren't loaded yet count as existing.
+ */
 export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
-  const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
   return (
-    real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown) &&
-    real.some(({ isForeign }) => !isForeign)
+    trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown) &&
+    trailCameras.some(({ isForeign }) => !isForeign)
   )
 }
 
-/** Devices that nobody has placed stand together at one far place, where the user can pick them up. */
+/** Returns a device's location. All devices without one are shown at the same default place. */
 export function placeOf({ lat = defaultPlace.lat, lon = defaultPlace.lon }: AppCameraModel): LocationCoordinates {
   return isOnEarth({ lat, lon }) ? { lat, lon } : defaultPlace
 }

@@ -31,7 +31,7 @@ import { weatherLayerIcons } from './weather/weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc
-  /** Where a device is placed, nothing lies over the land. */
+  /** Whether overlays can be chosen as well. Not in the location editor. */
   readonly hasOverlays: boolean
   readonly onStyleChosen: (style: MapStyle) => void
 }
@@ -46,7 +46,7 @@ const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
   outlook: 'Outlook',
 }
 
-/** Chooses the map, and what lies over it. The map behind it follows at once. */
+/** Lets the user choose the map style and overlays. The map behind it changes immediately. */
 export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument>) {
   const { bloc, hasOverlays, onStyleChosen } = argument
   const gatekeeper = useInstance(Gatekeeper)
@@ -144,7 +144,7 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
   )
 }
 
-/** Steps through the months that there are, or goes to one of them at once. */
+/** Chooses the month of the satellite images, with arrows or a date picker. */
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useInstance(AnalyticsUseCase)
   const month = useValue(bloc.layers, ({ month }) => month)

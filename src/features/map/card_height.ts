@@ -1,36 +1,42 @@
 import { textScale } from '../../theme/text_scale'
 import type { CameraMapState } from './camera_map_bloc'
 
-/** Of the open card at 100 % text. */
+/** Height of an open card at the default text size. */
 export const cardHeightPx = 256
 
-/** For this reader, whose text may be larger. */
-const inReadersSize = (px: number): number => px * textScale()
+/** Scales a length with the user's text size. */
+const scaleWithText = (px: number): number => px * textScale()
 
-/** What the open card covers of the map. */
-export const cardHeight = (): number => inReadersSize(cardHeightPx)
+/** Height of an open card at the user's text size. */
+export const cardHeight = (): number => scaleWithText(cardHeightPx)
 
-/** What a sheet with the cameras of a tapped point covers of it. */
-export const heatSheetHeight = (): number => inReadersSize(300)
+/** Height of the heat map's sheet at the user's text size. */
+export const heatSheetHeight = (): number => scaleWithText(300)
 
 interface MapSize {
   readonly width: number
   readonly height: number
 }
 
-/** Here a card leaves the buttons their place beside it. */
-const besideCardPx = 780
-/** Both columns of buttons, one above the other. */
-const buttonsPx = 424
+/** From this width on, buttons have room beside a card. */
+const wideScreenPx = 780
+/** Height of both columns of buttons, one above the other. */
+const buttonsHeightPx = 424
 
-/** On a low screen the buttons for markers, lines and areas would lie under those that stand over a card. */
+/**
+ * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other buttons
+ * would cover them.
+ */
 export const hasPlaceForObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
   { width, height }: MapSize,
 ): boolean =>
-  width >= besideCardPx || (mode === undefined && selectedId === undefined) || height - cardHeight() >= buttonsPx
+  width >= wideScreenPx || (mode === undefined && selectedId === undefined) || height - cardHeight() >= buttonsHeightPx
 
-/** Where there is room at the right edge under those buttons, or under the one that ends work on them. */
+/**
+ * Returns the distance from the top to the free space below those buttons, or below the button that replaces them during a
+ * mode.
+ */
 export function belowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.isAlone) return 76
   return hasPlaceForObjectButtons(state, size) ? 172 : 16

@@ -2,7 +2,7 @@ import type { DeviceType } from '../../models/camera/device_kind'
 import { deviceIcons } from './device_icons'
 import styles from './device_pin.module.css'
 
-/** Stands over the middle of the map; its tip is the place. */
+/** A pin over the map's center. Its tip marks the device's location. */
 export function DevicePin({ type }: { readonly type: DeviceType }) {
   const Shape = deviceIcons[type]
   return (

@@ -32,30 +32,30 @@ import { reportedDevice } from './reported_device'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
-/** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
+/** The cards of all devices at the bottom of the map. Shows that of the selected one; swiping selects another. */
 export function DeviceSheet() {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const { cameras, selectedId } = useValue(bloc.state)
-  // Swiped to, a device stays in the open sheet; tapped on the map, it gets a sheet that opens with it.
+  // Swiping to a device keeps the sheet open. Tapping one on the map opens a new sheet.
   const [sheet, setSheet] = useState({ at: selectedId, opened: 0 })
   if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
   const close = useCallback(() => bloc.select(undefined), [bloc])
   useBackHandler(selectedId !== undefined, close)
-  const place = useRef<HTMLDivElement>(null)
-  useCardFocus(place, selectedId === undefined ? undefined : sheet.opened, close)
+  const container = useRef<HTMLDivElement>(null)
+  useCardFocus(container, selectedId === undefined ? undefined : sheet.opened, close)
 
-  const reported = useRef(0)
+  const reportedOpening = useRef(0)
   const opened = cameras.find(({ id }) => id === selectedId)
   useEffect(() => {
-    if (!opened || reported.current === sheet.opened) return
-    reported.current = sheet.opened
+    if (!opened || reportedOpening.current === sheet.opened) return
+    reportedOpening.current = sheet.opened
     analytics.track('Map_Camera', reportedDevice(opened))
   }, [opened, sheet.opened, analytics])
 
-  const at = cameras.findIndex(({ id }) => id === selectedId)
-  if (at < 0) return null
-  const turnTo = (index: number) => {
+  const selectedIndex = cameras.findIndex(({ id }) => id === selectedId)
+  if (selectedIndex < 0) return null
+  const showCard = (index: number) => {
     const camera = cameras[index]
     if (!camera) return
     setSheet({ ...sheet, at: camera.id })
@@ -63,49 +63,52 @@ export function DeviceSheet() {
     analytics.track('Map_Camera_Swipe', reportedDevice(camera))
   }
   return (
-    <div ref={place} className={styles.place}>
+    <div ref={container} className={styles.place}>
       <FlexibleBottomSheet
         key={sheet.opened}
         label={texts.selected}
-        initialPageIndex={at}
+        initialPageIndex={selectedIndex}
         header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
         pages={cameras.map((camera, index) => ({
           height: cardHeightPx,
           isFixed: true,
           hasPageIndicator: true,
-          // The others come when their turn is near.
-          content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} isOpen={index === at} /> : null),
+          // Renders only the current card and its neighbors.
+          content: () =>
+            Math.abs(index - selectedIndex) <= 1 ? (
+              <DeviceCard camera={camera} isOpen={index === selectedIndex} />
+            ) : null,
         }))}
-        onPageChanged={turnTo}
+        onPageChanged={showCard}
         onClosed={close}
       />
     </div>
   )
 }
 
-/** Who has opened the card by a key goes on in it, and comes back to where they were. */
-function useCardFocus(place: RefObject<HTMLElement | null>, opened: number | undefined, close: () => void): void {
+/** If the card was opened with a button, moves the focus into it, and back to the button when it closes. */
+function useCardFocus(container: RefObject<HTMLElement | null>, opened: number | undefined, close: () => void): void {
   useEffect(() => {
     const { activeElement } = document
-    const sheet = place.current
+    const sheet = container.current
     const card = sheet?.querySelector<HTMLElement>('[data-current="true"]') ?? sheet?.querySelector('section')
     if (opened === undefined || !card || !(activeElement instanceof HTMLButtonElement)) return
     card.tabIndex = -1
     card.focus({ preventScroll: true })
-    const press = ({ key }: KeyboardEvent) => key === 'Escape' && close()
-    sheet?.addEventListener('keydown', press)
+    const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+    sheet?.addEventListener('keydown', onKeyDown)
     return () => {
-      sheet?.removeEventListener('keydown', press)
+      sheet?.removeEventListener('keydown', onKeyDown)
       activeElement.focus({ preventScroll: true })
     }
-  }, [place, opened, close])
+  }, [container, opened, close])
 }
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
 interface DeviceCardProps {
   readonly camera: AppCameraModel
-  /** The others stand beside it and wait for a swipe. */
+  /** False for the neighboring cards, which appear on a swipe. */
   readonly isOpen: boolean
 }
 
@@ -151,7 +154,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         )}
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
-          {isFeederAtWork ? <FeederSigns feeder={camera} /> : <p className={text.bodyMedium}>{standingOf(camera)}</p>}
+          {isFeederAtWork ? <FeederSigns feeder={camera} /> : <p className={text.bodyMedium}>{statusText(camera)}</p>}
           {!isFeederAtWork && weather}
         </div>
         {isFeederAtWork && weather}
@@ -198,8 +201,8 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   )
 }
 
-/** How it stands there, in a few words. */
-function standingOf(camera: AppCameraModel): string {
+/** Returns the device's direction or kind, or that it has no location. */
+function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
   if (!isPlaced(placeOf(camera))) return texts.notPlaced
   if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]

@@ -23,8 +23,8 @@ function editor(argument: Partial<EditLocationArgumentsModel>) {
   return { bloc, save, bearings, tick }
 }
 
-describe('placing a device', () => {
-  test('saves the place, then both with the direction; back leads to the pin, then out', async () => {
+describe('location editor', () => {
+  test('saves the location first, then the direction as well, and goes back step by step', async () => {
     const { bloc, save } = editor({ rotateAngle: 90 })
     expect(await bloc.confirmLocation(here)).toBeUndefined()
     expect(save).toHaveBeenLastCalledWith({ coordinates: here })
@@ -34,7 +34,7 @@ describe('placing a device', () => {
     expect(await bloc.confirmDirection(here)).toEqual({ coordinates: here, angle: 0 })
   })
 
-  test('who only turns a device doesn’t move it', async () => {
+  test('keeps the location when only the direction is edited', async () => {
     const { bloc, save } = editor({ mode: 'editDirection' })
     bloc.turnTo(180.4)
     await bloc.confirmDirection(here)
@@ -42,7 +42,7 @@ describe('placing a device', () => {
     expect(bloc.back()).toBe(false)
   })
 
-  test('a feeder looks nowhere, and a refused place keeps the pin', async () => {
+  test('skips the direction of feeders, and stays at the location step if the server refuses it', async () => {
     const feeder = editor({ deviceModel: 527 })
     expect(await feeder.bloc.confirmLocation(here)).toEqual({ coordinates: here })
     const { bloc, save } = editor({})
@@ -51,7 +51,7 @@ describe('placing a device', () => {
     expect(bloc.step.value).toBe('editLocation')
   })
 
-  test('follows the phone while it is asked to, and ticks once near each main direction', () => {
+  test('follows the phone’s compass only while it is switched on, and vibrates once near each main direction', () => {
     const { bloc, bearings, tick } = editor({ mode: 'editDirection' })
     for (const heading of [-90, 359, 1, 3, 1]) bloc.turnTo(heading)
     expect(tick).toHaveBeenCalledTimes(3)
@@ -62,7 +62,7 @@ describe('placing a device', () => {
     expect(bearings.observed).toBe(false)
   })
 
-  test('the app’s own list changes only when the cloud has taken the place', async () => {
+  test('changes the device in the app’s list only after the server has accepted the location', async () => {
     const change = vi.fn()
     const local = { cameras: { change } } as unknown as LocalCamerasUseCase
     const send = vi
@@ -77,7 +77,7 @@ describe('placing a device', () => {
   })
 })
 
-test('a direction is reported by the words of who asked for it, also when it is refused', () => {
+test('tracks a saved or refused direction with the events of the editor’s opener', () => {
   const [track, onStep] = [vi.fn(), vi.fn()]
   const device = { cameraId: '509_1', deviceModel: 509, imei: '1' } as const
   new EditLocationReports({ track }, { ...device, mode: 'onBoard', onStep }).saved(true, 'editDirectionMagnetometer')
@@ -87,7 +87,7 @@ test('a direction is reported by the words of who asked for it, also when it is 
   expect(track.mock.calls).toEqual([['Edit Direction_Confirm', about]])
 })
 
-describe('looking for a place', () => {
+describe('place search', () => {
   test.each([
     ['45.5, -122.6', 'valid'],
     ['90, 180', 'valid'],
@@ -101,7 +101,7 @@ describe('looking for a place', () => {
     expect(readCoordinates(text).kind).toBe(kind)
   })
 
-  test('asks once for what is typed in one go, and drops late answers', async () => {
+  test('sends one request after a pause in typing, and ignores outdated responses', async () => {
     vi.useFakeTimers()
     const answers = new Map<string, (places: unknown) => void>()
     const send = ((operation: Operation<unknown>, { signal }: { signal: AbortSignal }) =>

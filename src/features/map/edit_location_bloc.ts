@@ -5,37 +5,40 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { wholeDegrees } from './drawn/compass_widget'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 
-/** The pin is placed first; then the dial is turned, by hand or with the phone. */
+/** Steps of the location editor: first the location, then the direction, by hand or with the phone's compass. */
 export type EditLocationState = 'editLocation' | 'editDirectionManual' | 'editDirectionMagnetometer'
 
-interface Surroundings {
-  /** Says whether the place has to wait on the phone for a better line. Fails when it is refused. */
+interface EditorDependencies {
+  /** Resolves to whether the change is stored on the phone until there is a connection. Rejects if the server refuses it. */
   readonly save: (place: EditLocationResultModel) => Promise<{ readonly isWaiting: boolean }>
-  /** Of the phone's compass, in degrees. */
+  /** Directions from the phone's compass, in degrees. */
   readonly bearings: Observable<number>
-  /** Lets the finger feel that the dial passes a main direction. */
+  /** Vibrates briefly when the dial passes north, east, south or west. */
   readonly tick: () => void
 }
 
-const bearingPaceMs = 50
+const bearingIntervalMs = 50
 const snapDegrees = 2
 
-/** Places a device and turns it. Each step is saved before the next one, so that leaving halfway loses nothing. */
+/**
+ * Edits a device's location and direction. The location is saved before the direction step, so it isn't lost if the user
+ * leaves then.
+ */
 export class EditLocationBloc {
   readonly #step: BehaviorSubject<EditLocationState>
   readonly step: Value<EditLocationState>
   readonly #heading: BehaviorSubject<number>
-  /** Where the camera looks, in degrees clockwise from north. */
+  /** The device's direction in degrees clockwise from north. */
   readonly heading: Value<number>
-  /** Of the two ways to turn the dial, the one that the user took last. */
-  #turning: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
-  #compass: Subscription | undefined
-  #snapped: number | undefined
+  /** The direction step that the user has used last. */
+  #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
+  #bearingUpdates: Subscription | undefined
+  #lastMainDirection: number | undefined
   #hasMoved = false
 
   constructor(
     private readonly argument: EditLocationArgumentsModel,
-    private readonly surroundings: Surroundings,
+    private readonly surroundings: EditorDependencies,
   ) {
     this.#step = new BehaviorSubject<EditLocationState>(
       argument.mode === 'editDirection' ? 'editDirectionManual' : 'editLocation',
@@ -45,33 +48,39 @@ export class EditLocationBloc {
     this.heading = this.#heading
   }
 
-  /** Whether the direction follows the place. Feeders look nowhere; a weather station is turned when it is set up. */
+  /**
+   * Whether there is a direction step after the location. Feeders have no direction; that of a weather station is only set
+   * during its setup.
+   */
   get hasDirection(): boolean {
     const { mode, deviceModel } = this.argument
     const type = deviceTypeOf(deviceModel)
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
-  /** Whether it looks elsewhere than when the editor opened. */
+  /** Whether the user has changed the direction. */
   get hasTurned(): boolean {
     return wholeDegrees(this.#heading.value) !== wholeDegrees(this.argument.rotateAngle ?? 0)
   }
 
-  /** The cloud has a new place while the direction is still to come. */
+  /** Whether the server has the new location, but not yet the direction. */
   get hasMoved(): boolean {
     return this.#hasMoved
   }
 
-  /** Answers what the page ends with, or undefined when the direction is next. Fails when it couldn't be saved. */
+  /**
+   * Saves the location. Resolves to the page's result, or to undefined if the direction step is next. Rejects if saving
+   * fails.
+   */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
     const { isWaiting } = await this.surroundings.save({ coordinates })
     if (!this.hasDirection) return { coordinates }
     this.#hasMoved = !isWaiting
-    this.#enter(this.#turning)
+    this.#goTo(this.#directionStep)
     return undefined
   }
 
-  /** Who only turns the device doesn't move it, wherever the map stands. */
+  /** Saves the direction, together with the location unless only the direction is being edited. */
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
     const angle = wholeDegrees(this.#heading.value)
     const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
@@ -81,41 +90,41 @@ export class EditLocationBloc {
 
   turnTo(heading: number): void {
     this.#heading.next(((heading % 360) + 360) % 360)
-    this.#feel()
+    this.#tickAtMainDirection()
   }
 
-  turnByPhone(isWanted: boolean): void {
-    this.#turning = isWanted ? 'editDirectionMagnetometer' : 'editDirectionManual'
-    this.#enter(this.#turning)
+  turnByPhone(isOn: boolean): void {
+    this.#directionStep = isOn ? 'editDirectionMagnetometer' : 'editDirectionManual'
+    this.#goTo(this.#directionStep)
   }
 
-  /** From the dial back to the pin. False where there is no way back but out. */
+  /** Returns from the direction to the location step. Returns false if the page has to close instead. */
   back(): boolean {
     if (this.#step.value === 'editLocation' || this.argument.mode === 'editDirection') return false
-    this.#enter('editLocation')
+    this.#goTo('editLocation')
     return true
   }
 
-  #enter(step: EditLocationState): void {
-    this.#compass?.unsubscribe()
-    this.#compass =
+  #goTo(step: EditLocationState): void {
+    this.#bearingUpdates?.unsubscribe()
+    this.#bearingUpdates =
       step === 'editDirectionMagnetometer'
         ? this.surroundings.bearings
-            .pipe(throttleTime(bearingPaceMs, asyncScheduler, { leading: true, trailing: true }))
+            .pipe(throttleTime(bearingIntervalMs, asyncScheduler, { leading: true, trailing: true }))
             .subscribe(bearing => this.turnTo(bearing))
         : undefined
     this.#step.next(step)
   }
 
-  /** Once for each time that it comes close to a main direction. */
-  #feel(): void {
+  /** Vibrates once each time the dial comes close to north, east, south or west. */
+  #tickAtMainDirection(): void {
     const heading = this.#heading.value
     const near = [0, 90, 180, 270].find(main => Math.abs(((heading - main + 540) % 360) - 180) <= snapDegrees)
-    if (near !== undefined && near !== this.#snapped) this.surroundings.tick()
-    this.#snapped = near
+    if (near !== undefined && near !== this.#lastMainDirection) this.surroundings.tick()
+    this.#lastMainDirection = near
   }
 
   dispose(): void {
-    this.#compass?.unsubscribe()
+    this.#bearingUpdates?.unsubscribe()
   }
 }

@@ -51,7 +51,7 @@ const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
 
-/** A map under a fixed pin, and then a dial over the map. */
+/** Edits a device's location, by moving the map under a fixed pin, and then its direction, with a dial over the map. */
 export default function EditLocationPage({
   argument,
   close,
@@ -78,12 +78,12 @@ export default function EditLocationPage({
     reports.step('back')
     reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
-    // Halfway through, the place is a new one already.
+    // The location has already been saved before the direction step.
     if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
     return true
   })
 
-  /** Stays where it is when the cloud doesn't take it. */
+  /** Saves and closes the page. If saving fails, the page stays open. */
   const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
     feedback.forgetMessage()
@@ -117,7 +117,7 @@ export default function EditLocationPage({
     reports.step('closeLayers')
     if (!hasChosen) reports.setUp('layersLeft')
   }
-  const leaveOut = async () => {
+  const skipDirection = async () => {
     if (isStation || bloc.hasTurned) {
       const step = isStation ? 'directionSkip' : 'directionDiscard'
       reports.setUp(step)
@@ -149,7 +149,7 @@ export default function EditLocationPage({
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
             !isPlacing && (
-              <Button onClick={() => void leaveOut()}>
+              <Button onClick={() => void skipDirection()}>
                 {isStation ? texts.skipOrientation.action : texts.mapConfirmWithoutAngle}
               </Button>
             )
@@ -186,16 +186,16 @@ export default function EditLocationPage({
   )
 }
 
-/** What a bad line holds back goes out by itself, and the user may go on. */
+/** Returns the function that saves a location. Without a connection, the change is sent later and the user can go on. */
 function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   const changes = useInstance(SettingsChanges)
   const local = useInstance(LocalCamerasUseCase)
   const feedback = useInstance(Feedback)
   return async (place: EditLocationResultModel) => {
-    const unlisted = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
-    const result = await changes.saveRecord(local.cameras.find(cameraId) ?? unlisted, place)
-    const waiting = changes.isKept.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
-    if (result.isWaiting) feedback.showMessage(waiting, { force: true })
+    const deviceData = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
+    const result = await changes.saveRecord(local.cameras.find(cameraId) ?? deviceData, place)
+    const waitingMessage = changes.isKept.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
+    if (result.isWaiting) feedback.showMessage(waitingMessage, { force: true })
     return result
   }
 }
@@ -206,7 +206,7 @@ interface EditorMapProps {
   readonly onMap: (map: MapController | undefined) => void
 }
 
-/** Begins where the device is, or where the user stands, who is often right beside it. */
+/** Starts at the device's location or, if it has none, at the user's, who is often next to the device. */
 function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
   const choices = useInstance(Choices)
   const location = useInstance(LocationUseCase)
@@ -217,10 +217,10 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
     point: (isPlaced ? currentPosition : location.location.value) ?? defaultPlace,
     style: styleBloc.layers.value.style,
   }))
-  const drawn = useRef<Disposables>(undefined)
+  const drawnLayers = useRef<Disposables>(undefined)
   const open = (map: MapController) => {
     const unit = choices.of(measurementUnit)
-    drawn.current = drawLayers(map, styleBloc.layers, unit)
+    drawnLayers.current = drawLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })
     onMap(map)
@@ -228,13 +228,13 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
     const start = map.view.cameraState.value.center
     void location.getCurrentLocation().then(point => {
       const hasMoved = !isSameAs(map.view.cameraState.value.center, start, 5)
-      if (point && drawn.current && !hasMoved) map.view.moveCamera({ point, zoom: closeZoom })
+      if (point && drawnLayers.current && !hasMoved) map.view.moveCamera({ point, zoom: closeZoom })
     })
   }
   useEffect(
     () => () => {
-      drawn.current?.dispose()
-      drawn.current = undefined
+      drawnLayers.current?.dispose()
+      drawnLayers.current = undefined
       onMap(undefined)
     },
     [onMap],
@@ -245,7 +245,7 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
 interface LocateButtonProps {
   readonly map: MapController
   readonly onTap: () => void
-  /** The phone may not tell, and the user leaves it at that. */
+  /** Called if location access is off and the user closes the dialog that explains it. */
   readonly onLeft: () => void
 }
 
@@ -270,7 +270,7 @@ interface DialProps {
   readonly icon: typeof CameraInCircle
 }
 
-/** Lies over the whole map, which keeps still under it, or turns with the phone. */
+/** Covers the whole map, so that it can't be moved. When the dial follows the phone's compass, the map rotates, too. */
 function Dial({ bloc, map, icon }: DialProps) {
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -292,7 +292,10 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
   readonly onSwitched: (isLive: boolean) => void
 }
 
-/** Whether a finger or the phone turns the dial. Below the map, where it covers neither the device's place nor a name. */
+/**
+ * Switches between turning the dial by hand and with the phone's compass. Below the map, so that it covers neither the
+ * device's location nor labels.
+ */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)

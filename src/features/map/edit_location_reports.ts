@@ -9,19 +9,19 @@ import { reportedStyles } from './reported_styles'
 
 type Step = 'back' | 'next' | 'locate' | 'openLayers' | 'closeLayers'
 
-const fromMap: Partial<Record<Step, string>> = {
+const mapEditorEvents: Partial<Record<Step, string>> = {
   back: 'Map_Camera_Edit Location_Back',
   next: 'Map_Camera_Edit Location_Next',
   openLayers: 'Map_Camera_Edit Location_Map Layers',
   closeLayers: 'Map_Camera_Edit Location_Map Layers_Close',
 }
 
-/** By what the device was turned. */
+/** Whether the direction was set by hand or with the phone's compass. */
 export const compassOf = (step: EditLocationState) => ({
   'Compass Type': step === 'editDirectionMagnetometer' ? 'Live' : 'Manual',
 })
 
-/** In reports the editor's steps are called after the place from which it was opened. */
+/** Analytics of the location editor. The names of its events depend on where it was opened. */
 export class EditLocationReports {
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -32,21 +32,21 @@ export class EditLocationReports {
     if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
   }
 
-  /** While a device is set up, whoever does that has words for it. */
-  setUp(step: EditLocationStep, more?: Properties): void {
-    this.argument.onStep?.(step, more)
+  /** Passes a step to the opener, which has its own events while a device is being set up. */
+  setUp(step: EditLocationStep, properties?: Properties): void {
+    this.argument.onStep?.(step, properties)
   }
 
   step(step: Step): void {
     const { mode } = this.argument
     if (step === 'locate') this.setUp('locate')
-    if (mode === 'editLocationAndDirection') this.#send(fromMap[step])
+    if (mode === 'editLocationAndDirection') this.#send(mapEditorEvents[step])
     else if (mode === 'editLocation' && step === 'locate') this.#send('Edit Device Location_GPS')
     else if (mode === 'editLocation' && step === 'back') this.#send('Edit Device Location_Back')
     else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
   }
 
-  /** The user starts to search for a place by its name, clears the field, or finds nothing. */
+  /** Called when the user focuses the search field, clears it, or finds nothing. */
   search(step: SearchStep): void {
     if (this.argument.onStep) this.setUp(`locationSearch${step}`)
     else this.#send(`Edit Device Location_Search${step}`)
@@ -61,7 +61,7 @@ export class EditLocationReports {
     else this.#send('Edit Device Location_Map Layer Change', chosen)
   }
 
-  /** For who sets up the device's direction, or came from its settings. */
+  /** Tracks whether saving has worked, during the setup of a device and when opened from its settings. */
   saved(isDone: boolean, step: EditLocationState): void {
     const outcome = { Action: isDone ? 'Success' : 'Failed' }
     if (step !== 'editLocation') this.setUp('directionConfirmed', { ...compassOf(step), ...outcome })
@@ -70,8 +70,9 @@ export class EditLocationReports {
     if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)
   }
 
-  #send(name: string | undefined, more: Properties = {}): void {
+  #send(name: string | undefined, properties: Properties = {}): void {
     const { imei = '', deviceModel } = this.argument
-    if (name) this.analytics.track(name, { ...more, 'IMEI Number': imei, 'Device Type': deviceKindName(deviceModel) })
+    if (name)
+      this.analytics.track(name, { ...properties, 'IMEI Number': imei, 'Device Type': deviceKindName(deviceModel) })
   }
 }

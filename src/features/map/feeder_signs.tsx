@@ -3,7 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { FeedSensorBatterySign, HopperSign, MainBatterySign, SignalSign } from '../../widgets/device_signs/device_signs'
 import styles from './feeder_signs.module.css'
 
-/** How a feeder is doing, for where its whole card has no room: signal, batteries and what is left to feed. */
+/** Compact status of a feeder: signal, batteries and how full the hopper is. */
 export function FeederSigns({ feeder }: { readonly feeder: AppCameraModel }) {
   const events = useChangedEvents(feeder.id)
   return (

@@ -8,7 +8,10 @@ import { HeatMapBloc } from './heat_map_bloc'
 import { mapTexts as texts } from './map_texts'
 import { ThingsOnMap } from './things_on_map'
 
-/** The devices in the order of their cards, or what they have counted while the map shows that. */
+/**
+ * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, with their number of
+ * photos.
+ */
 export function HeardMap({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const { cameras, selectedId, compass } = useValue(bloc.state)

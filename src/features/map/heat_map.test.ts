@@ -21,7 +21,7 @@ const counted = (count: number): HeatMapAggregationModel[] => [
   { aggregation: 'direction', physicalDeviceIdentifier: '608_1', trackerInfos: [{ value: 'East', count }] },
 ]
 
-test('a camera has one cone where it looks, one that looks all around has six', () => {
+test('gives a normal camera one cone in its direction, and a 360° camera six', () => {
   const around = cameraOf({ id: '502_1', model: 502 })
   const trackerInfos = ['North', 'NorthEast', 'SouthWest'].map((value, at) => ({ value, count: [8, 4, 2][at] ?? 0 }))
   const seen = [...counted(15), { aggregation: 'direction' as const, physicalDeviceIdentifier: '502_1', trackerInfos }]
@@ -31,7 +31,7 @@ test('a camera has one cone where it looks, one that looks all around has six', 
   expect(none).toMatchObject({ lat: 32, lon: -100, cones: [{ value: 0, size: 0 }] })
 })
 
-test('a camera that looks to three sides has a cone for each, around where it is turned', () => {
+test('gives a camera with three detection zones a cone for each, relative to its direction', () => {
   const trackerInfos = [
     { value: 'West', count: 4 },
     { value: 'South', count: 2 },
@@ -64,7 +64,7 @@ function heatMap(records = [creek, cameraOf({ id: '608_9', isForeign: true })]) 
   return { bloc, answers, send, appliedFilter, showMessage }
 }
 
-test('of two filters answered in the wrong order the second one counts', async () => {
+test('shows the result of the second filter if the responses arrive in the wrong order', async () => {
   const { bloc, answers, appliedFilter, send } = heatMap()
   expect(send).not.toHaveBeenCalled()
   bloc.toggle()
@@ -78,7 +78,7 @@ test('of two filters answered in the wrong order the second one counts', async (
   expect(bloc.state.value).toEqual({ isOn: false, isLoading: false, data: undefined })
 })
 
-test('cameras and groups together mean what is in both; the map goes there once, and a new start forgets them', async () => {
+test('counts only cameras in both the chosen cameras and groups, and resets the filter at a new start', async () => {
   const { bloc, answers, appliedFilter, send } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(1))
@@ -97,7 +97,7 @@ test('cameras and groups together mean what is in both; the map goes there once,
   expect(appliedFilter.value.filter).toEqual(initialFilter)
 })
 
-test('one that isn’t ready switches itself off, says so, and can be asked for again', async () => {
+test('switches off with a message while the server is preparing the data, and can be switched on again', async () => {
   const { bloc, answers } = heatMap()
   bloc.toggle()
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
@@ -120,7 +120,7 @@ test.each([
     { groups: [{ id: 4, name: 'Plots', devices: [] }] },
     mapTexts.mapHeatMapFilterNotDataMessage,
   ],
-])('a filter that %s leaves nothing to show, and says so', async (_, changes, message) => {
+])('shows a message and no data if the filter %s', async (_, changes, message) => {
   const { bloc, answers, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(3))
@@ -130,7 +130,7 @@ test.each([
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })
 })
 
-test('a shared camera that the map has shown is said to be left out, once each time the heat map is on', () => {
+test('shows once that shared cameras are left out, each time the heat map is switched on', () => {
   const { bloc, appliedFilter, showMessage } = heatMap([
     creek,
     cameraOf({ id: '608_9', isForeign: true, myAccessRights: 'fullRights' }),
@@ -143,7 +143,7 @@ test('a shared camera that the map has shown is said to be left out, once each t
   expect(showMessage).toHaveBeenCalledTimes(2)
 })
 
-test('the map finds it as it was left, and what was today is today again', () => {
+test('restores the filter when the user returns to the map, with the current day instead of the previous one', () => {
   const left: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
   const open = () => {
     const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })

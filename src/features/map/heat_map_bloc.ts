@@ -31,45 +31,48 @@ import { mapTexts as texts } from './map_texts'
 export interface HeatMapState {
   readonly isOn: boolean
   readonly isLoading: boolean
-  /** Undefined until the first answer: so long the map shows the pins. */
+  /** Undefined until the first response. Until then, the map shows the pins. */
   readonly data: readonly HeatMapDataModel[] | undefined
 }
 
 const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 
-/** What the user's cameras have seen in the days and under the conditions of its filter. Off, it is nothing but off. */
+/** Loads the heat map: how many photos the user's cameras have taken that match its filter. */
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
   readonly state: Value<HeatMapState> = this.#state
   readonly #failure = new BehaviorSubject<string | undefined>(undefined)
-  /** Why it has switched itself off. The map says so once the user looks at it, then calls `forgetFailure`. */
+  /**
+   * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible, then
+   * clears it.
+   */
   readonly failure: Value<string | undefined> = this.#failure
-  readonly #opened = new Disposables()
-  /** The cameras and groups of the last question, and whether they were others before. */
-  #named = ''
-  #isElsewhere = false
-  #isDone = false
-  /** The shared cameras that the user knows to be left out, by their ids. */
-  #toldOfShared: string | undefined
-  /** The user has only been elsewhere, and was told before. */
-  #isReopened = false
+  readonly #disposables = new Disposables()
+  /** IDs of the cameras and groups in the last filter, to detect a new selection. */
+  #filteredIds = ''
+  #hasNewSelection = false
+  #wasSwitchedOff = false
+  /** IDs of the shared cameras that the user was told about: the heat map leaves them out. */
+  #reportedSharedIds: string | undefined
+  /** Whether the heat map was restored when the user returned to the tab. They were told about shared cameras before. */
+  #isRestored = false
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     readonly filters: FilterBloc,
-    /** For what a filter leaves out. Shown at once: the filter's page may lie over the map. */
+    /** Shows immediately what a filter leaves out, even while the filter page covers the map. */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
     private readonly left: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
     if (left.lastHeatMap) {
       filters.applyFilter(left.lastHeatMap)
       filters.resetDateFilter()
-      this.#named = namedBy(left.lastHeatMap)
+      this.#filteredIds = filteredIdsOf(left.lastHeatMap)
       this.toggle()
-      this.#isReopened = true
+      this.#isRestored = true
     }
-    const seeing = cameras.records.pipe(
+    const trailCameras = cameras.records.pipe(
       map((all = []) => all.filter(({ model }) => deviceTypeOf(model) === 'camera')),
       distinctUntilChanged(hasSamePlaces),
     )
@@ -77,27 +80,27 @@ export class HeatMapBloc {
       map(({ isOn }) => isOn),
       distinctUntilChanged(),
     )
-    const leaving = combineLatest([isOn, filters.appliedFilter.pipe()])
-    this.#opened.add(
-      leaving.subscribe(([isOn, { filter }]) => {
+    const stateToRestore = combineLatest([isOn, filters.appliedFilter.pipe()])
+    this.#disposables.add(
+      stateToRestore.subscribe(([isOn, { filter }]) => {
         left.lastHeatMap = isOn ? withoutToday(filter) : undefined
       }),
     )
-    const wishes = combineLatest([isOn, filters.appliedFilter.pipe(), seeing])
-    // A new wish ends the question before it: an old answer never lies under a new filter.
-    const answers = wishes.pipe(
+    const requests = combineLatest([isOn, filters.appliedFilter.pipe(), trailCameras])
+    // A change aborts the previous request, so that an old result is never shown with a new filter.
+    const results = requests.pipe(
       switchMap(([isOn, { filter }, cameras]) => (isOn ? this.#load(filter, cameras) : EMPTY)),
     )
-    this.#opened.add(answers.subscribe(data => this.#change({ data, isLoading: false })))
+    this.#disposables.add(results.subscribe(data => this.#update({ data, isLoading: false })))
   }
 
-  /** After the user has switched it off, it begins anew with all cameras and today. */
+  /** Switches the heat map on or off. If the user has switched it off before, it starts again with all cameras and today. */
   toggle(): boolean {
     const isOn = !this.#state.value.isOn
-    if (isOn && this.#isDone) this.filters.clearFilters()
-    this.#isDone = !isOn
-    this.#toldOfShared = undefined
-    this.#isReopened = false
+    if (isOn && this.#wasSwitchedOff) this.filters.clearFilters()
+    this.#wasSwitchedOff = !isOn
+    this.#reportedSharedIds = undefined
+    this.#isRestored = false
     this.forgetFailure()
     this.#state.next({ ...off, isOn })
     return isOn
@@ -107,45 +110,47 @@ export class HeatMapBloc {
     this.#failure.next(undefined)
   }
 
-  /** On another day, what was that of today is the new day's. */
+  /** Call this on a new day. If the heat map shows the current day, it changes to the new one. */
   followToday(): void {
     const { lastHeatMap } = this.left
     if (!lastHeatMap || lastHeatMap.startDate) return
     this.filters.applyFilter({ ...lastHeatMap, ...datesOfToday() }, { keepsPreset: true })
   }
 
-  /** What the filter names now and the map hasn't gone to yet. */
+  /**
+   * Returns the cameras that the user has just chosen in the filter, so that the map can move there. Empty on the next call.
+   */
   takeNewPlaces(): readonly HeatMapDataModel[] {
     const { data = [], isLoading } = this.#state.value
-    if (!this.#isElsewhere || isLoading || data.length === 0) return []
-    this.#isElsewhere = false
+    if (!this.#hasNewSelection || isLoading || data.length === 0) return []
+    this.#hasNewSelection = false
     return data
   }
 
   #load(filter: FilterModel, cameras: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
-    const matching = cameras.filter(({ id }) => isNamed(filter, id))
-    const wanted = matching.filter(isHeatMapCamera)
-    const named = namedBy(filter)
-    if (named !== this.#named) this.#isElsewhere = named !== ''
-    this.#named = named
-    const hasToldOfShared = this.#tellOfShared(matching, named !== '')
-    if (wanted.length === 0 && hasToldOfShared) return of([])
-    if (wanted.length === 0) {
+    const matching = cameras.filter(({ id }) => matchesCameras(filter, id))
+    const countedCameras = matching.filter(isHeatMapCamera)
+    const filteredIds = filteredIdsOf(filter)
+    if (filteredIds !== this.#filteredIds) this.#hasNewSelection = filteredIds !== ''
+    this.#filteredIds = filteredIds
+    const hasSharedCameras = this.#reportShared(matching, filteredIds !== '')
+    if (countedCameras.length === 0 && hasSharedCameras) return of([])
+    if (countedCameras.length === 0) {
       this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
       return of([])
     }
-    const request = toFilterRequest({ ...forHeatMap(filter), cameras: wanted, groups: [] })
+    const request = toFilterRequest({ ...forHeatMap(filter), cameras: countedCameras, groups: [] })
     return new Observable<readonly HeatMapDataModel[]>(subscriber => {
-      const asking = new AbortController()
-      this.#change({ isLoading: true })
-      this.cloud.send(getTrackerGroupsPerDevice(request), { signal: asking.signal }).then(
+      const controller = new AbortController()
+      this.#update({ isLoading: true })
+      this.cloud.send(getTrackerGroupsPerDevice(request), { signal: controller.signal }).then(
         counted => {
-          subscriber.next(buildHeatMapData(wanted, counted))
+          subscriber.next(buildHeatMapData(countedCameras, counted))
           subscriber.complete()
         },
         error => subscriber.error(error),
       )
-      return () => asking.abort()
+      return () => controller.abort()
     }).pipe(
       catchError(error => {
         const isPreparing = AppFailure.from(error).code === 'HeatMapUserCacheIsNotReady'
@@ -156,42 +161,42 @@ export class HeatMapBloc {
     )
   }
 
-  /** Says once that shared cameras don't count: those that the map has shown until now, or that the filter names. */
-  #tellOfShared(matching: readonly AppCameraModel[], isFiltered: boolean): boolean {
-    const shared = matching.filter(
-      camera => camera.isForeign && (isFiltered || hasPermission(camera, 'changeSettings')),
-    )
+  /**
+   * Tells the user once that shared cameras are left out, if the map or the filter includes any. Returns whether it does.
+   */
+  #reportShared(cameras: readonly AppCameraModel[], isFiltered: boolean): boolean {
+    const shared = cameras.filter(camera => camera.isForeign && (isFiltered || hasPermission(camera, 'changeSettings')))
     const ids = shared.map(({ id }) => id).join()
     if (ids === '') return false
-    const isKnown = ids === this.#toldOfShared || (this.#isReopened && this.#toldOfShared === undefined)
-    if (!isKnown) this.feedback.showMessage(texts.sharedCamerasNotWorkMessage)
-    this.#toldOfShared = ids
+    const isReported = ids === this.#reportedSharedIds || (this.#isRestored && this.#reportedSharedIds === undefined)
+    if (!isReported) this.feedback.showMessage(texts.sharedCamerasNotWorkMessage)
+    this.#reportedSharedIds = ids
     return true
   }
 
-  #change(change: Partial<HeatMapState>): void {
+  #update(change: Partial<HeatMapState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }
 
-/** Where both cameras and groups are named, only what is in both is meant. */
-function isNamed({ cameras, groups }: FilterModel, id: string): boolean {
+/** If the filter has both cameras and groups, a camera must be in both. */
+function matchesCameras({ cameras, groups }: FilterModel, id: string): boolean {
   const isInCameras = cameras.length === 0 || cameras.some(camera => camera.id === id)
   return isInCameras && (groups.length === 0 || groups.some(({ devices }) => devices.includes(id)))
 }
 
-const namedBy = ({ cameras, groups }: FilterModel): string => [...cameras, ...groups].map(({ id }) => id).join()
+const filteredIdsOf = ({ cameras, groups }: FilterModel): string => [...cameras, ...groups].map(({ id }) => id).join()
 
 function withoutToday(filter: FilterModel): FilterModel {
   const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(phoneToday())
   return isToday ? { ...filter, startDate: undefined, endDate: undefined } : filter
 }
 
-/** Statuses and pictures come all the time and change nothing here. */
+/** Ignores changes of statuses and photos, which are frequent and don't affect the heat map. */
 const hasSamePlaces = (one: readonly AppCameraModel[], other: readonly AppCameraModel[]) => {
   const placesOf = (cameras: readonly AppCameraModel[]) =>
     cameras.flatMap(({ id, name, lat, lon, rotateAngle }) => [id, name, lat, lon, rotateAngle])

@@ -27,7 +27,7 @@ import { mapTexts as texts } from './map_texts'
 
 const HeatMapPeriodDialog = loadLater(() => import('./heat_map_period_dialog'))
 
-/** Switches between the devices and what they have seen, and tells which days and what is counted. */
+/** Buttons that switch the heat map on and off, and change its filter and dates. */
 export function HeatMapButtons() {
   const bloc = useInstance(HeatMapBloc)
   const map = useInstance(CameraMapBloc)
@@ -86,16 +86,16 @@ export function HeatMapButtons() {
   )
 }
 
-/** As analytics knows them. */
+/** Names of the periods in analytics events. */
 const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Months' } as const
 
-/** Over the map, as long as it shows what was seen. */
+/** Shows the heat map's filter over the map while the heat map is on. */
 export function HeatMapChips() {
   const bloc = useInstance(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
   const isOn = useValue(bloc.state, ({ isOn }) => isOn)
   const today = useClock(phoneToday)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each day anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs again each day
   useEffect(() => bloc.followToday(), [bloc, today])
   if (!isOn) return null
   return (
@@ -105,7 +105,7 @@ export function HeatMapChips() {
   )
 }
 
-/** Asks for the days to count. */
+/** Returns a function that lets the user choose the heat map's dates. */
 function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () => Promise<void> {
   const { filters } = useInstance(HeatMapBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -6,23 +6,23 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { placeOf } from './camera_map_bloc'
 
-/** What one camera has seen, as the map draws it and the sheet tells it. */
+/** One camera's data for the heat map and its sheet. */
 export interface HeatMapDataModel extends HeatMapModel {
   readonly name: string
-  /** The maker's words for it. */
+  /** The model's name, from the manufacturer. */
   readonly modelName: string
   readonly typeName: string
-  /** The most frequent ones, with how often. */
+  /** The most frequent tags, with their number of photos. */
   readonly tags: readonly { readonly value: string; readonly count: number }[]
 }
 
 type Counts = HeatMapAggregationModel['trackerInfos']
 
-const mostTags = 4
-const usualReachFeet = 80
+const maxTags = 4
+const defaultReachFeet = 80
 
-/** Of the six lenses, by what the cloud calls the directions. One that it doesn't know counts as north. */
-const lenses: readonly (readonly string[])[] = [
+/** The server's names of the directions that each of the six lenses covers. An unknown direction counts as north. */
+const lensDirections: readonly (readonly string[])[] = [
   ['North_NorthWest', 'North', 'North_NorthEast', 'unknown'],
   ['NorthEast', 'East_NorthEast', 'East'],
   ['East_SouthEast', 'SouthEast'],
@@ -31,7 +31,7 @@ const lenses: readonly (readonly string[])[] = [
   ['West', 'West_NorthWest', 'NorthWest'],
 ]
 
-/** In the cloud's words, clockwise from north in whole degrees. */
+/** The server's names of directions, in whole degrees clockwise from north. */
 const degreesOf: Readonly<Record<string, number>> = {
   North: 0,
   North_NorthEast: 22,
@@ -53,37 +53,37 @@ const degreesOf: Readonly<Record<string, number>> = {
 
 const sum = (counts: Counts) => counts.reduce((total, { count }) => total + count, 0)
 
-/** The left, the middle and the right of a half circle. */
+/** Returns which third of a half circle a direction is in: left (0), middle (1) or right (2). */
 function bandOf({ value = '' }: Counts[number]): number {
   const degrees = degreesOf[value] ?? 0
   const folded = degrees > 180 ? degrees - 180 : degrees
   return folded < 60 ? 0 : folded < 120 ? 1 : 2
 }
 
-/** One for each way that the camera looks. One that looks all around has the same six, however it is turned. */
+/** Returns one cone for each of a camera's detection zones. The six of a 360° camera don't depend on how it is turned. */
 function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
-  const ahead = Math.round(rotateAngle)
+  const cameraAngle = Math.round(rotateAngle)
   const zones = detectionZoneCount(settingFactoryOf(model))
-  if (zones === 1) return scaleCones([{ angle: ahead, value: sum(directions) }])
+  if (zones === 1) return scaleCones([{ angle: cameraAngle, value: sum(directions) }])
   if (zones === 3) {
     const inBand = (band: number) => sum(directions.filter(each => bandOf(each) === band))
-    return scaleCones([-60, 0, 60].map((turn, band) => ({ angle: ahead + turn, value: inBand(band) })))
+    return scaleCones([-60, 0, 60].map((turn, band) => ({ angle: cameraAngle + turn, value: inBand(band) })))
   }
   const seenBy = (names: readonly string[]) => directions.filter(({ value = '' }) => names.includes(value))
-  return scaleCones(lenses.map((names, lens) => ({ angle: lens * 60, value: sum(seenBy(names)) })))
+  return scaleCones(lensDirections.map((names, lens) => ({ angle: lens * 60, value: sum(seenBy(names)) })))
 }
 
-/** The user's own cameras that can have seen something: a plan brings what they see to the cloud. */
+/** Whether the heat map includes a device: only the user's own cameras. */
 export const isHeatMapCamera = ({ model, isForeign }: AppCameraModel): boolean =>
   !isForeign && deviceTypeOf(model) === 'camera'
 
-/** One point for each camera, also for one that has seen nothing. */
+/** Returns one item for each camera, including those without photos. */
 export function buildHeatMapData(
   cameras: readonly AppCameraModel[],
-  counted: readonly HeatMapAggregationModel[],
+  aggregations: readonly HeatMapAggregationModel[],
 ): readonly HeatMapDataModel[] {
   const countsOf = (id: string, kind: HeatMapAggregationModel['aggregation']) =>
-    counted.find(each => each.physicalDeviceIdentifier === id && each.aggregation === kind)?.trackerInfos ?? []
+    aggregations.find(each => each.physicalDeviceIdentifier === id && each.aggregation === kind)?.trackerInfos ?? []
   return cameras.map(camera => ({
     id: camera.id,
     name: camera.name,
@@ -91,9 +91,9 @@ export function buildHeatMapData(
     typeName: camera.typeName ?? '',
     ...placeOf(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
-    radius: settingFactoryOf(camera.model).reachFeet ?? usualReachFeet,
+    radius: settingFactoryOf(camera.model).reachFeet ?? defaultReachFeet,
     tags: countsOf(camera.id, 'tags')
-      .slice(0, mostTags)
+      .slice(0, maxTags)
       .flatMap(({ value, count }) => (value ? [{ value, count }] : []))
       .sort((one, other) => other.count - one.count),
   }))

@@ -24,7 +24,7 @@ export interface HeatMapPeriod {
   readonly range: BoundedDateRange
 }
 
-/** Asks which days the heat map counts. */
+/** Lets the user choose the dates of the heat map. */
 export default function HeatMapPeriodDialog({ argument, close }: DialogProps<HeatMapPeriod, HeatMapPeriod>) {
   const [type, setType] = useState(argument.type)
   const [day, setDay] = useState(argument.range.start)
@@ -58,24 +58,27 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
   )
 }
 
-/** Since when there can be anything to count: the day of the user's first camera, once the days of all are known. */
+/**
+ * Returns the first day with possible photos: when the user's oldest camera was added. Earlier until that is loaded for all
+ * cameras.
+ */
 function useOldestDay(): Temporal.PlainDate {
   const local = useInstance(LocalCamerasUseCase)
   const cameras = useInstance(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
-    // Each takes a request, and is kept. One by one they hold nothing up.
-    const learn = async () => {
+    // Takes one request for each camera, which is cached. Sent one by one, so that they don't delay other requests.
+    const loadDates = async () => {
       for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)
       }
     }
-    void learn()
+    void loadDates()
     return () => {
       isOpen = false
     }
   }, [local, cameras])
-  const known = useValue(local.cameras.records, all =>
+  const oldestDay = useValue(local.cameras.records, all =>
     all
       ?.filter(isHeatMapCamera)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
@@ -84,5 +87,5 @@ function useOldestDay(): Temporal.PlainDate {
       }, undefined)
       ?.toString(),
   )
-  return useMemo(() => (known ? Temporal.PlainDate.from(known) : oldestOnboardingDay), [known])
+  return useMemo(() => (oldestDay ? Temporal.PlainDate.from(oldestDay) : oldestOnboardingDay), [oldestDay])
 }

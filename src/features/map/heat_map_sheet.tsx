@@ -15,19 +15,19 @@ import styles from './heat_map_sheet.module.css'
 import { mapTexts as texts } from './map_texts'
 
 interface HeatMapSheetArgument {
-  /** The busiest first. */
+  /** Those with the most photos first. */
   readonly cameras: readonly HeatMapDataModel[]
-  /** Takes the map to one of them, or back to all. */
+  /** Called when the user chooses one of the cameras or returns to all. Moves the map there. */
   readonly onShown: (cameras: readonly HeatMapDataModel[]) => void
 }
 
-/** Where the user wants to go on, and with which cameras. */
+/** The page that the user opens from the sheet, and the cameras for it. */
 export interface HeatMapChoice {
   readonly to: 'photos' | 'tracker'
   readonly cameras: readonly HeatMapDataModel[]
 }
 
-/** The cameras of a tapped point, together or one alone, with the ways to their photos and to how many there were when. */
+/** Lists the cameras at a tapped point of the heat map, with buttons to their photos and to the photo tracker. */
 export default function HeatMapSheet({
   argument: { cameras, onShown },
   close,
@@ -43,12 +43,12 @@ export default function HeatMapSheet({
     analytics.track('Heat Map_Camera Group_Detail_Camera Name', { 'Camera Model': camera.modelName })
     show([camera])
   }
-  const isPart = shown.length < cameras.length
+  const hasBack = shown.length < cameras.length
   const backToAll = () => show(cameras)
-  useBackHandler(isPart, backToAll)
+  useBackHandler(hasBack, backToAll)
   return (
     <>
-      {isPart && (
+      {hasBack && (
         <Button icon={ChevronLeft} className={styles.back ?? ''} onClick={backToAll}>
           {texts.backToCameras}
         </Button>
@@ -64,11 +64,11 @@ export default function HeatMapSheet({
           <li key={camera.id} className={styles.camera}>
             {shown.length > 1 ? (
               <button type="button" className={styles.about} onClick={() => choose(camera)}>
-                <About camera={camera} />
+                <CameraInfo camera={camera} />
               </button>
             ) : (
               <div className={styles.about}>
-                <About camera={camera} />
+                <CameraInfo camera={camera} />
               </div>
             )}
             <IconButton
@@ -95,7 +95,7 @@ export default function HeatMapSheet({
 
 const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalOf(camera)
 
-function About({ camera }: { readonly camera: HeatMapDataModel }) {
+function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
   const tags = camera.tags.map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
   return (
     <>

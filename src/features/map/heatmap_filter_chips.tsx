@@ -15,12 +15,12 @@ import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
   readonly filters: FilterBloc
-  /** A heat map always shows some days: the chip leads to others. */
+  /** The chip with the dates can't be removed, since a heat map always has some. A tap changes them. */
   readonly onDateTap: () => void
 }
 
-/** On the map it matters first where and whom, then under which sky. */
-const order: readonly string[] = [
+/** Order of the chips: cameras and tags first, then conditions such as weather. */
+const chipOrder: readonly string[] = [
   'camera',
   'group',
   'tags',
@@ -33,18 +33,18 @@ const order: readonly string[] = [
   'pressureTendencies',
   'favorite',
 ]
-const placeOf = ({ kind, id }: FilterPart) => order.indexOf(kind === 'weather' ? id : kind)
+const orderOf = ({ kind, id }: FilterPart) => chipOrder.indexOf(kind === 'weather' ? id : kind)
 
-/** What the heat map counts, over the map. */
+/** Shows the heat map's filter as chips over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
   const { filter } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const [unit] = useChoice(measurementUnit)
-  // Some days have names that change at midnight.
+  // Updates names such as "Today" at midnight.
   useClock(phoneToday)
   const parts = filterParts(filter, unit, filters.unfiltered)
   const date = parts.find(({ kind }) => kind === 'date')
-  const others = parts.filter(part => placeOf(part) >= 0).sort((one, other) => placeOf(one) - placeOf(other))
+  const others = parts.filter(part => orderOf(part) >= 0).sort((one, other) => orderOf(one) - orderOf(other))
   const clear = () => {
     analytics.track('Heat Map_Clear all Filters')
     filters.clearFilters()

@@ -17,15 +17,15 @@ import { mapTexts as texts } from './map_texts'
 
 interface LandArgument {
   readonly title: string
-  /** The place that was tapped. */
+  /** The tapped point. */
   readonly point: LocationCoordinates
   readonly load: () => Promise<readonly LandSummary[]>
 }
 
-/** What is known of a tapped piece of land. Several that lie over each other are listed first. */
+/** Shows the details of a tapped piece of land. If several overlap there, the user chooses one from a list. */
 export default function LandSheet({ argument: { title, point, load } }: DialogProps<LandArgument>) {
   useDialogName(title)
-  const [lands, ask] = useLoaded(load)
+  const [lands, reload] = useLoaded(load)
   const [chosen, choose] = useState<LandSummary>()
 
   return (
@@ -34,7 +34,7 @@ export default function LandSheet({ argument: { title, point, load } }: DialogPr
         value={lands}
         skeleton={<Skeleton />}
         failed={texts.mapPrivateLandsConnectionError}
-        onRetry={() => void ask()}
+        onRetry={() => void reload()}
       >
         {found => {
           const land = chosen ?? (found.length === 1 ? found[0] : undefined)
@@ -88,7 +88,7 @@ function Land({ title, point, land, onBack }: LandProps) {
   )
 }
 
-/** The land's rules often stand on a page of their own. Nothing else that the service writes is opened. */
+/** Whether a value is a link, such as to the land's rules. Other kinds of URLs from the service are never opened. */
 const isWebPage = (value: string): boolean => /^https?:\/\//i.test(value) && URL.canParse(value)
 
 function PageLink({ address }: { readonly address: string }) {

@@ -5,38 +5,38 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { areaText } from './objects/tool_sizes'
 import { toolTexts as texts } from './objects/tool_texts'
 
-/** A piece of land as its sheet tells of it. */
+/** Details of a piece of land, for its sheet. */
 export interface LandSummary {
   readonly name: string
-  /** Of the map, where several lie over each other. */
+  /** Color on the map, which distinguishes overlapping pieces of land. */
   readonly color?: string | undefined
   readonly acres?: number | undefined
   readonly lines: readonly { readonly label: string; readonly value: string }[]
 }
 
-/** Whole acres come as a number with too many digits. */
+/** The service's display value has too many digits for fractions of an acre. */
 function shownValue({ name, value, displayValue = '' }: LandField): string {
   return name === 'gis_acres' && typeof value === 'number' && !Number.isInteger(value) ? value.toFixed(3) : displayValue
 }
 
-const known = ({ label, value }: { readonly label: string; readonly value: string }) => label !== '' && value !== ''
+const isFilled = ({ label, value }: { readonly label: string; readonly value: string }) => label !== '' && value !== ''
 
 const summaryOf = ({ label, color, area, fields }: LandModel): LandSummary => ({
   name: label,
   color,
   acres: area,
-  lines: fields.map(field => ({ label: field.label ?? '', value: shownValue(field) })).filter(known),
+  lines: fields.map(field => ({ label: field.label ?? '', value: shownValue(field) })).filter(isFilled),
 })
 
 const parcelOf = ({ owner, displayValues, area }: PrivateLandsInfoModel): LandSummary => ({
   name: owner,
   lines: [
-    ...[...displayValues].map(([label, value]) => ({ label, value })).filter(known),
+    ...[...displayValues].map(([label, value]) => ({ label, value })).filter(isFilled),
     { label: texts.area, value: areaText(area) },
   ],
 })
 
-/** How each of the land maps is asked what lies at a place. */
+/** Functions that load the details of a point, one for each map style with land information. */
 export const askLand = {
   hunting: async (lands: HuntingLandsStyleFactory, point: LocationCoordinates): Promise<readonly LandSummary[]> =>
     (await lands.getInfo(point)).map(summaryOf),

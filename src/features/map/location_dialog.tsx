@@ -9,14 +9,14 @@ import { mapTexts as texts } from './map_texts'
 type Reason = 'permissionDenied' | 'locationDisable'
 
 /**
- * Says how to get the phone to tell where it is. No app may open those settings from a browser. Who comes back from them
- * and has allowed it needn't tap anything more: then it closes by itself, with true.
+ * Explains how to allow access to the phone's location, since the app can't open these settings from a browser. When the
+ * user has allowed it and returns, the dialog closes by itself and resolves to true.
  */
 export function LocationDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
   const { allowedOnReturn } = useInstance(LocationUseCase)
   useEffect(() => {
-    const coming = allowedOnReturn.subscribe(() => close(true))
-    return () => coming.unsubscribe()
+    const subscription = allowedOnReturn.subscribe(() => close(true))
+    return () => subscription.unsubscribe()
   }, [allowedOnReturn, close])
   return (
     <PlainDialog

@@ -20,10 +20,10 @@ const MapParameters = z.object({
 const ThirdParties = z.object({ skyhall: optional(z.object({ url: optional(z.string()), key: optional(z.string()) })) })
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 
-/** What the cloud said last: a map can't wait for it, and the next one has it. */
+/** The server's last configuration. Maps don't wait for a new one: the next map that is opened uses it. */
 const mapParameters = userChoice('mapParameters', z.nullable(MapParameters), null)
 
-/** Where maps get their land, and what else they can show. The cloud can change it without a new version of the app. */
+/** Configures the services and features of the app's maps. The server can change them without an app update. */
 export class MapConfiguratorUseCase {
   static readonly provided = inHome(get => new MapConfiguratorUseCase(get(CloudProvider), get(Choices)))
   #loading: Promise<void> | undefined
@@ -33,7 +33,10 @@ export class MapConfiguratorUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** Once for each time that the signed-in app opens. Never fails: the former one counts until a new one comes. */
+  /**
+   * Loads the server's configuration, once per session. Never rejects: if it fails, the last one stays in use and the next
+   * call tries again.
+   */
   loadConfiguration(): Promise<void> {
     this.#loading ??= this.#load()
     return this.#loading
@@ -58,7 +61,7 @@ export class MapConfiguratorUseCase {
 
 const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = settings
 
-/** Those of a phone that the cloud has told nothing yet. */
+/** Used until the server's configuration has been loaded for the first time. */
 const defaults: MapParameters = {
   hunting_lands: {
     url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
@@ -76,15 +79,15 @@ const defaults: MapParameters = {
 const lidarUrl = `${hosts.lidar}/geoserver/gwc/service/tms/1.0.0/us:version2@EPSG:900913@png/{z}/{x}/{y}.png?flipY=true`
 const satelliteUrl = `${hosts.satellite}/basemaps/v1/planet-tiles/global_monthly_$yyyy_$mm_mosaic/gmap/{z}/{x}/{y}.png?api_key=`
 
-/** Everything that the app's maps can have on them. */
-function configurationOf(told: MapParameters = defaults): MapConfigModel {
+/** Returns the services and features of the app's maps. */
+function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
   const land = (type: FeatureConfigModel['type'], addresses: z.infer<typeof Addresses> | undefined) => ({
     type,
     url: addresses?.url,
     infoUrl: addresses?.query,
   })
-  // The cloud sends it with its dollars escaped, and up to the key.
-  const satellite = (told.monthly_satellite?.url ?? satelliteUrl).replaceAll('\\$', '$') + monthlySatelliteApiKey
+  // The server's URL has escaped dollar signs, and ends where the access key belongs.
+  const satellite = (parameters.monthly_satellite?.url ?? satelliteUrl).replaceAll('\\$', '$') + monthlySatelliteApiKey
   return {
     services: {
       host: hosts.maps,
@@ -99,13 +102,13 @@ function configurationOf(told: MapParameters = defaults): MapConfigModel {
       { type: 'polyline' },
       { type: 'polygon' },
       { type: 'drawing' },
-      land('huntingLandsStyle', told.hunting_lands),
-      land('publicLandsStyle', told.public_lands),
-      land('privateLandsStyle', told.private_lands),
+      land('huntingLandsStyle', parameters.hunting_lands),
+      land('publicLandsStyle', parameters.public_lands),
+      land('privateLandsStyle', parameters.private_lands),
       {
         type: 'commonOverlays',
         name: 'lidar',
-        url: told.lidar?.url ?? lidarUrl,
+        url: parameters.lidar?.url ?? lidarUrl,
         properties: { order: 1, opacity: 1, minZoom: 12, maxZoom: 18 },
       },
       {

@@ -55,7 +55,7 @@ interface MapProps {
   readonly map: MapController
 }
 
-/** All that lies over the map. */
+/** All controls over the map. */
 export function MapControls({ map }: MapProps) {
   const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.isAlone)
   return (
@@ -66,7 +66,7 @@ export function MapControls({ map }: MapProps) {
   )
 }
 
-/** The buttons over the map. Which there are follows from the state of the page. */
+/** The buttons and chips over the map, depending on the state of the page. */
 function Controls({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
@@ -85,7 +85,7 @@ function Controls({ map }: MapProps) {
   }
   return (
     <>
-      {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
+      {compass === 'compass' ? <CompassMode map={map} /> : <HeatMapChips />}
       {compass !== 'compass' && (
         <>
           {partsAt('over', map)}
@@ -123,7 +123,7 @@ function Controls({ map }: MapProps) {
   )
 }
 
-/** From nowhere to the user's place, on to a map that turns with the phone, and back. */
+/** Returns the action of the location button. Repeated taps center the map on the user, start compass mode and end it. */
 function useLocationButton(): () => Promise<void> {
   const bloc = useInstance(CameraMapBloc)
   const location = useInstance(LocationUseCase)
@@ -136,7 +136,7 @@ function useLocationButton(): () => Promise<void> {
     if ((await bloc.locate()) || !isStillHere()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
-      // Where it tells what was seen, the map stays.
+      // The heat map may have been switched on meanwhile. The map stays where it is then.
       if ((await feedback.dialog(LocationDialog, status)) && !heatMap.state.value.isOn) await locate()
     } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
@@ -148,29 +148,29 @@ function useLocationButton(): () => Promise<void> {
       bloc.stopTurning()
       analytics.track('Map_gps_Compass')
     } else if (compass === 'currentLocation') {
-      const looking = hasCompass()
+      const compassCheck = hasCompass()
       bloc.turnWithPhone()
       const isStillHere = rememberPlace()
-      if (!(await looking) && isStillHere())
+      if (!(await compassCheck) && isStillHere())
         feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
     } else await locate()
   }
 }
 
-/** A phone without a compass would tell a north that is none. */
+/** Whether the compass has reported a direction. Without one, the dial would show a wrong north. */
 function useHasHeading(): boolean {
-  const [isHeard, setHeard] = useState(false)
+  const [hasHeading, setHasHeading] = useState(false)
   useEffect(() => {
-    const listening = compassSensor.bearings.pipe(take(1)).subscribe(() => setHeard(true))
-    return () => listening.unsubscribe()
+    const subscription = compassSensor.bearings.pipe(take(1)).subscribe(() => setHasHeading(true))
+    return () => subscription.unsubscribe()
   }, [])
-  return isHeard
+  return hasHeading
 }
 
 const yardsPerMeter = 1.09361
 
-/** What helps someone who walks with the phone in their hand: where they head, and how far things are. */
-function Walking({ map }: MapProps) {
+/** Compass dial and ruler for users who walk with the phone in their hand. */
+function CompassMode({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)

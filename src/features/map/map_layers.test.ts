@@ -12,7 +12,7 @@ import {
 const month = latestSatelliteMonth()
 const plain: MapLayers = { style: 'hybrid', month, hasContours: false, weather: [] }
 
-describe('the layers of the map', () => {
+describe('map layers', () => {
   test.each([
     ['2024-03-06', '2024-01'],
     ['2024-03-07', '2024-02'],
@@ -21,7 +21,7 @@ describe('the layers of the map', () => {
     expect(latestSatelliteMonth(Temporal.PlainDate.from(today)).toString()).toBe(latest)
   })
 
-  test('the satellite’s months stand alone, whichever is switched on first', () => {
+  test('never combines monthly satellite images with overlays', () => {
     const rainy = withWeather(withWeather(withContours(plain, true), 'radar', true), 'temperature', true)
     expect(rainy.weather).toEqual(['temperature', 'radar'])
     const monthly = withStyle(rainy, 'monthlySatellite')
@@ -31,7 +31,7 @@ describe('the layers of the map', () => {
     expect(withWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
   })
 
-  test('without a plan the land goes, and what is free stays', () => {
+  test('removes only layers that need a plan when there is none', () => {
     expect(withoutPlan({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
       ...plain,
       style: 'satellite',
@@ -39,7 +39,7 @@ describe('the layers of the map', () => {
     expect(withoutPlan({ ...plain, style: 'lidar' }).style).toBe('lidar')
   })
 
-  test('offers land to who has a plan, and outside the US where it is switched on', () => {
+  test('offers land information with a plan and, outside the US, if its feature flag is on', () => {
     const offer = { hasPlan: true, region: 'us', isRegionFeatureOn: () => true, hasMonthlySatellite: true } as const
     expect(offeredStyles(offer).slice(3)).toEqual(['hunting', 'public', 'private', 'monthlySatellite', 'lidar'])
     expect(offeredStyles({ ...offer, hasPlan: false }).slice(3)).toEqual(['monthlySatellite', 'lidar'])

@@ -2,7 +2,7 @@ import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { WeatherParams } from '../../map_sdk/factories/weather_overlay_factory'
 import type { MapStyleType } from '../../map_sdk/map_configuration'
 
-/** As the user can choose them. */
+/** The map styles that users can choose. */
 export const mapStyles = [
   'satellite',
   'hybrid',
@@ -15,10 +15,10 @@ export const mapStyles = [
 ] as const satisfies readonly MapStyleType[]
 export type MapStyle = (typeof mapStyles)[number]
 
-/** For who has a plan. */
+/** Only available with a plan. */
 const paidStyles: readonly MapStyle[] = ['hunting', 'public', 'private']
 
-/** Weather that can lie over the map, in the order in which the service wants to hear of it. */
+/** Weather overlays, in the order in which the weather service expects them. */
 export const weatherTypes = {
   temperature: 'surfaceTemperaturesForecast',
   precipitation: 'hourlyPrecipitationForecastIntervalsRangePlus15Days',
@@ -30,34 +30,34 @@ export const weatherTypes = {
 } as const satisfies Readonly<Record<string, WeatherParams>>
 export type MapWeatherType = keyof typeof weatherTypes
 
-/** What the map shows under the things that stand on it. The drawer changes it, and the map follows. */
+/** The map style and overlays that the user has chosen in the map's drawer. */
 export interface MapLayers {
   readonly style: MapStyle
-  /** Of the satellite's pictures by month. */
+  /** Month of the satellite images, for the style `monthlySatellite`. */
   readonly month: Temporal.PlainYearMonth
   readonly hasContours: boolean
   readonly weather: readonly MapWeatherType[]
-  /** Of the weather, in milliseconds; without one it's the present. */
+  /** Time of the weather overlays, in milliseconds since 1970. Undefined means now. */
   readonly weatherTime?: number | undefined
 }
 
-/** A month's pictures are ready about a week after its end. */
+/** Returns the latest month with satellite images. They are available about a week after its end. */
 export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Temporal.PlainYearMonth {
   return today.toPlainYearMonth().subtract({ months: today.day < 7 ? 2 : 1 })
 }
 
-/** The month's pictures leave no room for anything over them, and stay as chosen only while they are shown. */
+/** Monthly satellite images can't be combined with overlays. Any other style resets the chosen month. */
 export function withStyle(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
     : { ...layers, style, month: latestSatelliteMonth() }
 }
 
-const underOverlays = (layers: MapLayers): MapLayers =>
+const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
   layers.style === 'monthlySatellite' ? withStyle(layers, 'satellite') : layers
 
 export const withContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
-  ...(hasContours ? underOverlays(layers) : layers),
+  ...(hasContours ? withoutMonthlySatellite(layers) : layers),
   hasContours,
 })
 
@@ -66,10 +66,10 @@ export function withWeather(layers: MapLayers, type: MapWeatherType, isOn: boole
   if (isOn) chosen.add(type)
   else chosen.delete(type)
   const weather = (Object.keys(weatherTypes) as MapWeatherType[]).filter(each => chosen.has(each))
-  return { ...(isOn ? underOverlays(layers) : layers), weather }
+  return { ...(isOn ? withoutMonthlySatellite(layers) : layers), weather }
 }
 
-/** What is left of them when the last plan has ended. */
+/** Returns the layers without those that need a plan. */
 export const withoutPlan = (layers: MapLayers): MapLayers => ({
   ...(paidStyles.includes(layers.style) ? withStyle(layers, 'satellite') : layers),
   hasContours: false,
@@ -79,7 +79,7 @@ export const withoutPlan = (layers: MapLayers): MapLayers => ({
 interface Offer {
   readonly hasPlan: boolean
   readonly region: 'us' | 'eu'
-  /** Features that outside the US only some have. */
+  /** Features that all users in the US have, but only some elsewhere. */
   readonly isRegionFeatureOn: (key: string) => boolean
   readonly hasMonthlySatellite: boolean
 }
@@ -88,7 +88,7 @@ interface Offer {
 export const hasMonthlySatellite = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn'>): boolean =>
   flags.isOn('monthlySatelliteMap') && flags.isRegionFeatureOn('monthly_satellite_map')
 
-/** The styles that a user can choose from, in their order. */
+/** The map styles that a user can choose from, in display order. */
 export function offeredStyles({ hasPlan, region, isRegionFeatureOn, hasMonthlySatellite }: Offer): readonly MapStyle[] {
   const land = (['hunting', 'public', 'private'] as const).filter(
     style => hasPlan && isRegionFeatureOn(`map_${style}_lands_layer`),

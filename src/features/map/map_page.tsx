@@ -37,25 +37,25 @@ import { useLandTaps } from './use_land_taps'
 type Argument = { readonly cameraId: string } | undefined
 
 export function binds(scope: Scope, argument: Argument): void {
-  const left = scope.get(CameraMapBloc)
+  const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
-    left.select(argument.cameraId)
-    // The devices themselves are wanted.
-    left.lastHeatMap = undefined
+    mapBloc.select(argument.cameraId)
+    // Shows the device instead of restoring the heat map.
+    mapBloc.lastHeatMap = undefined
   }
-  // What is counted here has nothing to do with what the gallery shows.
+  // The heat map has its own filter, independent of the gallery's.
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => initialForToday()),
   )
   scope.bind(
     HeatMapBloc,
-    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
+    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), mapBloc),
   )
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 
-/** The tab with everything that the user has out there, where it stands. */
+/** The map tab, with the user's devices and everything else that is on the map. */
 export default function MapPage(_: PageProps<Argument>) {
   const bloc = useInstance(CameraMapBloc)
   const styleBloc = useInstance(MapStyleBloc)
@@ -66,29 +66,29 @@ export default function MapPage(_: PageProps<Argument>) {
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const isCovered = useValue(cameras.container, hasNothingToShow)
-  const drawn = useRef<Disposables>(undefined)
-  const tellOfLand = useLandTaps()
-  const tellOfHeat = useHeatMapTaps()
+  const mapResources = useRef<Disposables>(undefined)
+  const handleLandTaps = useLandTaps()
+  const handleHeatMapTaps = useHeatMapTaps()
 
   const open = useCallback(
     (opened: MapController) => {
-      const scene = new Disposables()
+      const resources = new Disposables()
       const unit = choices.of(measurementUnit)
-      scene.add(new MapScene(opened, bloc, location, heatMap, unit))
-      scene.add(drawLayers(opened, styleBloc.layers, unit))
-      tellOfLand(opened)
-      scene.add(tellOfHeat(opened))
-      drawn.current = scene
+      resources.add(new MapScene(opened, bloc, location, heatMap, unit))
+      resources.add(drawLayers(opened, styleBloc.layers, unit))
+      handleLandTaps(opened)
+      resources.add(handleHeatMapTaps(opened))
+      mapResources.current = resources
       setMap(opened)
     },
-    [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
+    [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
   )
   useVisits(() => void cameras.refreshIfOld())
-  // The map itself closes with the page, also while another one covers it.
+  // `MapWidget` closes the map when the page closes or is covered by another one.
   useEffect(
     () => () => {
-      drawn.current?.dispose()
-      drawn.current = undefined
+      mapResources.current?.dispose()
+      mapResources.current = undefined
       setMap(undefined)
     },
     [],
@@ -99,7 +99,7 @@ export default function MapPage(_: PageProps<Argument>) {
       <h1 className={unseen.unseen}>{texts.map}</h1>
       <ModeBanner />
       <div className={styles.area}>
-        {/* What nobody sees isn't there for keys and screen readers either. */}
+        {/* While the map is covered, keyboards and screen readers can't reach it either. */}
         <div className={styles.map} inert={isCovered}>
           {map && <HeardMap map={map} />}
           <MapWidget configuration={configuration} onMapReady={open} />
@@ -120,7 +120,7 @@ function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
 const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): boolean =>
   data ? data.cameras.length === 0 && status !== 'loading' : status === 'failed'
 
-/** Lies over the map while there is nothing to show on it, and says why. */
+/** Covers the map if the user has no devices or they couldn't be loaded. */
 function NoDevices() {
   const bloc = useInstance(CamerasBloc)
   const addDevice = useAddDevice()

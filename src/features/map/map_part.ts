@@ -3,34 +3,35 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /**
- * What one room of the map adds to its page, such as the weather. It stands in `mapParts` in the room's `map_parts.tsx`,
+ * What a subfolder, such as the weather, adds to the map page. Listed in `mapParts` in the subfolder's `map_parts.tsx`,
  * where the page finds it.
  */
 export interface MapPart {
   /**
-   * A `button` is an `IconButton` in the column of all. What lies `over` the map has a place of its own there, or only
-   * draws on it. What stands at the `foot` gives way to cards and modes. What is `always` there stays also while the map
-   * turns with the phone, and decides itself what shows.
+   * `button`: an `IconButton` in the column of buttons. `over`: anywhere over the map, or only drawn on it. `foot`: at the bottom, hidden while a card or mode is open. `always`: never hidden by the page, not even in compass mode.
    */
   readonly place: 'button' | 'over' | 'foot' | 'always'
   readonly key: string
   readonly Content: ComponentType<{ readonly map: MapController }>
-  /** For a `button` that is there also while the map turns with the phone. */
+  /** Whether a `button` is also shown in compass mode, while the map rotates with the phone. */
   readonly staysWhileTurning?: boolean
 }
 
 /**
- * What the user does with the map beside looking at their devices, one thing at a time: `bloc.setMode(windMode)`. It has
- * the foot of the map for itself, as high as a device's card.
+ * An activity on the map besides viewing devices, such as the wind view. Only one is active at a time:
+ * `bloc.setMode(windMode)`. It covers the bottom of the map, as high as a device card.
  */
 export interface MapMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
-  /** Takes the taps, also those on devices. Without it a device opens, and anything else ends the mode. */
+  /**
+   * Handles all taps, including those on devices. If undefined, a tap on a device opens its card, and any other tap ends the
+   * mode.
+   */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
-  /** The page's own controls give way, and the mode takes care of the map's place itself. */
+  /** Hides the page's own controls. The mode also sets the map's padding itself. */
   readonly isAlone?: boolean
-  /** What the user is making stays behind the card of a device. */
+  /** Whether the mode stays active behind a device card. Otherwise, opening a card ends it. */
   readonly waits?: boolean
-  /** The middle of the map counts, and is marked. */
+  /** Whether the map's center is marked, because the user places something there. */
   readonly hasCenterTarget?: boolean
 }

@@ -4,15 +4,15 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
-/** The tab with the map. Given a device, it opens with that one's card. */
+/** The map tab. With a `cameraId`, it opens the card of that device. */
 export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/map', () => import('./map_page'), {
   enter: 'none',
   tabOf: '/home',
 })
 
 /**
- * What is asked of the user: one of the two, or the place and then, of a camera, the direction. `onBoard` does the same
- * for a device that is being set up.
+ * What the user edits: the location, the direction, or the location and then, for a camera, the direction. `onBoard` is the
+ * latter for a device that is being set up.
  */
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 
@@ -21,14 +21,17 @@ export interface EditLocationArgumentsModel {
   readonly cameraId: string
   readonly deviceModel: Model
   readonly mode: EditLocationMode
-  /** Where it stands now, if somebody has placed it. */
+  /** The current location. Undefined if the device has none. */
   readonly currentPosition?: LocationCoordinates | undefined
   readonly rotateAngle?: number | undefined
-  /** For reports. */
+  /** For analytics events. */
   readonly imei?: string | undefined
-  /** For who reports by words of their own what is done here. */
+  /** Called for each step, for openers that track their own analytics events. */
   readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
-  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
+  /**
+   * For a progress bar if the editor is the end of a longer flow: the flow's title, and the progress at each step, from 0 to
+   * 1.
+   */
   readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
 }
 
@@ -48,19 +51,19 @@ export type EditLocationStep =
   | 'directionLeftOut'
   | `direction${'Skip' | 'Discard'}${'' | 'Agreed' | 'Cancelled'}`
 
-/** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
+/** The saved values. The app's list of devices already contains them; on a bad connection, the server gets them later. */
 export interface EditLocationResultModel {
   readonly coordinates?: LocationCoordinates | undefined
   readonly angle?: number | undefined
 }
 
-/** Puts a device on its place on the map and turns it. Gives no result to who leaves without saving. */
+/** Edits a device's location and direction. No result if the user leaves without saving. */
 export const editLocationRoute = route<EditLocationArgumentsModel, EditLocationResultModel>(
   '/edit_location',
   () => import('./edit_location_page'),
 )
 
-/** Cameras that nobody has placed yet, on a map to pick one from. Gives that one. */
+/** Lets the user pick one of several cameras without a location. The result is that camera. */
 export const pickCameraRoute = route<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
   '/pick_camera',
   () => import('./pick_camera_page'),

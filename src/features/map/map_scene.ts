@@ -34,29 +34,29 @@ import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
 const closeZoom = 15
-/** Leaves the outermost whole, and clear of what lies over the map. */
+/** Margin around several devices, so that the outermost ones aren't cut off or covered by controls. */
 export const aroundPx = 72
-/** Here one sees which way a camera looks. */
+/** At this zoom, a camera's direction is clearly visible. */
 export const closestZoom = 20
-/** In compass mode the user stands this far above the foot of the map, over the dial. */
-const walkerPx = 354
+/** In compass mode, the user's location is this far above the bottom of the map, above the dial. */
+const userAboveBottomPx = 354
 
-/** Some 200 miles. */
+/** About 200 miles. */
 const weatherWidthM = 322_000
-/** Why the app takes the map elsewhere. */
+/** Reasons for moving the map temporarily. See `MapView.visit`. */
 const cardReason = 'card of a device'
 const weatherReason = 'weather over the map'
-const hourRestMs = 1000
-/** Then the weather over the map is another one. */
-const weatherAgesMs = 10 * 60_000
+const timeDebounceMs = 1000
+/** Interval at which the weather overlay is updated. */
+const weatherUpdateMs = 10 * 60_000
 
-/** Devices further from the first than this don't belong to the same piece of land. */
-const landMeters = 5000
+/** The first viewport shows only devices that are at most this far from the first one. */
+const nearbyMeters = 5000
 
-/** Draws on an open map what the state of its page says. Nobody else touches the map, so the two can't disagree. */
+/** Updates an open map when the state of its page changes: devices, selection, compass mode, heat map and controls. */
 export class MapScene {
-  readonly #opened = new Disposables()
-  #isDrawn = false
+  readonly #disposables = new Disposables()
+  #isInitialized = false
 
   constructor(
     private readonly map: MapController,
@@ -67,31 +67,32 @@ export class MapScene {
   ) {
     const { state } = bloc
     if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
-    else this.#opened.add(this.#arrive())
-    // One of the two: until there is something to count, the pins stay.
-    const counted = part(heatMap.state, 'data')
-    this.#follow(counted, data => map.getFeature(HeatMapFactory)?.setHeatMaps(data ?? []))
-    this.#follow(combineLatest([part(state, 'cameras'), counted]), ([cameras, data]) =>
+    else this.#disposables.add(this.#moveToStart())
+    // Shows either the heat map or the pins. The pins stay until the heat map is loaded.
+    const heatMapData = property(heatMap.state, 'data')
+    this.#subscribe(heatMapData, data => map.getFeature(HeatMapFactory)?.setHeatMaps(data ?? []))
+    this.#subscribe(combineLatest([property(state, 'cameras'), heatMapData]), ([cameras, data]) =>
       this.#showCameras(data ? [] : cameras),
     )
-    this.#follow(part(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([former, id]) =>
-      this.#select(id, former),
+    this.#subscribe(property(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([previousId, id]) =>
+      this.#select(id, previousId),
     )
-    this.#follow(part(state, 'compass').pipe(startWith('none' as const), pairwise()), ([former, compass]) =>
-      this.#stand(former, compass),
+    this.#subscribe(
+      property(state, 'compass').pipe(startWith('none' as const), pairwise()),
+      ([previousCompass, compass]) => this.#applyCompassState(previousCompass, compass),
     )
-    this.#follow(location.location, position => {
+    this.#subscribe(location.location, position => {
       map.getFeature(LocationFactory)?.setLocation(position)
-      // Also on a phone whose compass doesn't turn the map.
+      // Needed on phones without a compass, where `compassFollow` never moves the map.
       if (position && state.value.compass === 'compass') map.view.moveCamera({ point: position })
     })
-    const precision = part(state, 'compass').pipe(
+    const precision = property(state, 'compass').pipe(
       mapTo(compass => (compass === 'compass' ? 'exact' : 'nearby')),
       distinctUntilChanged(),
     )
-    this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
-    const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
-    this.#follow(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
+    this.#subscribe(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
+    const ornaments = combineLatest([state.pipe(), unit.pipe(), property(heatMap.state, 'isOn')])
+    this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
       const top = isCounting ? 16 : belowObjectButtons({ mode, selectedId }, map.view.size)
       map.ornaments.next({
@@ -100,7 +101,7 @@ export class MapScene {
         hasCenterTarget: mode?.hasCenterTarget ?? false,
       })
     })
-    this.#follow(map.view.cameraState, camera => bloc.moved(camera))
+    this.#subscribe(map.view.cameraState, camera => bloc.moved(camera))
     const pins = map.getFeature(CameraFactory)
     if (pins) {
       pins.onCameraTap = camera => {
@@ -115,24 +116,24 @@ export class MapScene {
       else if (mode) bloc.setMode(undefined)
       else bloc.select(undefined)
     }
-    this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
+    this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
       if (mode?.isAlone) return
-      // A card that takes its place needs the same room.
+      // A card that replaces the mode needs the same padding.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
     })
-    this.#isDrawn = true
+    this.#isInitialized = true
   }
 
-  #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
-    this.#opened.add(source.subscribe(draw))
+  #subscribe<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
+    this.#disposables.add(source.subscribe(draw))
   }
 
-  /** The first look is at the user's own land, unless they have gone elsewhere before anything was known of it. */
-  #arrive() {
+  /** Moves the map to the user or their devices, whichever is known first, unless the user has moved the map before. */
+  #moveToStart() {
     const { view } = this.map
     const start = view.cameraState.value.center
-    const devices = part(this.bloc.state, 'cameras').pipe(mapTo(cameras => cameras.map(placeOf).filter(isPlaced)))
+    const devices = property(this.bloc.state, 'cameras').pipe(mapTo(cameras => cameras.map(placeOf).filter(isPlaced)))
     const user = this.location.location.pipe(mapTo(position => (position ? [position] : [])))
     return merge(user, devices)
       .pipe(
@@ -143,7 +144,7 @@ export class MapScene {
         const hasMoved = !isSameAs(view.cameraState.value.center, start, 5)
         const [home] = places
         if (hasMoved || !home || this.bloc.state.value.selectedId) return
-        const near = places.filter(place => metersBetween(home, place) < landMeters)
+        const near = places.filter(place => metersBetween(home, place) < nearbyMeters)
         view.fitToPoints(near, aroundPx)
         view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
       })
@@ -151,13 +152,13 @@ export class MapScene {
 
   #showCameras(cameras: readonly AppCameraModel[]): void {
     const pins = this.map.getFeature(CameraFactory)
-    const former = pins?.selected
+    const previous = pins?.selected
     pins?.setCameras(cameras.map(toMapCamera))
-    const present = pins?.selected
-    if (former && present && !isSameAs(former, present, 6)) this.#select(present.id, undefined)
+    const current = pins?.selected
+    if (previous && current && !isSameAs(previous, current, 6)) this.#select(current.id, undefined)
   }
 
-  #select(id: string | undefined, former: string | undefined): void {
+  #select(id: string | undefined, previousId: string | undefined): void {
     const { view } = this.map
     const pins = this.map.getFeature(CameraFactory)
     pins?.select(id)
@@ -165,26 +166,26 @@ export class MapScene {
     if (point) {
       const zoom = Math.max(view.cameraState.value.zoom, closeZoom)
       const move = { point, zoom, bottomPadding: cardHeight() }
-      // What the map opens with is where it begins.
-      if (this.#isDrawn) view.visit(cardReason, move)
+      // A device that is selected from the start has no previous view to return to.
+      if (this.#isInitialized) view.visit(cardReason, move)
       else view.moveCamera({ ...move, isAnimated: true })
-    } else if (former !== undefined) {
-      // What takes the card's place is about the same piece of land.
+    } else if (previousId !== undefined) {
+      // The mode that replaces the card is about the same place.
       if (this.bloc.state.value.mode) view.stay(cardReason)
       else if (!view.comeBack(cardReason, { bottomPadding: 0 })) uncover(view)
     }
   }
 
-  #stand(former: CompassState, present: CompassState): void {
+  #applyCompassState(previous: CompassState, current: CompassState): void {
     const { view, compassFollow } = this.map
     const point = this.location.location.value
-    if (former === 'none' && present === 'currentLocation' && point) view.moveCamera({ point, zoom: closeZoom })
-    const isTurning = present === 'compass'
-    if (isTurning === (former === 'compass')) return
+    if (previous === 'none' && current === 'currentLocation' && point) view.moveCamera({ point, zoom: closeZoom })
+    const isTurning = current === 'compass'
+    if (isTurning === (previous === 'compass')) return
     view.setGestures({ rotate: !isTurning, scroll: !isTurning, tilt: !isTurning })
     if (isTurning) {
       const currentPosition = point ?? view.cameraState.value.center
-      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - walkerPx) })
+      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - userAboveBottomPx) })
       compassFollow.start({ currentPosition, getCurrentPosition: async () => this.location.location.value })
     } else {
       compassFollow.stop()
@@ -194,66 +195,68 @@ export class MapScene {
 
   dispose(): void {
     this.bloc.lastView = this.map.view.destination
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }
 
-/** The sheet has gone: the map stays where it is, and what was under the sheet counts again. */
+/** Removes the padding of a closed sheet without moving the map. */
 export function uncover(view: MapController['view']): void {
   const { width, height } = view.size
-  // The map may have gone with it.
+  // The map may have been closed together with the sheet.
   if (width > 0) view.moveCamera({ point: view.pointAt({ x: width / 2, y: height / 2 }), bottomPadding: 0 })
 }
 
-/** Keeps what lies under everything else in step with what the drawer says. */
+/** Updates the map's style and overlays when the user changes them in the drawer. */
 export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: Value<MeasurementUnit>): Disposables {
-  const opened = new Disposables()
-  opened.add(part(layers, 'style').subscribe(style => style !== map.style && void map.applyStyle(style)))
+  const disposables = new Disposables()
+  disposables.add(property(layers, 'style').subscribe(style => style !== map.style && void map.applyStyle(style)))
   const months = map.getFeature(MonthlySatelliteOverlayFactory)
-  opened.add(
+  disposables.add(
     layers.subscribe(({ style, month }) => (style === 'monthlySatellite' ? months?.setMonth(month) : months?.hide())),
   )
-  opened.add(
-    combineLatest([part(layers, 'hasContours'), unit.pipe()]).subscribe(([hasContours, unit]) => {
+  disposables.add(
+    combineLatest([property(layers, 'hasContours'), unit.pipe()]).subscribe(([hasContours, unit]) => {
       for (const each of ['imperial', 'metric'])
         map.getFeature(CommonOverlaysFactory, each)?.setShown(hasContours && unit === each)
     }),
   )
   const weather = map.getFeature(WeatherOverlayFactory)
-  // The hours run by quickly under a finger.
-  const time = part(layers, 'weatherTime').pipe(debounceTime(hourRestMs), startWith(layers.value.weatherTime))
-  // Its service reckons each hour from the moment of the question: asked for later, the rest of the map would show
-  // another one.
-  const ages = merge(interval(weatherAgesMs), fromEvent(document, 'visibilitychange')).pipe(
+  // The time changes quickly while the user drags it.
+  const time = property(layers, 'weatherTime').pipe(debounceTime(timeDebounceMs), startWith(layers.value.weatherTime))
+  // The weather service calculates times relative to the request. Without regular updates, tiles that are loaded later would
+  // show another hour than the rest.
+  const updates = merge(interval(weatherUpdateMs), fromEvent(document, 'visibilitychange')).pipe(
     filter(() => !document.hidden),
     startWith(0),
   )
-  opened.add(
-    combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged()), ages]).subscribe(([types, time]) => {
-      const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)
-      if (types.length === 0) weather?.hide()
-      else
-        weather?.setWeather(
-          types.map(type => weatherTypes[type]),
-          minutes,
-        )
-    }),
+  disposables.add(
+    combineLatest([property(layers, 'weather'), time.pipe(distinctUntilChanged()), updates]).subscribe(
+      ([types, time]) => {
+        const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)
+        if (types.length === 0) weather?.hide()
+        else
+          weather?.setWeather(
+            types.map(type => weatherTypes[type]),
+            minutes,
+          )
+      },
+    ),
   )
-  // At a stand the whole screen has the same weather.
-  opened.add(
-    part(layers, 'weather')
+  // At high zooms, the whole screen would have the same weather, so the map zooms out.
+  disposables.add(
+    property(layers, 'weather')
       .pipe(pairwise())
-      .subscribe(([former, types]) => {
+      .subscribe(([previousTypes, types]) => {
         const zoom = map.view.zoomAtWidth(weatherWidthM)
         const isNear = zoom < map.view.cameraState.value.zoom
         if (types.length === 0) map.view.comeBack(weatherReason)
-        else if (types.length > former.length && isNear) map.view.visit(weatherReason, { zoom })
+        else if (types.length > previousTypes.length && isNear) map.view.visit(weatherReason, { zoom })
       }),
   )
-  return opened
+  return disposables
 }
 
-const part = <T, K extends keyof T>(source: Value<T>, key: K): Observable<T[K]> =>
+const property = <T, K extends keyof T>(source: Value<T>, key: K): Observable<T[K]> =>
   source.pipe(
     mapTo(value => value[key]),
     distinctUntilChanged<T[K]>(isShallowEqual),

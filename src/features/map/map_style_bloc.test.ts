@@ -5,7 +5,7 @@ import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use
 import type { Choices } from '../../storage/choices'
 import { MapStyleBloc } from './map_style_bloc'
 
-test('satellite photos by month are restored only while they are switched on', () => {
+test('restores monthly satellite images only while their feature flag is on', () => {
   const stored = new BehaviorSubject('monthlySatellite')
   const choices = { of: () => stored, set: (_: unknown, style: string) => stored.next(style) } as unknown as Choices
   const cameras = { cameras: { records: new BehaviorSubject(undefined) } } as unknown as LocalCamerasUseCase

@@ -22,18 +22,18 @@ import {
 
 const mapStyle = userChoice('mapStyle', z.enum(mapStyles), 'satellite')
 
-/** The map's style and what lies over it. The style is there again at the next start. */
+/** Manages the map style and overlays. Only the style is restored at the next start of the app. */
 export class MapStyleBloc {
   static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)))
 
   readonly #layers: BehaviorSubject<MapLayers>
   readonly layers: Value<MapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
-  /** Land, contours and weather are for who has one. */
+  /** Land information, contour lines and weather require a plan. */
   readonly hasPlan: Value<boolean> = this.#hasPlan
   readonly #subscriptions = new Disposables()
 
-  /** With a style of its own, it is for one page only and doesn't remember the user's choice. */
+  /** With `ownStyle`, it is for a single page and doesn't store the user's choice. */
   constructor(
     private readonly choices: Pick<Choices, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
@@ -50,8 +50,8 @@ export class MapStyleBloc {
     this.layers = this.#layers
     const plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
       this.#hasPlan.next(hasPlan === true)
-      // Until all plans are known there may still be one.
-      if (hasPlan === false) this.#change(withoutPlan(this.#layers.value))
+      // While some plans aren't loaded yet (undefined), the user may have one.
+      if (hasPlan === false) this.#update(withoutPlan(this.#layers.value))
     })
     this.#subscriptions.add(plans)
     const flags = gatekeeper.told.subscribe(() => {
@@ -64,26 +64,26 @@ export class MapStyleBloc {
   }
 
   selectStyle(style: MapStyle): void {
-    this.#change(withStyle(this.#layers.value, style))
+    this.#update(withStyle(this.#layers.value, style))
   }
 
   selectMonth(month: Temporal.PlainYearMonth): void {
-    this.#change({ ...this.#layers.value, month })
+    this.#update({ ...this.#layers.value, month })
   }
 
   setContours(hasContours: boolean): void {
-    this.#change(withContours(this.#layers.value, hasContours))
+    this.#update(withContours(this.#layers.value, hasContours))
   }
 
   setWeather(type: MapWeatherType, isOn: boolean): void {
-    this.#change(withWeather(this.#layers.value, type, isOn))
+    this.#update(withWeather(this.#layers.value, type, isOn))
   }
 
   setWeatherTime(weatherTime: number | undefined): void {
-    this.#change({ ...this.#layers.value, weatherTime })
+    this.#update({ ...this.#layers.value, weatherTime })
   }
 
-  #change(layers: MapLayers): void {
+  #update(layers: MapLayers): void {
     if (!this.ownStyle && layers.style !== this.choices.of(mapStyle).value) this.choices.set(mapStyle, layers.style)
     this.#layers.next(layers)
   }

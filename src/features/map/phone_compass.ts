@@ -1,12 +1,12 @@
 import { firstValueFrom, timeout } from 'rxjs'
 import { CompassSensor, compassSensor } from '../../map_sdk/compass_sensor'
 
-const patienceMs = 1000
+const timeoutMs = 1000
 
-/** Call it right after a tap: only then may a phone ask whether its compass can be read. */
+/** Resolves to whether the compass works. Call this right after a tap: only then can phones ask the user for permission. */
 export async function hasCompass(): Promise<boolean> {
   await CompassSensor.requestPermission().catch(() => false)
-  const heading = firstValueFrom(compassSensor.bearings.pipe(timeout(patienceMs)))
+  const heading = firstValueFrom(compassSensor.bearings.pipe(timeout(timeoutMs)))
   return heading.then(
     () => true,
     () => false,

@@ -17,12 +17,15 @@ import { pickCameraTexts as texts } from './pick_camera_texts'
 import { spreadAround } from './spread_around'
 import { ThingsOnMap } from './things_on_map'
 
-/** A finger has room between two pins while a few of them fill the screen. */
-const apartM = 150
-const aroundPx = 72
+/** Distance between two pins, far enough for a finger. */
+const spacingM = 150
+const marginPx = 72
 const closeZoom = 15
 
-/** All of them stand at the same far place until somebody moves them: here they stand side by side. */
+/**
+ * Lets the user pick a camera that has no location yet. All of these have the same default location, so they are shown side
+ * by side.
+ */
 export default function PickCameraPage({
   argument: { cameras },
   close,
@@ -40,7 +43,7 @@ export default function PickCameraPage({
 
   const open = (opened: MapController) => {
     const { view } = opened
-    const places = spreadAround(defaultPlace, cameras.length, apartM)
+    const places = spreadAround(defaultPlace, cameras.length, spacingM)
     const pins = opened.getFeature(CameraFactory)
     pins?.setCameras(
       cameras.map(({ id }, at) => ({ ...defaultPlace, ...places[at], id, deviceType: 'camera' as const })),
@@ -48,7 +51,7 @@ export default function PickCameraPage({
     if (pins) pins.onCameraTap = ({ id }) => setPickedId(id)
     opened.onMapTap = () => setPickedId(undefined)
     view.setGestures({ rotate: false, tilt: false })
-    view.fitToPoints(places, aroundPx)
+    view.fitToPoints(places, marginPx)
     view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
     setMap(opened)
   }

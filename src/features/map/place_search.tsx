@@ -25,24 +25,24 @@ interface PlaceSearchProps {
   readonly reports: Pick<EditLocationReports, 'search'>
 }
 
-/** Takes the map to a place that the user types, by its name or its coordinates. */
+/** Search field that moves the map to a place, by its name or coordinates. */
 export function PlaceSearch({ map, reports }: PlaceSearchProps) {
   const bloc = useOwn(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
   const typed = useValue(bloc.text)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    const going = bloc.found.subscribe(point => {
+    const subscription = bloc.found.subscribe(point => {
       field.current?.blur()
       map.view.moveCamera({ point, zoom: foundZoom })
     })
-    return () => going.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [bloc, map])
   const state = useValue(bloc.state)
   const hasReportedNothing = useRef(false)
   useEffect(() => {
     if (state.kind === 'loading') return
     const isNothingFound = state.kind === 'places' && state.places.length === 0
-    // Once for a search, not for each letter of it.
+    // Tracked once per search, not for each letter.
     if (isNothingFound && !hasReportedNothing.current) reports.search('_No Result Found')
     hasReportedNothing.current = isNothingFound
   }, [state, reports])

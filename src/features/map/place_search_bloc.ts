@@ -19,7 +19,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { newId } from '../../utils/new_id'
 import { readCoordinates, seemsCoordinates, type TypedCoordinates } from './typed_coordinates'
 
-/** What stands under the field. */
+/** What is shown under the search field. */
 export type PlaceSearchState =
   | { readonly kind: 'nothing' }
   | { readonly kind: 'loading' }
@@ -27,76 +27,78 @@ export type PlaceSearchState =
   | { readonly kind: 'places'; readonly text: string; readonly places: readonly PlaceSuggestion[] }
   | { readonly kind: 'coordinates'; readonly typed: TypedCoordinates }
 
-const quietMs = 300
+const typingPauseMs = 300
 const nothing: PlaceSearchState = { kind: 'nothing' }
 
-/** Finds places by what the user types: names, which the maps service knows, or coordinates, which nobody has to be asked for. */
+/** Finds places while the user types: by name, with the map service, or by coordinates, without a request. */
 export class PlaceSearchBloc {
   readonly #text = new BehaviorSubject('')
   readonly text: Value<string> = this.#text
   readonly #state = new BehaviorSubject<PlaceSearchState>(nothing)
   readonly state: Value<PlaceSearchState> = this.#state
-  readonly #found = new Subject<LocationCoordinates>()
-  /** Where the user wants to go. */
-  readonly found: Observable<LocationCoordinates> = this.#found
-  readonly #wanted = new Subject<string>()
-  readonly #opened = new Disposables()
+  readonly #chosenPoints = new Subject<LocationCoordinates>()
+  /** Emits the place that the user has chosen. */
+  readonly found: Observable<LocationCoordinates> = this.#chosenPoints
+  readonly #queries = new Subject<string>()
+  readonly #disposables = new Disposables()
   readonly #session = newId()
-  #retrieving = new AbortController()
+  #placeRequest = new AbortController()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    /** Places around here come first. */
+    /** Places near this point are listed first. */
     private readonly near: () => LocationCoordinates,
   ) {
-    // The former question ends as soon as there is another text, not only with the next question.
-    const questions = this.#wanted.pipe(
+    // Aborts the previous request as soon as the text changes, not only when the next one is sent.
+    const states = this.#queries.pipe(
       map(text => text.trim()),
       distinctUntilChanged(),
-      switchMap(text => (text === '' ? of(nothing) : timer(quietMs).pipe(switchMap(() => this.#ask(text))))),
+      switchMap(text => (text === '' ? of(nothing) : timer(typingPauseMs).pipe(switchMap(() => this.#search(text))))),
     )
-    this.#opened.add(questions.subscribe(state => this.#state.next(state)))
-    this.#opened.add(() => this.#retrieving.abort())
+    this.#disposables.add(states.subscribe(state => this.#state.next(state)))
+    this.#disposables.add(() => this.#placeRequest.abort())
   }
 
   type(text: string): void {
-    this.#retrieving.abort()
+    this.#placeRequest.abort()
     this.#text.next(text)
-    this.#wanted.next(text)
+    this.#queries.next(text)
   }
 
   retry(): void {
-    this.#wanted.next('')
-    this.#wanted.next(this.#text.value)
+    this.#queries.next('')
+    this.#queries.next(this.#text.value)
   }
 
-  readonly #ask = (text: string): Observable<PlaceSearchState> => {
+  readonly #search = (text: string): Observable<PlaceSearchState> => {
     if (seemsCoordinates(text)) return of({ kind: 'coordinates', typed: readCoordinates(text) })
     if (text.length < 2) return of(nothing)
-    const answer = new Observable<PlaceSearchState>(subscriber => {
-      const asking = new AbortController()
-      const places = this.cloud.send(suggestPlaces(text, this.#session, this.near()), { signal: asking.signal })
-      const reading = from(places)
+    const results = new Observable<PlaceSearchState>(subscriber => {
+      const controller = new AbortController()
+      const places = this.cloud.send(suggestPlaces(text, this.#session, this.near()), { signal: controller.signal })
+      const subscription = from(places)
         .pipe(map(places => ({ kind: 'places', text, places }) as const))
         .subscribe(subscriber)
       return () => {
-        reading.unsubscribe()
-        asking.abort()
+        subscription.unsubscribe()
+        controller.abort()
       }
     })
-    return merge(of<PlaceSearchState>({ kind: 'loading' }), answer).pipe(
+    return merge(of<PlaceSearchState>({ kind: 'loading' }), results).pipe(
       catchError(() => of({ kind: 'failed' } as const)),
     )
   }
 
-  /** Fails when the place can't be found again; the list stays, for another try. */
+  /**
+   * Loads the coordinates of a suggested place and moves there. Rejects if they can't be loaded; the list then stays open.
+   */
   async choosePlace({ id, name }: PlaceSuggestion): Promise<void> {
-    this.#retrieving.abort()
-    this.#retrieving = new AbortController()
-    const { signal } = this.#retrieving
+    this.#placeRequest.abort()
+    this.#placeRequest = new AbortController()
+    const { signal } = this.#placeRequest
     try {
       const point = await this.cloud.send(retrievePlace(id, this.#session), { signal })
-      if (!signal.aborted) this.#go(point, name)
+      if (!signal.aborted) this.#finish(point, name)
     } catch (error) {
       // The user has typed something else, or left the page.
       if (!signal.aborted) throw error
@@ -104,17 +106,17 @@ export class PlaceSearchBloc {
   }
 
   chooseCoordinates(point: LocationCoordinates): void {
-    this.#go(point, this.#text.value)
+    this.#finish(point, this.#text.value)
   }
 
-  /** What was chosen fills the field and isn't searched for. */
-  #go(point: LocationCoordinates, text: string): void {
-    this.#wanted.next('')
+  /** Shows the chosen place in the field without searching for it. */
+  #finish(point: LocationCoordinates, text: string): void {
+    this.#queries.next('')
     this.#text.next(text)
-    this.#found.next(point)
+    this.#chosenPoints.next(point)
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

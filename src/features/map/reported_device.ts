@@ -1,7 +1,7 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 
-/** A device in reports. */
+/** Properties of a device in analytics events. */
 export const reportedDevice = ({ imei, model }: Pick<AppCameraModel, 'imei' | 'model'>) => ({
   'IMEI Number': imei,
   'Device Type': deviceKindName(model),

@@ -1,6 +1,6 @@
 import type { MapStyle } from './map_layers'
 
-/** The name of a style in reports. */
+/** Names of the map styles in analytics events. */
 export const reportedStyles: Readonly<Record<MapStyle, string>> = {
   satellite: 'Satellite',
   hybrid: 'Hybrid',

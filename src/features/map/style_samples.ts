@@ -6,7 +6,7 @@ const woods = 'linear-gradient(135deg, #33472a, #56643a 45%, #2b3d24)'
 const roads =
   'linear-gradient(100deg, transparent 46%, #f4f1e8 47% 51%, transparent 52%), linear-gradient(10deg, transparent 56%, #f4f1e8 57% 60%, transparent 61%)'
 
-/** What each style looks like, drawn without a file to load. */
+/** CSS backgrounds that show what each map style looks like, without loading images. */
 export const styleSamples: Readonly<Record<MapStyle, string>> = {
   satellite: woods,
   hybrid: `${roads}, ${woods}`,

@@ -9,14 +9,14 @@ interface ThingOnMap {
 }
 
 interface ThingsOnMapProps {
-  /** What they are, all together. */
+  /** Name of the list for screen readers. */
   readonly label: string
   readonly things: readonly ThingOnMap[]
-  /** Does what a tap on the drawn one does. */
+  /** Does the same as a tap on the object. */
   readonly onChoose: (id: string) => void
 }
 
-/** What is drawn on a map, for those who can't tap it: only ears and keys find this list. */
+/** Lists objects on a map for users of screen readers and keyboards. Hidden from all others. */
 export function ThingsOnMap({ label, things, onChoose }: ThingsOnMapProps) {
   if (things.length === 0) return null
   return (

@@ -15,13 +15,13 @@ import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
 import { aroundPx, closestZoom, uncover } from './map_scene'
 
-const metresPerFoot = 0.3048
+const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
 const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
 /**
- * The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. It goes as well to
- * what the filter names now, and one camera alone tells at once.
+ * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them. The map
+ * also moves to cameras that the user has just chosen in the filter, and opens the sheet if it's a single one.
  */
 export function useHeatMapTaps(): (map: MapController) => Closable {
   const feedback = useInstance(Feedback)
@@ -34,15 +34,15 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
       const heatMap = map.getFeature(HeatMapFactory)
       if (!heatMap) return () => {}
       const { view } = map
-      const show = (cameras: readonly HeatMapDataModel[]) => {
+      const moveToCameras = (cameras: readonly HeatMapDataModel[]) => {
         const [busiest, ...others] = cameras
         if (!busiest) return
         heatMap.select(others.length === 0 ? busiest.id : undefined)
-        const around = view.viewOf(cameras, aroundPx, heatSheetHeight())
-        // No closer than it takes to see how far the widest of them sees.
-        const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metresPerFoot * 3
-        const zoom = Math.min(around.zoom ?? closestZoom, view.zoomAtWidth(widthM, busiest.lat), closestZoom)
-        view.visit(sheetReason, { ...around, zoom })
+        const overview = view.viewOf(cameras, aroundPx, heatSheetHeight())
+        // Not closer than needed to show the full detection range.
+        const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metersPerFoot * 3
+        const zoom = Math.min(overview.zoom ?? closestZoom, view.zoomAtWidth(widthM, busiest.lat), closestZoom)
+        view.visit(sheetReason, { ...overview, zoom })
       }
       heatMap.onHeatMapTap = tapped => {
         const ids = new Set(tapped.map(({ id }) => id))
@@ -51,55 +51,55 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
           .sort((one, other) => totalOf(other) - totalOf(one))
         const [only, ...others] = cameras
         if (!only) return
-        const about = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
+        const properties = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
         if (others.length > 0) analytics.track('Heat Map_Camera Group_Detail')
-        else analytics.track('Heat Map_Camera Detail', about)
-        void tell(cameras)
+        else analytics.track('Heat Map_Camera Detail', properties)
+        void showSheet(cameras)
       }
-      const tell = async (cameras: readonly HeatMapDataModel[]) => {
-        show(cameras)
+      const showSheet = async (cameras: readonly HeatMapDataModel[]) => {
+        moveToCameras(cameras)
         const shown = modelsOf(cameras)
         const isOneModel = shown.length === 1
         analytics.track(isOneModel ? 'Heat Map_Camera_Detail' : 'Heat Map_Camera Group_Detail', {
           'Camera Model': shown.join(', '),
         })
-        const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
+        const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: moveToCameras })
         heatMap.select(undefined)
         if (!view.comeBack(sheetReason, { bottomPadding: 0 })) uncover(view)
-        const named = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
-        const [camera] = named
+        const chosenCameras = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
+        const [camera] = chosenCameras
         if (!chosen || !camera) return
         const filter = forHeatMap(bloc.filters.appliedFilter.value.filter)
         if (chosen.to === 'photos') return void router.push(innerGalleryRoute, { camera, filter })
-        const of = named.length > 1 ? 'group' : 'camera'
+        const of = chosenCameras.length > 1 ? 'group' : 'camera'
         const models = modelsOf(chosen.cameras)
         if (models.length === 1) analytics.track('Heat Map_Camera_Detail_Photo Tracker')
         else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
-        void router.push(trackerRoute, { of, filter: { ...filter, cameras: named, groups: [], tags: [] } })
+        void router.push(trackerRoute, { of, filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] } })
       }
-      const isFree = () => {
+      const isMapIdle = () => {
         const { selectedId, mode } = state.value
         return feedback.overlays.value.length === 0 && selectedId === undefined && mode === undefined
       }
-      const opened = new Disposables()
-      opened.add(
+      const disposables = new Disposables()
+      disposables.add(
         bloc.state.subscribe(() => {
           const cameras = bloc.takeNewPlaces()
-          // Whoever has opened something else while it loaded goes on with that.
-          if (!isFree()) return
+          // Doesn't interrupt a user who has opened something else meanwhile.
+          if (!isMapIdle()) return
           const places = cameras.filter(isPlaced)
-          if (cameras.length === 1) void tell(cameras)
+          if (cameras.length === 1) void showSheet(cameras)
           else if (places.length > 0) view.fitToPoints(places, aroundPx)
         }),
       )
-      opened.add(
+      disposables.add(
         bloc.failure.subscribe(failure => {
           if (failure === undefined) return
           feedback.showMessage(failure, { type: 'error' })
           bloc.forgetFailure()
         }),
       )
-      return opened
+      return disposables
     },
     [feedback, analytics, bloc, state, router],
   )

@@ -11,12 +11,15 @@ import { askLand, type LandSummary } from './land_summary'
 import { mapTexts as texts } from './map_texts'
 import { useMapPlace } from './use_map_place'
 
-const soonMs = 700
-const wait = (end: (nothing: undefined) => void) => void setTimeout(end, soonMs)
+const sheetDelayMs = 700
+const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
 
 const LandSheet = loadLater(() => import('./land_sheet'))
 
-/** On a map of the land, a tap tells whose it is and what is allowed there. */
+/**
+ * Returns a function that handles taps on map styles with land information: shows who owns the land or what is allowed
+ * there.
+ */
 export function useLandTaps(): (map: MapController) => void {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(CameraMapBloc)
@@ -25,26 +28,30 @@ export function useLandTaps(): (map: MapController) => void {
     map => {
       let taps = 0
       /** Resolves to false if the user has tapped somewhere else meanwhile. */
-      const show = async (title: string, point: LocationCoordinates, ask: () => Promise<readonly LandSummary[]>) => {
+      const show = async (
+        title: string,
+        point: LocationCoordinates,
+        loadLands: () => Promise<readonly LandSummary[]>,
+      ) => {
         bloc.select(undefined)
-        // What was said of the place before would stand over this one.
+        // Removes the message about the previous place.
         feedback.forgetMessage()
         const isStillHere = rememberPlace()
         const tap = ++taps
-        const first = ask()
-        // One sentence is no reason for a sheet.
-        const soon = await Promise.race([first.catch(() => undefined), new Promise<undefined>(wait)])
+        const firstLoad = loadLands()
+        // If nothing is found quickly, a short message is shown instead of a sheet.
+        const quickResult = await Promise.race([firstLoad.catch(() => undefined), new Promise<undefined>(wait)])
         if (tap !== taps) return false
         if (!isStillHere()) return true
-        if (soon?.length === 0) {
+        if (quickResult?.length === 0) {
           feedback.showMessage(texts.mapNothingFoundAtThatLocation, { staticText: true })
           return true
         }
-        let asked: typeof first | undefined = first
+        let pendingLoad: typeof firstLoad | undefined = firstLoad
         const load = () => {
-          const answer = asked ?? ask()
-          asked = undefined
-          return answer
+          const result = pendingLoad ?? loadLands()
+          pendingLoad = undefined
+          return result
         }
         await feedback.sheet(LandSheet, { title, point, load })
         return true

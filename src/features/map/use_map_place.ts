@@ -4,8 +4,8 @@ import { useInstance } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
- * Returns the map's version of `Feedback.rememberPlace`: the function that it returns is also false if the user has selected
- * or begun something else on the map since.
+ * Returns the map's version of `Feedback.rememberPlace`. It also returns false if the user has selected another device or
+ * started another mode of the map since.
  */
 export function useMapPlace(): () => () => boolean {
   const feedback = useInstance(Feedback)

@@ -11,7 +11,7 @@ import type { MapStyleBloc } from './map_style_bloc'
 export const nameOfMonth = (month: { readonly month: number; readonly year: number }): string =>
   `${monthName(month)} ${month.year}`
 
-/** Asks of which month the photos from space shall be. */
+/** Returns a function that lets the user choose the month of the satellite images. */
 export function useMonthChoice(bloc: MapStyleBloc): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)

@@ -8,8 +8,8 @@ import { mapTexts as texts } from './map_texts'
 import { useMapPlace } from './use_map_place'
 
 /**
- * Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. `onLeft` hears of who leaves it
- * at that. A user who does something else by then isn't told anything.
+ * Returns a function that finds the user's location. If access is off, it shows how to allow it, then tries again. `onLeft`
+ * is called if the user closes that dialog. No message is shown if the user has moved on meanwhile.
  */
 export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)

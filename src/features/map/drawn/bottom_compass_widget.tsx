@@ -5,7 +5,7 @@ import styles from './bottom_compass_widget.module.css'
 
 const radius = 96
 
-/** The compass card at the foot of a map. It turns with the map, and tells where up is. */
+/** Compass dial at the bottom of a map. It rotates with the map and shows which direction is up. */
 export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
   const shown = Math.floor((((bearing + 360) % 360) + 360) % 360)
   return (
@@ -28,7 +28,7 @@ export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
   )
 }
 
-/** Never drawn again: turning it only moves the group around it. */
+/** Rendered only once: when the dial turns, only the group around it is rotated. */
 const Scale = memo(function Scale() {
   return (
     <>

@@ -8,23 +8,23 @@ interface CompassProps {
   /** In degrees, clockwise from north. */
   readonly direction: number
   /**
-   * Set by a finger, the needle turns over a fixed rose. Following the phone, the rose turns and the needle points ahead.
+   * `manual`: the user turns the needle over a fixed dial. `magnetometer`: the dial turns with the phone, and the needle points up.
    */
   readonly mode: 'manual' | 'magnetometer'
   readonly onChange: (direction: number) => void
-  /** Stands in the middle and turns with the needle. */
+  /** Shown in the center, and turns with the needle. */
   readonly icon: IconShape
-  /** How far the arrow stands from the middle: further for larger things. */
+  /** Distance of the arrow from the center. Larger icons need more. */
   readonly arrowAt?: number
 }
 
 const radius = 150
 const ring = 30
 const face = radius - ring
-/** For the letter of the north, which stands outside and may get to any side. */
+/** Room for the letter for north, which is outside the dial and can be on any side. */
 const margin = 40
 
-/** A compass dial to set or show where a device looks. */
+/** A compass dial that shows or sets a device's direction. */
 export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt = 25 }: CompassProps) {
   const isManual = mode === 'manual'
   const needle = isManual ? direction : 0
@@ -61,7 +61,7 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
         <g transform={`rotate(${rose})`}>
           <Rose />
         </g>
-        {/* Under the readout the mark of the north would only be in its way. */}
+        {/* Hidden where the needle's readout would cover it. */}
         {needle > 5.7 && needle < 359.5 && (
           <text y={-radius + ring / 2} className={styles.north}>
             {drawnTexts.degrees(0)}
@@ -95,7 +95,7 @@ const tickLength = (degrees: number): number => {
   return degrees % 90 === 0 ? 21 : 10
 }
 
-/** Never drawn again: turning it only moves the group around it. */
+/** Rendered only once: when the dial turns, only the group around it is rotated. */
 const Rose = memo(function Rose() {
   const marks = (isMain: boolean) =>
     ticks

@@ -8,10 +8,10 @@ it.each([
   { unit: 'metric', yards: 1200, labels: ['1.10 km', '2.20 km', '3.30 km', '4.40 km'] },
   { unit: 'imperial', yards: 1000, labels: ['1000 yd', '1.14 mi', '1.70 mi', '2.27 mi'] },
   { unit: 'imperial', yards: 1760, labels: ['1.00 mi', '2.00 mi', '3.00 mi', '4.00 mi'] },
-] as const)('a ruler with $yards yards between its labels, $unit', ({ unit, yards, labels }) => {
+] as const)('labels a ruler with $yards yards between its labels, $unit', ({ unit, yards, labels }) => {
   expect(rulerLabels(unit, yards)).toEqual(labels)
 })
 
-it('reads any direction as whole degrees of one turn', () => {
+it('normalizes directions to whole degrees from 0 to 359', () => {
   expect([359.6, -0.4, 725].map(wholeDegrees)).toEqual([0, 0, 5])
 })

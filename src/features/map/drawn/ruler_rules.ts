@@ -5,7 +5,7 @@ const metersInYard = 0.9144
 const yardsInMile = 1760
 const round = (value: number, places: number): number => Math.round(value * 10 ** places) / 10 ** places
 
-/** What the ruler's long ticks are called, from the lowest up, when there are so many yards between two of them. */
+/** Returns the labels of the ruler's long ticks, from bottom to top. `yards` is the distance between two of them. */
 export function rulerLabels(unit: MeasurementUnit, yards: number): readonly string[] {
   const [long, short, inLong] =
     unit === 'metric'
@@ -20,7 +20,7 @@ export function rulerLabels(unit: MeasurementUnit, yards: number): readonly stri
   })
 }
 
-/** The formatters take what is stored, which is never metric. */
+/** The formatters expect the unit in which values are stored, which is never metric. */
 function shortText(unit: MeasurementUnit, distance: number): string {
   const formatter = new DistanceYdAndMetersFormatter(unit)
   return formatter.format(formatter.fromDisplayUnit(distance))

@@ -5,22 +5,22 @@ import styles from './ruler_widget.module.css'
 
 interface RulerProps {
   readonly unit: MeasurementUnit
-  /** What a pixel of the map covers of the ground. */
+  /** Yards on the ground per pixel of the map. */
   readonly yardsPerPixel: number
 }
 
 const tickCount = 44
 const ticksPerLabel = 10
 
-/** A scale over a map, as high as the place it is given: how much ground a stretch of the screen covers. */
+/** A vertical ruler over a map that shows distances on the ground. Fills the height of its container. */
 export function RulerWidget({ unit, yardsPerPixel }: RulerProps) {
   const ruler = useRef<SVGSVGElement>(null)
   const [height, setHeight] = useState(0)
   useLayoutEffect(() => {
     if (!ruler.current) return
-    const resized = new ResizeObserver(([entry]) => setHeight(entry?.contentRect.height ?? 0))
-    resized.observe(ruler.current)
-    return () => resized.disconnect()
+    const observer = new ResizeObserver(([entry]) => setHeight(entry?.contentRect.height ?? 0))
+    observer.observe(ruler.current)
+    return () => observer.disconnect()
   }, [])
 
   const step = height / tickCount

@@ -5,7 +5,7 @@ import { IconButton } from '../../../widgets/touch/button'
 import { trackerRoute } from '../../trackers/trackers_routes'
 import { mapTexts as texts } from '../map_texts'
 
-/** Leads to how many photos the cameras took, and when. */
+/** Opens the photo tracker, which shows how many photos the cameras took and when. */
 export function TrackerButton() {
   const router = useRouter()
   return (
