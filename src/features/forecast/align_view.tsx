@@ -6,32 +6,32 @@ import styles from './align_view.module.css'
 interface AlignViewProps {
   readonly side: 'front' | 'back'
   readonly hint: string
-  /** The user doesn't lend the phone's camera, or it has none. */
+  /** Called if the phone has no camera or the user denies access to it. */
   readonly onRefused: () => void
 }
 
-/** What lies before the phone, with the outline that the trail camera must fit into. */
+/** Shows the live picture of the phone's camera, with an outline into which the trail camera has to fit. */
 export function AlignView({ side, hint, onRefused }: AlignViewProps) {
-  const view = useRef<HTMLVideoElement>(null)
-  const refuse = useEffectEvent(onRefused)
-  // Also ends while another page covers this one.
+  const video = useRef<HTMLVideoElement>(null)
+  const reportRefusal = useEffectEvent(onRefused)
+  // The cleanup also runs when another page covers this one.
   useEffect(() => {
-    let isOver = false
-    const opened = openPhoneCamera()
-    opened.then(
-      picture => {
-        if (view.current && !isOver) view.current.srcObject = picture
+    let isClosed = false
+    const stream = openPhoneCamera()
+    stream.then(
+      media => {
+        if (video.current && !isClosed) video.current.srcObject = media
       },
-      () => !isOver && refuse(),
+      () => !isClosed && reportRefusal(),
     )
     return () => {
-      isOver = true
-      opened.then(closePhoneCamera, () => {})
+      isClosed = true
+      stream.then(closePhoneCamera, () => {})
     }
   }, [])
   return (
     <div className={styles.stage}>
-      <video ref={view} autoPlay muted playsInline tabIndex={-1} />
+      <video ref={video} autoPlay muted playsInline tabIndex={-1} />
       <p className={`${styles.hint} ${text.bodyLarge}`}>{hint}</p>
       <svg className={styles.outline} viewBox="0 0 100 140" aria-hidden="true">
         <rect x="12" y="10" width="76" height="120" rx="10" />

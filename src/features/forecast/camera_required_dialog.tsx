@@ -3,7 +3,7 @@ import type { DialogProps } from '../../kernel/feedback'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { forecastTexts as texts } from './forecast_texts'
 
-/** For who has no camera that there could be a forecast for. */
+/** Shown to users without a camera that can have a forecast. */
 export default function CameraRequiredDialog({ close }: DialogProps<void, 'read'>) {
   return (
     <PlainDialog

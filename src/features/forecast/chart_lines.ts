@@ -2,12 +2,12 @@ import { extent, nice, ticks } from 'd3-array'
 import { area, line } from 'd3-shape'
 import type { MeasurementFormatter } from '../../utils/units'
 
-// The charts under the hours. Each hour has a column of its own, also one that a value is missing of.
+// Calculations for the weather charts. Each hour has its own column, even if its value is missing.
 
 export const columnWidth = 14
 export const chartHeight = 112
 
-const fewSteps = 2
+const stepCount = 2
 
 export interface Scale {
   readonly low: number
@@ -16,7 +16,7 @@ export interface Scale {
 
 type Values = readonly (number | undefined)[]
 
-/** At least from `low` to `high`, and as far as the values go. What is missing counts for nothing. */
+/** Returns the range of the values, extended to `low` and `high` if necessary. Ignores missing values. */
 export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Scale {
   const [least = 0, most = 0] = extent(values, value => value)
   const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }
@@ -24,14 +24,14 @@ export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Sca
 }
 
 export interface Axis extends Scale {
-  /** Where its lines lie, in round numbers of the user's own unit. */
+  /** The grid lines, at round numbers in the user's unit. */
   readonly steps: readonly { readonly value: number; readonly label: string }[]
 }
 
-/** A little wider than its scale, from one round number to another. */
+/** Extends a scale to the next round numbers in the user's unit. */
 export function axisOf({ low, high }: Scale, formatter: MeasurementFormatter): Axis {
-  const [from, to] = nice(formatter.toDisplayUnit(low), formatter.toDisplayUnit(high), fewSteps)
-  const steps = ticks(from, to, fewSteps).map(shown => ({
+  const [from, to] = nice(formatter.toDisplayUnit(low), formatter.toDisplayUnit(high), stepCount)
+  const steps = ticks(from, to, stepCount).map(shown => ({
     value: formatter.fromDisplayUnit(shown),
     label: formatter.formatNumber(shown),
   }))
@@ -43,18 +43,18 @@ export const middleOf = (hour: number): number => (hour + 0.5) * columnWidth
 export const heightOn = ({ low, high }: Scale, value: number): number =>
   chartHeight * (1 - (value - low) / (high - low))
 
-const isKnown = (value: number | undefined): value is number => value !== undefined
+const isDefined = (value: number | undefined): value is number => value !== undefined
 
 export const lineOf = (values: Values, scale: Scale): string =>
   line<number | undefined>()
-    .defined(isKnown)
+    .defined(isDefined)
     .x((_, hour) => middleOf(hour))
     .y(value => heightOn(scale, value ?? 0))
     .digits(1)(values) ?? ''
 
 export const areaOf = (values: Values, scale: Scale): string =>
   area<number | undefined>()
-    .defined(isKnown)
+    .defined(isDefined)
     .x((_, hour) => middleOf(hour))
     .y0(chartHeight)
     .y1(value => heightOn(scale, value ?? 0))

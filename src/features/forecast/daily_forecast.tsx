@@ -28,15 +28,15 @@ interface DailyForecastProps {
   readonly camera: AppCameraModel
 }
 
-/** Three days beside each other, the present one first. */
+/** Shows up to three days side by side, starting with today. */
 export function DailyForecast({ days, camera }: DailyForecastProps) {
   const track = useTrackForecast()
-  const shown = useRef(0)
+  const currentPage = useRef(0)
   const today = clockOf(camera).toPlainDate()
-  const noteTurn = (row: HTMLElement) => {
+  const trackPageChange = (row: HTMLElement) => {
     const page = Math.round((row.scrollLeft / row.scrollWidth) * days.length)
-    if (page !== shown.current) track('Daily_Change Date')
-    shown.current = page
+    if (page !== currentPage.current) track('Daily_Change Date')
+    currentPage.current = page
   }
   return (
     <section
@@ -44,7 +44,7 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
       aria-label={texts.daily}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
       tabIndex={0}
-      onScroll={({ currentTarget }) => noteTurn(currentTarget)}
+      onScroll={({ currentTarget }) => trackPageChange(currentTarget)}
     >
       {days.map(day => (
         <Day key={day.date.toString()} day={day} today={today} coming={hourFor(day, days, today)} />
@@ -64,8 +64,8 @@ function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
   return `${name} ${unbroken(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
 }
 
-/** The names of the forecast on those of the drawings. */
-const drawings: Readonly<Record<string, string>> = {
+/** Maps icon names of the forecast service to those of the app's icons, where they differ. */
+const iconNames: Readonly<Record<string, string>> = {
   chanceflurries: 'flurries',
   chancerain: 'pcloudyr',
   chancesleat: 'sleet',
@@ -83,8 +83,8 @@ const isKnownSky = (icon: string): icon is keyof typeof texts.skies => icon in t
 
 function skyOf({ icon }: ForecastDay): { readonly drawing: IconShape; readonly words: string } | undefined {
   if (!icon) return undefined
-  const known = isKnownSky(icon) ? icon : 'sunny'
-  return { drawing: weatherIconOf(drawings[known] ?? known) ?? Na, words: texts.skies[known] }
+  const name = isKnownSky(icon) ? icon : 'sunny'
+  return { drawing: weatherIconOf(iconNames[name] ?? name) ?? Na, words: texts.skies[name] }
 }
 
 interface DayProps {

@@ -12,16 +12,16 @@ import type { TrackForecast } from './forecast_events'
 import { forecastTexts as texts } from './forecast_texts'
 
 interface Argument {
-  /** None where nobody has set one yet. */
+  /** The current peak date. Undefined if it isn't set. */
   readonly date: Temporal.PlainDate | undefined
   readonly today: Temporal.PlainDate
   readonly track: TrackForecast
 }
 
-/** With large text, or on a phone that lies on its side, it would come below what is in sight. */
-const bringIntoSight = (picker: HTMLElement | null) => picker?.scrollIntoView({ block: 'nearest' })
+/** With large text or in landscape, the picker would be below the visible part. */
+const scrollIntoView = (picker: HTMLElement | null) => picker?.scrollIntoView({ block: 'nearest' })
 
-/** Shows when the rut is at its height, and lets the user change it. Gives the day that is to be saved. */
+/** Shows the peak date of the rut and lets the user change it. The result is the date to save. */
 export function EstrusDateDialog({
   argument: { date, today, track },
   close,
@@ -56,7 +56,7 @@ export function EstrusDateDialog({
     >
       <Dialog.Description render={<span />}>{texts.estrusMessage}</Dialog.Description>
       {edited ? (
-        <div ref={bringIntoSight} style={{ alignSelf: 'stretch' }}>
+        <div ref={scrollIntoView} style={{ alignSelf: 'stretch' }}>
           <MonthAndDayPicker date={edited} onChange={setEdited} />
         </div>
       ) : (

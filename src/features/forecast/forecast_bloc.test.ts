@@ -40,7 +40,7 @@ function setUp(devices: readonly AppCameraModel[]) {
 
 const forecastWith = (icon: string) => [{ date: '2026-11-05', icon, hours: [] }]
 
-it('offers the user’s own cameras with a plan, and begins with one that has a place', () => {
+it('offers the user’s own cameras with a plan, and selects one with a location', () => {
   const { bloc } = setUp([
     camera('station', { model: 420 }),
     camera('feeder', { model: 527 }),
@@ -54,7 +54,7 @@ it('offers the user’s own cameras with a plan, and begins with one that has a 
   expect(bloc.cameras.value.selected?.id).toBe('creek')
 })
 
-it('shows the forecast of the camera that was chosen last, in whichever order the answers come', async () => {
+it('shows the forecast of the last chosen camera if the responses arrive in the wrong order', async () => {
   const [a, b] = [camera('a'), camera('b', { lat: 46 })]
   const { bloc, answers } = setUp([a, b])
   bloc.open()
@@ -67,7 +67,7 @@ it('shows the forecast of the camera that was chosen last, in whichever order th
   expect(bloc.forecast.value.data?.[0]?.icon).toBe('rain')
 })
 
-it('keeps the old peak date when the new one is refused, and asks anew once it is taken', async () => {
+it('keeps the old peak date if the server refuses the new one, and reloads the forecast after it is accepted', async () => {
   const { bloc, answers, records } = setUp([camera('a', { estrousDate: '11-15' })])
   bloc.open()
   const save = (day: number) => {
@@ -87,7 +87,7 @@ it('keeps the old peak date when the new one is refused, and asks anew once it i
   expect(answers.at(-1)?.path).toContain('predict')
 })
 
-it('reads a peak date in any year', () => {
+it('converts the peak date to the current year', () => {
   vi.useFakeTimers({ now: new Date('2026-06-01T12:00:00Z') })
   expect(estrusDateOf(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
   expect(estrusDateOf(camera('a', { estrousDate: 'soon' }))).toBeUndefined()

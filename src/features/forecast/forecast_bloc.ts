@@ -20,15 +20,15 @@ import { type ForecastDay, toForecast } from './forecast_model'
 const forecastCamera = userChoice('forecast_camera', z.string(), '')
 
 export interface ForecastCameras {
-  /** Undefined until the phone knows the user's devices. */
+  /** Cameras that can have a forecast. Undefined until the user's devices are loaded. */
   readonly offered: readonly AppCameraModel[] | undefined
-  /** The one that the forecast is for. None as long as no camera has a place. */
+  /** The camera of the forecast. Undefined if no camera has a location. */
   readonly selected: AppCameraModel | undefined
 }
 
 const freshForMs = 30 * 60_000
 
-/** How deer are expected to move around the camera that the user has chosen last. */
+/** Loads the forecast of deer movement for the camera that the user has chosen last. */
 export class ForecastBloc {
   static readonly provided = inHome(get => new ForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(Choices)))
 
@@ -36,11 +36,11 @@ export class ForecastBloc {
   readonly cameras: Value<ForecastCameras> = this.#cameras
   readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(loading())
   readonly forecast: Value<Loadable<readonly ForecastDay[]>> = this.#forecast
-  readonly #opened = new Disposables()
-  /** An answer counts only as long as its question is the latest. */
-  #asking = new AbortController()
-  #askedAt = Number.NEGATIVE_INFINITY
-  #isWanted = false
+  readonly #disposables = new Disposables()
+  /** The latest request. The responses of earlier ones are ignored. */
+  #request = new AbortController()
+  #requestedAt = Number.NEGATIVE_INFINITY
+  #isOpen = false
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -48,32 +48,32 @@ export class ForecastBloc {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {
     const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
-    this.#opened.add(
+    this.#disposables.add(
       records.subscribe(([devices, chosen]) => {
         const offered = devices?.filter(canHaveForecast)
-        const placed = offered?.filter(hasValidLocation) ?? []
-        this.#cameras.next({ offered, selected: placed.find(({ id }) => id === chosen) ?? placed[0] })
+        const withLocation = offered?.filter(hasValidLocation) ?? []
+        this.#cameras.next({ offered, selected: withLocation.find(({ id }) => id === chosen) ?? withLocation[0] })
       }),
     )
-    const questions = this.#cameras.pipe(
-      map(({ selected }) => selected && questionOf(selected)),
+    const parameters = this.#cameras.pipe(
+      map(({ selected }) => selected && parametersOf(selected)),
       distinctUntilChanged((one, other) => isShallowEqual(one, other)),
     )
-    let former: string | undefined
-    this.#opened.add(
-      questions.subscribe(question => {
-        if (question?.id !== former) this.#forecast.next(loading())
-        former = question?.id
-        this.#askedAt = Number.NEGATIVE_INFINITY
-        if (this.#isWanted) void this.reload()
+    let previousId: string | undefined
+    this.#disposables.add(
+      parameters.subscribe(current => {
+        if (current?.id !== previousId) this.#forecast.next(loading())
+        previousId = current?.id
+        this.#requestedAt = Number.NEGATIVE_INFINITY
+        if (this.#isOpen) void this.reload()
       }),
     )
   }
 
-  /** Somebody looks at it. */
+  /** Call this when the forecast is shown. Reloads it if it is outdated. */
   open(): void {
-    this.#isWanted = true
-    if (ageMs(this.#askedAt) > freshForMs) void this.reload()
+    this.#isOpen = true
+    if (ageMs(this.#requestedAt) > freshForMs) void this.reload()
   }
 
   choose({ id }: AppCameraModel): void {
@@ -82,34 +82,34 @@ export class ForecastBloc {
 
   async reload(): Promise<void> {
     const { selected } = this.#cameras.value
-    this.#asking.abort()
+    this.#request.abort()
     if (!selected) return
-    this.#asking = new AbortController()
-    const { signal } = this.#asking
-    this.#askedAt = Date.now()
+    this.#request = new AbortController()
+    const { signal } = this.#request
+    this.#requestedAt = Date.now()
     this.#forecast.next(loading(this.#forecast.value))
     try {
-      const days = await this.cloud.send(getDeerForecast(questionOf(selected)), { signal })
+      const days = await this.cloud.send(getDeerForecast(parametersOf(selected)), { signal })
       if (!signal.aborted) this.#forecast.next(ready(toForecast(days, zoneOf(selected))))
     } catch (error) {
       if (signal.aborted) return
-      this.#askedAt = Number.NEGATIVE_INFINITY
+      this.#requestedAt = Number.NEGATIVE_INFINITY
       AppLogger.w(`Vovariri: no forecast: ${error}`)
       this.#forecast.next(failed(AppFailure.from(error), this.#forecast.value))
     }
   }
 
-  /** Counts once the cloud has it. The forecast follows by itself. */
+  /** Saves the peak of the rut. When the server has accepted it, the forecast reloads automatically. */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
-    const former = estrusDateOf(camera)
-    if (former?.month === month && former.day === day) return
+    const previous = estrusDateOf(camera)
+    if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
     this.local.cameras.change(camera.id, () => ({ estrousDate: `${twoDigits(month)}-${twoDigits(day)}` }))
   }
 
   dispose(): void {
-    this.#opened.dispose()
-    this.#asking.abort()
+    this.#disposables.dispose()
+    this.#request.abort()
     this.#cameras.complete()
     this.#forecast.complete()
   }
@@ -117,14 +117,14 @@ export class ForecastBloc {
 
 const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 
-/** Nothing where nobody has set one. In a year without a 29 February it's the day before. */
+/** Returns the peak of the rut in the current year. Undefined if it isn't set. February 29 becomes 28 if necessary. */
 export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31
   return isDay ? Temporal.PlainDate.from({ year: clockOf(camera).year, month, day }) : undefined
 }
 
-function questionOf({ id, lat = 0, lon = 0, estrousDate = '' }: AppCameraModel) {
+function parametersOf({ id, lat = 0, lon = 0, estrousDate = '' }: AppCameraModel) {
   const [, month, day] = dayOfYear.exec(estrousDate) ?? []
   return { id, lat, lon, estrousDate: month && day ? `${month}-${day}` : undefined }
 }

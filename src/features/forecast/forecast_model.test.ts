@@ -23,7 +23,7 @@ const read = (entity: object) => {
   return answer && readRecord(answer, body, 'forecast')?.data
 }
 
-/** Hours from a day's midnight to the next. */
+/** Returns a day with all its hours, from midnight to midnight. */
 function dayOf(date: string, fields: object = {}) {
   const start = Temporal.PlainDate.from(date).toZonedDateTime(zone)
   const { hours: length } = start.until(start.add({ days: 1 }), { largestUnit: 'hours' })
@@ -34,7 +34,7 @@ function dayOf(date: string, fields: object = {}) {
   return { date: `${date}T00:00:00Z`, hours, ...fields }
 }
 
-it('has 73 hours when the clocks go back, each under its own day', () => {
+it('has 73 hours when daylight saving time ends, each in its own day', () => {
   const days = toForecast(
     read({ dailyForecast: ['2026-10-31', '2026-11-01', '2026-11-02'].map(date => dayOf(date)) }) ?? [],
     zone,
@@ -48,7 +48,7 @@ it('has 73 hours when the clocks go back, each under its own day', () => {
   ])
 })
 
-it('rates morning and evening by the prediction, the hour by the service’s word, also where texts lack a zone', () => {
+it('rates mornings and evenings by the normalized prediction, and hours by the service’s rating', () => {
   const medians = { fctTimeAm: '2026-11-05T06:00:00', fctTimePm: '2026-11-05T23:00:00Z', fctTimeBest: null }
   const [day] = toForecast(
     read({ dailyForecast: [dayOf('2026-11-05', { medians, moonrise: null, icon: 'fog' })] }) ?? [],
@@ -65,7 +65,7 @@ it.each([
   ['a bound is missing', { practicalLowerBounds: undefined, dailyForecast: [dayOf('2026-11-05')] }],
   ['there are no days', { dailyForecast: [] }],
   ['a rating is unknown', { dailyForecast: [{ hours: [{ prediction: { rating: 'superb' } }] }] }],
-])('can’t be read when %s', (_, entity) => {
+])('rejects a response if %s', (_, entity) => {
   expect(read(entity)).toBeUndefined()
 })
 
@@ -81,14 +81,14 @@ it.each([
   expect(normalizedRating(normalized)).toBe(rating)
 })
 
-it('begins with the hour to come, or with the first when all are over', () => {
+it('starts at the next hour, or at the first one if all are past', () => {
   const [day] = toForecast(read({ dailyForecast: [dayOf('2026-11-05')] }) ?? [], zone)
   const hours = day?.hours ?? []
   expect(comingHour(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
   expect(comingHour(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
 })
 
-it('doesn’t take yesterday’s forecast for today’s, nor last midnight for the coming hour', () => {
+it('ignores past days and hours of an old forecast', () => {
   const dates = ['2026-11-04', '2026-11-05', '2026-11-06']
   const days = toForecast(read({ dailyForecast: dates.map(date => dayOf(date)) }) ?? [], zone).map((day, at) => ({
     ...day,
@@ -106,7 +106,7 @@ it('doesn’t take yesterday’s forecast for today’s, nor last midnight for t
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
 
-it('tells the wind of the coming hour today, and that of the whole day for another', () => {
+it('returns the next hour’s wind for today, and the average wind for other days', () => {
   const avewind = { mph: 12, dir: 'NW' }
   const [day, bare] = toForecast(
     read({ dailyForecast: [dayOf('2026-11-05', { avewind }), dayOf('2026-11-06')] }) ?? [],
@@ -120,7 +120,7 @@ it('tells the wind of the coming hour today, and that of the whole day for anoth
   expect(bare && windFor(bare, coming, today)).toEqual(hourly)
 })
 
-it('leaves a gap where a value is missing, and doesn’t let it press the others together', () => {
+it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
   const scale = scaleOf([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
   expect(lineOf([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
@@ -131,7 +131,7 @@ it.each([
   ['metric', new TemperatureFormatter('metric'), { low: 0, high: 100 }, ['-20', '0', '20', '40']],
   ['imperial', new PressureFormatter('imperial', 2), { low: 30.09, high: 30.4 }, ['30.00', '30.20', '30.40']],
   ['metric', new PressureFormatter('metric'), { low: 30.09, high: 30.4 }, ['1010', '1020', '1030']],
-])('has round numbers at its lines: %s, %o', (_, formatter, scale, labels) => {
+])('places grid lines at round numbers: %s, %o', (_, formatter, scale, labels) => {
   const { low, high, steps } = axisOf(scale, formatter)
   expect(steps.map(({ label }) => label)).toEqual(labels)
   expect(low <= scale.low && high >= scale.high).toBe(true)

@@ -4,28 +4,28 @@ import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { isAfter } from '../../utils/periods'
 
-// A forecast as the camera's own clock has it, wherever the phone is. All values but the times may be missing.
+// Forecasts in the camera's time zone, whatever that of the phone. All values except times may be missing.
 
 export interface ForecastTime {
   readonly epochMs: number
-  /** What the camera's clock shows then. */
+  /** The same time in the camera's time zone. */
   readonly wall: Temporal.PlainDateTime
 }
 
 export interface ForecastHour {
   readonly time: ForecastTime
-  /** The service's own. */
+  /** The rating by the forecast service. */
   readonly rating: PredictionRating | undefined
   readonly isNight: boolean
   readonly tempF: number | undefined
   readonly windMph: number | undefined
-  /** Where it comes from. */
+  /** The direction from which the wind blows. */
   readonly windDegrees: number | undefined
   readonly pressureIn: number | undefined
   readonly clouds: number | undefined
   readonly rainIn: number | undefined
   readonly snowIn: number | undefined
-  /** Usual for the day. */
+  /** Long-term average for this day. */
   readonly averageHighF: number | undefined
 }
 
@@ -36,10 +36,10 @@ interface Wind {
 
 export interface ForecastDay {
   readonly date: Temporal.PlainDate
-  /** How much the deer move at the usual time of the morning, and of the evening. */
+  /** Expected movement of deer at the typical time in the morning and in the evening. */
   readonly morning: PredictionRating | undefined
   readonly evening: PredictionRating | undefined
-  /** Of the season, at the best time of the day. */
+  /** Phase of the rut, at the best time of the day. */
   readonly phase: number | undefined
   readonly icon: string | undefined
   readonly highF: number | undefined
@@ -47,7 +47,7 @@ export interface ForecastDay {
   readonly chanceOfRain: number | undefined
   readonly rainIn: number | undefined
   readonly pressureIn: number | undefined
-  /** Usual for the day, and where it comes from: "NW". */
+  /** Average of the day, with the direction from which it blows, such as "NW". */
   readonly averageWind: Wind | undefined
   readonly moonPhase: MoonPhase | undefined
   /** Some days have no moonrise or no moonset. */
@@ -58,25 +58,25 @@ export interface ForecastDay {
   readonly hours: readonly ForecastHour[]
 }
 
-const zoneMark = /(Z|[+-]\d\d:?\d\d)$/i
-const mostDays = 3
+const timeZoneSuffix = /(Z|[+-]\d\d:?\d\d)$/i
+const maxDays = 3
 
 export function toForecast(days: readonly DailyForecast[], zone: string): readonly ForecastDay[] {
-  return days.slice(0, mostDays).flatMap(day => toDay(day, zone) ?? [])
+  return days.slice(0, maxDays).flatMap(day => toDay(day, zone) ?? [])
 }
 
 function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
   const timeOf = (text: string | undefined) => readTime(text, zone)
-  const wires = day.hours.flatMap(wire => {
+  const hours = day.hours.flatMap(wire => {
     const time = timeOf(wire.fctTime)
     return time ? [{ wire, time }] : []
   })
-  // A day is a day of the calendar, whatever zone its midnight is written in.
-  const date = /^\d{4}-\d\d-\d\d/.exec(day.date ?? '')?.[0] ?? wires[0]?.time.wall.toPlainDate().toString()
+  // Takes the calendar date as written, ignoring the time zone of its midnight.
+  const date = /^\d{4}-\d\d-\d\d/.exec(day.date ?? '')?.[0] ?? hours[0]?.time.wall.toPlainDate().toString()
   if (!date) return undefined
   const predictionAt = (text: string | undefined) => {
     const at = timeOf(text)?.epochMs
-    return wires.find(({ time }) => time.epochMs === at)?.wire.prediction
+    return hours.find(({ time }) => time.epochMs === at)?.wire.prediction
   }
   const { fctTimeAm, fctTimePm, fctTimeBest } = day.medians ?? {}
   return {
@@ -96,7 +96,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
     sunset: timeOf(day.sunset),
     moonrise: timeOf(day.moonrise),
     moonset: timeOf(day.moonset),
-    hours: wires.map(({ wire, time }) => ({
+    hours: hours.map(({ wire, time }) => ({
       time,
       rating: wire.prediction?.rating === 'strange' ? undefined : wire.prediction?.rating,
       isNight: wire.isNight ?? false,
@@ -112,11 +112,11 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
   }
 }
 
-/** A time without a zone is that of the camera's clock. */
+/** Parses a time. Without a time zone, it is in the camera's. */
 function readTime(text: string | undefined, zone: string): ForecastTime | undefined {
   if (!text) return undefined
   try {
-    const at = zoneMark.test(text)
+    const at = timeZoneSuffix.test(text)
       ? Temporal.Instant.from(text).toZonedDateTimeISO(zone)
       : Temporal.PlainDateTime.from(text).toZonedDateTime(zone)
     return { epochMs: at.epochMilliseconds, wall: at.toPlainDateTime() }
@@ -144,7 +144,7 @@ export function normalizedRating(normalized: number | undefined): PredictionRati
   return normalized < -0.2 ? 'poor' : 'ok'
 }
 
-/** The place of the hour that comes next. When all are over it's the first. */
+/** Returns the index of the next hour, or 0 if all are in the past. */
 export function comingHour(hours: readonly ForecastHour[], nowMs = Date.now()): number {
   return Math.max(
     0,
@@ -152,19 +152,21 @@ export function comingHour(hours: readonly ForecastHour[], nowMs = Date.now()): 
   )
 }
 
-/** What there is to expect of the rest of today. An old forecast may not reach so far. */
+/**
+ * Returns today's rating for the morning or, after noon, the evening. Undefined if the forecast is too old to contain today.
+ */
 export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainDateTime): PredictionRating | undefined {
   const today = days.find(({ date }) => date.equals(now.toPlainDate()))
   return now.hour >= 12 ? today?.evening : today?.morning
 }
 
-/** Without the days that are over since the forecast was made, unless all of them are. */
+/** Removes past days from the forecast, unless all of them are past. */
 export function daysFrom(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
-  const left = days.filter(({ date }) => !isAfter(today, date))
-  return left.length > 0 ? left : days
+  const remaining = days.filter(({ date }) => !isAfter(today, date))
+  return remaining.length > 0 ? remaining : days
 }
 
-/** The place of the first day that has an hour left. Late at night that is tomorrow. */
+/** Returns the index of the first day with an hour in the future. Late at night, that is tomorrow. */
 export function comingDay(days: readonly ForecastDay[], nowMs = Date.now()): number {
   return Math.max(
     0,
@@ -172,7 +174,7 @@ export function comingDay(days: readonly ForecastDay[], nowMs = Date.now()): num
   )
 }
 
-/** Of the present day the wind of the coming hour. Of another one that hour would be midnight, which says little. */
+/** Returns the next hour's wind for today, and the average wind for other days, whose first hour is midnight. */
 export function windFor(day: ForecastDay, coming: ForecastHour | undefined, today: Temporal.PlainDate): Wind {
   const { averageWind, date } = day
   if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
@@ -183,7 +185,7 @@ export function windFor(day: ForecastDay, coming: ForecastHour | undefined, toda
   }
 }
 
-/** The hour whose weather stands for a day: of the present one the coming hour, which late at night is tomorrow's. */
+/** Returns the hour that represents a day. For today, that is the next hour, which may be tomorrow's late at night. */
 export function hourFor(
   day: ForecastDay,
   days: readonly ForecastDay[],

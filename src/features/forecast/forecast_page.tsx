@@ -37,10 +37,10 @@ import { HourlyForecast } from './hourly_forecast'
 import { placingTexts } from './placing_texts'
 import { useFirstQuestions, usePlacing } from './use_placing'
 
-/** Its clock counts where no camera has a place yet. */
-const phone = { timezone: undefined }
+/** For the phone's own time, used while no camera has a location. */
+const phoneTime = { timezone: undefined }
 
-/** Whether it is worth going out, and when. */
+/** The forecast tab: predicts the movement of deer around one of the user's cameras. */
 export default function ForecastPage() {
   const bloc = useInstance(ForecastBloc)
   const devices = useInstance(CamerasBloc)
@@ -50,9 +50,9 @@ export default function ForecastPage() {
     bloc.open()
   })
   useFirstQuestions()
-  // The day and the coming hour go on while the page stays open.
+  // Renders the page again each hour, for the current day and the next hour.
   useClock(() =>
-    clockOf(selected ?? phone)
+    clockOf(selected ?? phoneTime)
       .toString()
       .slice(0, 13),
   )
@@ -92,7 +92,7 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   )
 }
 
-/** The camera that the forecast is for, and how things stand there. */
+/** Menu for choosing the forecast's camera, with the current rating there. */
 function CameraChoice() {
   const bloc = useInstance(ForecastBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -101,7 +101,7 @@ function CameraChoice() {
   const { offered = [], selected } = useValue(bloc.cameras)
   const { data } = useValue(bloc.forecast)
   if (offered.length === 0) return null
-  const now = clockOf(selected ?? phone).toPlainDateTime()
+  const now = clockOf(selected ?? phoneTime).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return
@@ -152,7 +152,7 @@ function DeerEntry() {
   )
 }
 
-/** Either no camera can have a forecast, or none has a place yet. */
+/** Shown if no camera can have a forecast, or if none has a location yet. */
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const place = usePlacing()
@@ -221,7 +221,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           <DailyForecast days={days} camera={camera} />
         ))}
         {panel('hourly', days => (
-          // On a new day they begin anew with the coming hour.
+          // The key starts the list again at the next hour when the day or the camera changes.
           <HourlyForecast key={`${camera.id} ${days[0]?.date}`} days={days} today={today} />
         ))}
       </Tabs.Root>

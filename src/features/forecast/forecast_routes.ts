@@ -1,17 +1,17 @@
 import { route } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-/** The tab that tells when deer are on their feet. */
+/** The tab with the forecast of deer movement. */
 export const forecastRoute = route('/home/vovariri', () => import('./forecast_page'), { enter: 'none', tabOf: '/home' })
 
 export interface PlacingArgument {
-  /** Those that have no place yet. */
+  /** Cameras without a location. */
   readonly cameras: readonly AppCameraModel[]
-  /** With a welcome for who sees the forecast for the first time, with why a place is needed, or at once. */
+  /** The first step: a welcome for new users, the reason why a location is needed, or the list of cameras. */
   readonly beginsWith: 'welcome' | 'reason' | 'list'
 }
 
-/** Leads from a camera in the woods to its place on the map. Gives the one that stands there now. */
+/** Lets the user set the location of a camera. The result is that camera. */
 export const placingRoute = route<PlacingArgument, AppCameraModel>(
   '/home/vovariri_banner/',
   () => import('./placing_page'),

@@ -11,10 +11,10 @@ import { homeTab } from './home_tab'
 const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel
 
 it.each([
-  ['nobody knows the devices yet', undefined, true],
-  ['a plan isn’t known yet', [{ ...shared, isForeign: false, subscription: undefined, isPlanKnown: false }], true],
-  ['only somebody else’s camera has a plan', [shared], false],
-] as const)('opens, or says what is missing, while %s', async (_, value, opens) => {
+  ['the devices aren’t loaded yet', undefined, true],
+  ['a plan isn’t loaded yet', [{ ...shared, isForeign: false, subscription: undefined, isPlanKnown: false }], true],
+  ['only a shared camera has a plan', [shared], false],
+] as const)('opens the forecast or explains what is missing if %s', async (_, value, opens) => {
   const [navigate, dialog, track] = [vi.fn(), vi.fn(async () => 'read'), vi.fn()]
   const instances = new Map<unknown, unknown>([
     [Router, { navigate }],

@@ -22,23 +22,23 @@ type Span = 1 | 3
 
 interface HourlyForecastProps {
   readonly days: readonly ForecastDay[]
-  /** Where the camera stands. */
+  /** In the camera's time zone. */
   readonly today: Temporal.PlainDate
 }
 
 const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
 
-/** The hours of the present day, or of all three, from the coming one on. */
+/** Shows the hours of one or three days. Starts at the next hour. */
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
   const [unit] = useChoice(measurementUnit)
   const [first] = useState(() => comingDay(days))
   const hoursOf = (span: Span) => (span === 1 ? days.slice(first, first + 1) : days).flatMap(day => day.hours)
   const [span, setSpan] = useState<Span>(1)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it goes by these alone
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `hoursOf` depends only on these
   const hours = useMemo(() => hoursOf(span), [days, first, span])
   const [selected, setSelected] = useState(() => comingHour(hours))
-  const mover = useRef<(index: number) => void>(null)
+  const scrollToHour = useRef<(index: number) => void>(null)
   const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
   const chooseSpan = (chosen: Span) => {
     setSpan(chosen)
@@ -49,8 +49,8 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
     tick()
     setSelected(index)
   }
-  const at = Math.min(selected, hours.length - 1)
-  const hour = hours[at]
+  const index = Math.min(selected, hours.length - 1)
+  const hour = hours[index]
   if (!hour) return <p className={styles.none}>{texts.failed}</p>
   const phase = days.find(day => day.hours.includes(hour))?.phase
   return (
@@ -69,12 +69,12 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
         </Tabs.List>
       </div>
       <Tabs.Panel key={span} className={styles.hours} value={span}>
-        <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
+        <HourStrip label={texts.hours} hours={strip} selected={index} onSelect={select} mover={scrollToHour} />
         <WeatherCharts
           hours={hours}
-          selected={at}
+          selected={index}
           unit={unit}
-          onMove={index => mover.current?.(index)}
+          onMove={index => scrollToHour.current?.(index)}
           onTap={() => track(`Hourly_${span === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
         />
       </Tabs.Panel>

@@ -9,11 +9,11 @@ it.each([
   ['tilted back a little', held(270, 70), 90],
   ['upright, turned on its side', held(180, 0, -90), 270],
   ['lying on its back, nearly', held(90, 10), 270],
-])('knows where the lens looks: %s', (_, orientation, heading) => {
+])('calculates the direction of the rear camera: %s', (_, orientation, heading) => {
   expect(lensHeading(orientation)).toBeCloseTo(heading, 3)
 })
 
-it('says nothing without north', () => {
+it('returns undefined if the event has no absolute direction', () => {
   expect(lensHeading({ ...held(10, 90), absolute: false })).toBeUndefined()
   expect(lensHeading(held(null, 90))).toBeUndefined()
   expect(lensHeading({ ...held(10, 90), webkitCompassHeading: 12 })).toBe(12)

@@ -1,7 +1,7 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-// What the app reports of the way from a camera without a place to its forecast.
+// Analytics events of the flow that sets the location of a camera for its forecast.
 
 const started = 'Vovariri_Get Started'
 const placing = `${started}_Set Camera Location`
@@ -19,7 +19,7 @@ export const placingEvents = {
   notConfirmed: `${aligning}_Set Location_Map_Back`,
 } as const
 
-/** One step back is `…_Back`, the cross that ends it all `…_Cancel`. */
+/** Events for leaving a step: `…_Back` for one step back, `…_Cancel` for closing the whole flow. */
 const leftSteps = {
   welcome: 'Vovariri_Welcome Screen',
   reason: `${started}_Set Location`,

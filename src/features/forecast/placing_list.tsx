@@ -13,7 +13,7 @@ interface PlacingListProps {
   readonly onPick: (camera: AppCameraModel) => void
 }
 
-/** Who has many cameras knows them by what they see. */
+/** Lists cameras with their latest photo, which helps users to recognize them. */
 export function PlacingList({ cameras, onPick }: PlacingListProps) {
   return (
     <>

@@ -23,25 +23,25 @@ import { placingEvents as events, placingReports, reportLeaving } from './placin
 import { PlacingList } from './placing_list'
 import { placingTexts as texts } from './placing_texts'
 
-type Plain<Kind> = { readonly kind: Kind; readonly camera?: undefined }
+type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =
-  | Plain<'welcome'>
-  | Plain<'reason'>
-  | Plain<'list'>
-  /** The user stands before the camera, or behind it. */
+  | StepWithoutCamera<'welcome'>
+  | StepWithoutCamera<'reason'>
+  | StepWithoutCamera<'list'>
+  /** The user stands in front of the camera or behind it. */
   | { readonly kind: 'front' | 'back'; readonly camera: AppCameraModel }
 
-/** The present one first, then those that back leads to. */
+/** The current step first, then those that the user can go back to. */
 type Steps = readonly [Step, ...Step[]]
 
 /**
- * From a camera in the woods to its place on the map. The phone's compass tells where the camera looks; who has none, or
- * doesn't want to lend the phone's eye, turns the dial over the map instead.
+ * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a compass
+ * or access to the phone's camera, the user sets it with the dial over the map instead.
  */
 export default function PlacingPage({ argument, close }: PageProps<PlacingArgument, AppCameraModel>) {
   const { cameras, beginsWith } = argument
   const [first, ...others] = cameras
-  const only = others.length === 0 ? first : undefined
+  const onlyCamera = others.length === 0 ? first : undefined
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const local = useInstance(LocalCamerasUseCase)
@@ -52,13 +52,13 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
   const go = (next: Step) => setSteps([next, ...steps])
 
   useLeaveGuard(() => {
-    const [{ kind, camera }, former, ...earlier] = steps
+    const [{ kind, camera }, previous, ...earlier] = steps
     reportLeaving(track, kind, 'Back', camera)
-    if (former) setSteps([former, ...earlier])
-    return !former
+    if (previous) setSteps([previous, ...earlier])
+    return !previous
   })
-  /** From the first step the arrow does the same. */
-  const cross = steps.length > 1 && (
+  /** Closes the whole flow. Not needed in the first step, where the back arrow does the same. */
+  const closeButton = steps.length > 1 && (
     <BarAction
       icon={X}
       label={commonTexts.actionClose}
@@ -69,23 +69,23 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
     />
   )
 
-  /** The app's own editor, with the measured direction on its dial. */
+  /** Opens the location editor, with the measured direction on its dial. */
   const edit = async (camera: AppCameraModel, stepsBefore: number, rotateAngle?: number) => {
     const { id, model, imei, name } = camera
-    const share = 1 / (stepsBefore + 1)
+    const stepShare = 1 / (stepsBefore + 1)
     await router.push(editLocationRoute, {
       cameraId: id,
       deviceModel: model,
       mode: 'editLocationAndDirection',
       imei,
       rotateAngle,
-      way: { title: texts.placing(name), whenPlacing: 1 - share, whenTurning: 1 - share / 2 },
+      way: { title: texts.placing(name), whenPlacing: 1 - stepShare, whenTurning: 1 - stepShare / 2 },
     })
-    // Also when the user has left the dial alone: the place is saved before.
-    const now = local.cameras.find(id)
-    const isPlaced = now !== undefined && hasValidLocation(now)
+    // The location may be saved even if the user has left the editor at the direction step.
+    const updated = local.cameras.find(id)
+    const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
-    if (isPlaced) close(now)
+    if (isPlaced) close(updated)
   }
   const pick = async (camera: AppCameraModel) => {
     track(events.picked, camera)
@@ -127,22 +127,22 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
   if (step.kind === 'reason') {
     const place = () => {
       track(events.placing)
-      if (only) void pick(only)
+      if (onlyCamera) void pick(onlyCamera)
       else go({ kind: 'list' })
     }
     return (
       <PageFrame
         title={texts.title}
-        actions={cross}
+        actions={closeButton}
         bottom={
           <Button look="filled" onClick={place} {...marked('placing_start')}>
-            {only ? texts.placeOne : texts.place}
+            {onlyCamera ? texts.placeOne : texts.place}
           </Button>
         }
       >
         <PlaceholderWidget
           image={MapPin}
-          title={only ? texts.reasonTitleOfOne(only.name) : texts.reasonTitle}
+          title={onlyCamera ? texts.reasonTitleOfOne(onlyCamera.name) : texts.reasonTitle}
           message={texts.reasonMessage}
           ignoreConnectivity
         />
@@ -153,8 +153,8 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
     return (
       <PageFrame
         title={texts.listTitle}
-        actions={cross}
-        bottom={!only && <Button onClick={() => void pickOnMap()}>{texts.showMap}</Button>}
+        actions={closeButton}
+        bottom={!onlyCamera && <Button onClick={() => void pickOnMap()}>{texts.showMap}</Button>}
       >
         <PlacingList cameras={cameras} onPick={camera => void pick(camera)} />
       </PageFrame>
@@ -162,41 +162,41 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
   }
 
   const { kind, camera } = step
-  const isBefore = kind === 'front'
-  const stepsBefore = isBefore ? 1 : 2
+  const isInFront = kind === 'front'
+  const stepsBefore = isInFront ? 1 : 2
   const measure = async () => {
-    if (isBefore) track(events.measured, camera)
+    if (isInFront) track(events.measured, camera)
     const heading = await feedback.whileLoading(measureHeading()).catch(() => undefined)
     if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
-    // Who looks the camera in the eye looks the other way.
-    await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isBefore ? 180 : 0)) % 360)
+    // In front of the camera, the phone points in the opposite direction.
+    await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isInFront ? 180 : 0)) % 360)
   }
   const skip = () => {
-    if (!isBefore) return void edit(camera, stepsBefore)
+    if (!isInFront) return void edit(camera, stepsBefore)
     track(events.notAligned, camera)
     go({ kind: 'back', camera })
   }
-  const refuse = () => {
-    const [, former, ...earlier] = steps
-    if (former) setSteps([former, ...earlier])
+  const skipToMap = () => {
+    const [, previous, ...earlier] = steps
+    if (previous) setSteps([previous, ...earlier])
     void edit(camera, 0)
   }
   return (
     <PageFrame
       title={texts.alignTitle}
-      actions={cross}
-      banner={<StepperWidget title={texts.placing(camera.name)} progress={isBefore ? 0 : 1 / 3} />}
+      actions={closeButton}
+      banner={<StepperWidget title={texts.placing(camera.name)} progress={isInFront ? 0 : 1 / 3} />}
       content="fills"
       bottom={
         <>
           <Button look="filled" onClick={() => void measure()} {...marked('placing_measure')}>
             {texts.measure}
           </Button>
-          <Button onClick={skip}>{isBefore ? texts.cannotFront : texts.byHand}</Button>
+          <Button onClick={skip}>{isInFront ? texts.cannotFront : texts.byHand}</Button>
         </>
       }
     >
-      <AlignView side={kind} hint={isBefore ? texts.alignFront : texts.alignBack} onRefused={refuse} />
+      <AlignView side={kind} hint={isInFront ? texts.alignFront : texts.alignBack} onRefused={skipToMap} />
     </PageFrame>
   )
 }

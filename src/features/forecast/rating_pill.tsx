@@ -3,7 +3,7 @@ import text from '../../theme/text.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './rating_pill.module.css'
 
-/** How much deer move, in a word on its colour. */
+/** Shows a rating of deer movement as a word on a colored background. */
 export function RatingPill({ rating }: { readonly rating: PredictionRating | undefined }) {
   return (
     <span className={`${styles.pill} ${text.labelLarge}`} data-rating={rating}>

@@ -9,22 +9,25 @@ import { ForecastBloc } from './forecast_bloc'
 import { type PlacingArgument, placingRoute } from './forecast_routes'
 
 const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
-/** The cameras that the user was asked about. Once is enough. */
+/** IDs of the cameras whose location the user has already been asked for. */
 const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
 
-const isWaiting = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
+const needsLocation = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
 
 type BeginsWith = PlacingArgument['beginsWith']
 
-/** Leads a camera to its place, or all that have none, and shows its forecast. */
+/**
+ * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the user
+ * chooses one.
+ */
 export function usePlacing(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
   const bloc = useInstance(ForecastBloc)
   const router = useRouter()
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      // Who asks for the list may place any camera. Nobody else is troubled with one that isn't at work.
-      const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : isWaiting)
+      // The list contains all cameras without a location. Otherwise, the user is only asked for active ones.
+      const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
       const placed = await router.push(placingRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
     },
@@ -32,7 +35,7 @@ export function usePlacing(): (beginsWith: BeginsWith, camera?: AppCameraModel) 
   )
 }
 
-/** Opens by itself the first time, and once for each camera that has no place. */
+/** Asks for the location of cameras at the first visit, and once for each further camera without one. */
 export function useFirstQuestions(): void {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const choices = useInstance(Choices)
@@ -40,12 +43,12 @@ export function useFirstQuestions(): void {
   useEffect(() => {
     if (!offered || offered.length === 0) return
     const asked = choices.of(askedPlaces).value
-    const waiting = offered.filter(isWaiting)
-    const isNew = !choices.of(isWelcomed).value
-    // One whose plan isn't known yet is no reason to ask, but it is shown with the others.
-    if (!isNew && !waiting.some(({ id, subscription }) => subscription && !asked.includes(id))) return
+    const unplaced = offered.filter(needsLocation)
+    const isFirstVisit = !choices.of(isWelcomed).value
+    // A camera whose plan isn't loaded yet doesn't trigger the question, but is included in it.
+    if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
-    choices.set(askedPlaces, [...new Set([...asked, ...waiting.map(({ id }) => id)])])
-    void place(isNew ? 'welcome' : 'reason')
+    choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
+    void place(isFirstVisit ? 'welcome' : 'reason')
   }, [offered, choices, place])
 }

@@ -17,7 +17,7 @@ interface WeatherChartsProps {
   readonly hours: readonly ForecastHour[]
   readonly selected: number
   readonly unit: MeasurementUnit
-  /** While a finger draws the charts along. */
+  /** Called with the selected hour while the user drags the charts. */
   readonly onMove: (hour: number) => void
   readonly onTap: () => void
 }
@@ -31,10 +31,10 @@ const colors = {
   rain: '#58b1d7',
 }
 
-const trembling = 8
+const dragThresholdPx = 8
 const noticeMs = 2000
 
-/** The weather of the hours. A day fills the width; the marker stays in the middle while more than that runs under it. */
+/** Charts of the hourly weather. One day fills the width. With more days, the charts scroll under a marker in the middle. */
 export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherChartsProps) {
   const charts = useRef<HTMLDivElement>(null)
   const [hasNotice, setHasNotice] = useState(false)
@@ -44,7 +44,7 @@ export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherC
     return () => clearTimeout(timer)
   }, [hasNotice])
 
-  const begin = useEffectEvent(() => selected)
+  const selectedHour = useEffectEvent(() => selected)
   const hourPx = useEffectEvent(
     () => (charts.current?.querySelector('svg')?.getBoundingClientRect().width ?? 0) / hours.length || 1,
   )
@@ -57,29 +57,29 @@ export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherC
     const surface = charts.current
     if (!surface) return
     let drag: { readonly x: number; readonly from: number; hasMoved: boolean } | undefined
-    const fingers = {
+    const handlers = {
       onDown: ({ clientX: x, pointerId }: PointerEvent) => {
         surface.setPointerCapture(pointerId)
-        drag = { x, from: begin(), hasMoved: false }
+        drag = { x, from: selectedHour(), hasMoved: false }
       },
       onMove: ({ clientX }: PointerEvent) => {
         if (!drag) return
-        const way = clientX - drag.x
-        if (!drag.hasMoved && Math.abs(way) < trembling) return
+        const distance = clientX - drag.x
+        if (!drag.hasMoved && Math.abs(distance) < dragThresholdPx) return
         drag.hasMoved = true
-        moveTo(drag.from - way / hourPx())
+        moveTo(drag.from - distance / hourPx())
       },
       onUp: ({ type }: PointerEvent) => {
         if (drag?.hasMoved === false && type === 'pointerup') tap()
         drag = undefined
       },
     }
-    return listenToFingers(surface, fingers, () => drag?.hasMoved === true)
+    return listenToFingers(surface, handlers, () => drag?.hasMoved === true)
   }, [])
-  const place = { '--hour': selected, '--count': hours.length } as CSSProperties
+  const cssVariables = { '--hour': selected, '--count': hours.length } as CSSProperties
   const hour = hours[selected]
   return (
-    <div ref={charts} className={styles.charts} style={place}>
+    <div ref={charts} className={styles.charts} style={cssVariables}>
       {hour && <TemperatureReadings hour={hour} unit={unit} />}
       <TemperatureChart hours={hours} unit={unit} />
       {hour && <PressureReadings hour={hour} unit={unit} />}
@@ -132,7 +132,7 @@ function PressureReadings({ hour, unit }: ReadingProps) {
   )
 }
 
-/** The value keeps the colour of all texts, which can be read in the sun; the patch tells whose it is. */
+/** The value has the normal text color, which is readable in sunlight. A dot has the color of the chart's line. */
 function Reading({ color, name, value }: { readonly color: string | undefined; name: string; value: string }) {
   return (
     <div>
@@ -206,7 +206,7 @@ const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps)
 
 interface Side {
   readonly axis: Axis
-  /** Of the line that it belongs to. */
+  /** Color of the line that the axis belongs to. */
   readonly color: string
   readonly mark?: string
 }
@@ -218,7 +218,7 @@ interface ChartProps {
   readonly children: ReactNode
 }
 
-/** For the eye alone: the strip of hours above says it all to readers. */
+/** Hidden from screen readers, which get the same values from the list of hours above. */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * columnWidth
   const lines = left.axis.steps.map(({ value }) => `M0,${heightOn(left.axis, value)}H${width}`).join('')
