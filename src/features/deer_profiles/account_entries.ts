@@ -11,7 +11,7 @@ export const accountEntries: readonly AccountEntry[] = [
     name: deerTexts.title,
     icon: DeerIcon,
     testId: 'account_deer_profiles',
-    // Deer are their user's: the demo has none.
+    // Demo mode has no deer profiles.
     isOffered: (flags, get) => flags.isOn('deerProfile') && get(SpecialModeUseCase).mode.value !== 'demo',
     open: get => void get(Router).push(deerProfilesRoute, 'Profile'),
   },

@@ -13,13 +13,13 @@ import { deerProfileCropRoute } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 interface AvatarPickerProps {
-  /** The one that the cloud has. */
+  /** URL of the avatar on the server. */
   readonly stored: string | undefined
   readonly change: AvatarChange
   readonly onChange: (change: AvatarChange) => void
 }
 
-/** The deer's face. An empty circle leads straight to the photos. */
+/** Shows and changes a deer's avatar. If there is none, a tap opens the photos directly. */
 export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
   const feedback = useInstance(Feedback)
   const router = useRouter()
@@ -41,7 +41,7 @@ export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
     if (!shown) return pick()
     const choice = await feedback.sheet(PictureSheet, undefined)
     if (choice === 'pick') pick()
-    // Without the one that was just cut out, that of the cloud is there again.
+    // Removing an unsaved image restores the one on the server.
     if (choice === 'remove') onChange(picked ? 'keep' : 'remove')
   }
   return (
@@ -73,11 +73,11 @@ function useObjectUrl(picture: Blob | undefined): string | undefined {
   const [url, setUrl] = useState<string>()
   useEffect(() => {
     if (!picture) return
-    const made = URL.createObjectURL(picture)
-    setUrl(made)
+    const objectUrl = URL.createObjectURL(picture)
+    setUrl(objectUrl)
     return () => {
       setUrl(undefined)
-      URL.revokeObjectURL(made)
+      URL.revokeObjectURL(objectUrl)
     }
   }, [picture])
   return url

@@ -6,7 +6,7 @@ import { centred, keepCovering, laidOut, pinched, windowOf, zoomedBy } from './c
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 export interface Cropper {
-  /** What is in the window, as a small photo with white corners. */
+  /** Returns the part of the photo in the round window, as a small JPEG with white corners. */
   cut(): Promise<Blob>
 }
 
@@ -17,21 +17,23 @@ interface CropViewerProps {
   readonly onBroken: () => void
 }
 
-/** Without the line that cameras print at a photo's foot. */
-const usedHeight = 0.94
+/** Part of a photo's height above the info bar that cameras print at its bottom. */
+const heightWithoutInfoBar = 0.94
 const picturePx = 256
 const quality = 0.85
 const stepPx = 24
 const zoomStep = 1.15
 
-/** A photo that is moved under a round window. It is moved by itself: nothing is drawn anew while fingers are on it. */
+/**
+ * A photo that the user moves and zooms under a round window. Gestures change its style directly, without rendering again.
+ */
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
-  const stage = useRef<{ view: Size; photo: Size; zoom: Zoom }>(undefined)
+  const layout = useRef<{ view: Size; photo: Size; zoom: Zoom }>(undefined)
 
   const moveTo = (zoom: Zoom) => {
-    const { current } = stage
+    const { current } = layout
     if (!current || !image.current) return
     current.zoom = keepCovering(zoom, current.photo, current.view)
     const { x, y, scale } = current.zoom
@@ -41,55 +43,55 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const laid = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight * usedHeight }, size)
-    photo.style.width = `${laid.width}px`
-    photo.style.height = `${laid.height / usedHeight}px`
+    const fitted = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar }, size)
+    photo.style.width = `${fitted.width}px`
+    photo.style.height = `${fitted.height / heightWithoutInfoBar}px`
     view.style.setProperty('--window', `${windowOf(size)}px`)
-    stage.current = { view: size, photo: laid, zoom: centred(laid, size) }
-    moveTo(stage.current.zoom)
+    layout.current = { view: size, photo: fitted, zoom: centred(fitted, size) }
+    moveTo(layout.current.zoom)
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: all of them work on the same elements
   useEffect(() => {
     const element = surface.current
     if (!element) return
-    let begun: Zoom = { x: 0, y: 0, scale: 1 }
-    let from: Pinch = { x: 0, y: 0, spread: 1 }
+    let startZoom: Zoom = { x: 0, y: 0, scale: 1 }
+    let startPinch: Pinch = { x: 0, y: 0, spread: 1 }
     const start = () => {
-      begun = stage.current?.zoom ?? begun
+      startZoom = layout.current?.zoom ?? startZoom
     }
-    const unwatch = watchFingers(element, {
+    const stopWatching = watchFingers(element, {
       onDown: start,
       onDragStart: start,
-      onDrag: ({ x, y }) => moveTo({ ...begun, x: begun.x + x, y: begun.y + y }),
+      onDrag: ({ x, y }) => moveTo({ ...startZoom, x: startZoom.x + x, y: startZoom.y + y }),
       onPinchStart: pinch => {
         start()
-        from = pinch
+        startPinch = pinch
       },
-      onPinch: pinch => moveTo(pinched(begun, from, pinch)),
+      onPinch: pinch => moveTo(pinched(startZoom, startPinch, pinch)),
       onRelease: () => {},
       onTap: () => {},
       onDoubleTap: at =>
-        stage.current && moveTo(zoomedBy(stage.current.zoom.scale > 1.01 ? 0 : 2.5, stage.current.zoom, at)),
+        layout.current && moveTo(zoomedBy(layout.current.zoom.scale > 1.01 ? 0 : 2.5, layout.current.zoom, at)),
     })
-    const turnWheel = (event: WheelEvent) => {
+    const onWheel = (event: WheelEvent) => {
       event.preventDefault()
       const { left, top } = element.getBoundingClientRect()
       const at = { x: event.clientX - left, y: event.clientY - top }
-      if (stage.current) moveTo(zoomedBy(Math.exp(-event.deltaY / 400), stage.current.zoom, at))
+      if (layout.current) moveTo(zoomedBy(Math.exp(-event.deltaY / 400), layout.current.zoom, at))
     }
-    element.addEventListener('wheel', turnWheel, { passive: false })
-    const resized = new ResizeObserver(layOut)
-    resized.observe(element)
+    element.addEventListener('wheel', onWheel, { passive: false })
+    const observer = new ResizeObserver(layOut)
+    observer.observe(element)
     return () => {
-      unwatch()
-      resized.disconnect()
-      element.removeEventListener('wheel', turnWheel)
+      stopWatching()
+      observer.disconnect()
+      element.removeEventListener('wheel', onWheel)
     }
   }, [])
 
-  const pressKey = (event: KeyboardEvent) => {
-    const { current } = stage
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { current } = layout
     if (!current) return
     const { zoom, view } = current
     const middle = { x: view.width / 2, y: view.height / 2 }
@@ -102,16 +104,16 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
       '=': zoomedBy(zoomStep, zoom, middle),
       '-': zoomedBy(1 / zoomStep, zoom, middle),
     }
-    const wanted = moves[event.key]
-    if (!wanted) return
+    const zoomAfter = moves[event.key]
+    if (!zoomAfter) return
     event.preventDefault()
-    moveTo(wanted)
+    moveTo(zoomAfter)
   }
 
   useImperativeHandle(cropper, () => ({
     cut: () => {
-      if (!stage.current || !image.current) throw new Error('There is no photo to cut out')
-      return cutOut(image.current, stage.current)
+      if (!layout.current || !image.current) throw new Error('There is no photo to cut out')
+      return cutOut(image.current, layout.current)
     },
   }))
 
@@ -124,7 +126,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
       aria-label={`${texts.cropHint} ${texts.cropKeys}`}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys move the photo
       tabIndex={0}
-      onKeyDown={pressKey}
+      onKeyDown={onKeyDown}
     >
       <img
         ref={image}
@@ -141,7 +143,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   )
 }
 
-/** From the photo itself, not from the screen: the same on every phone. */
+/** Crops the original photo, not its view on the screen, so the result doesn't depend on the phone. */
 function cutOut(
   image: HTMLImageElement,
   { view, photo, zoom }: { view: Size; photo: Size; zoom: Zoom },
@@ -163,7 +165,7 @@ function cutOut(
     0,
     0,
     image.naturalWidth,
-    image.naturalHeight * usedHeight,
+    image.naturalHeight * heightWithoutInfoBar,
     (zoom.x - (view.width - size) / 2) * scale,
     (zoom.y - (view.height - size) / 2) * scale,
     photo.width * zoom.scale * scale,

@@ -1,13 +1,13 @@
 import type { Pinch, Point, Size, Zoom } from '../../widgets/touch/zoom'
 
-// How a photo lies under the round window that a face is cut out with. Whatever the fingers do, the window is full.
+// Positions a photo under the round window that crops a deer's face. The photo always fills the window.
 
-const largest = 8
+const maxZoom = 8
 
-/** The window's width. It lies in the middle of the view and fills it where it is narrow. */
+/** Returns the window's diameter. It is in the center of the view, as large as possible. */
 export const windowOf = ({ width, height }: Size): number => Math.min(width, height)
 
-/** The photo as small as it may be: its shorter side is as long as the window is wide. */
+/** Returns the photo's smallest size: its shorter side is as long as the window's diameter. */
 export function laidOut(photo: Size, view: Size): Size {
   const scale = windowOf(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
@@ -20,21 +20,21 @@ export const centred = (photo: Size, view: Size): Zoom => ({
 })
 
 export function keepCovering({ x, y, scale }: Zoom, photo: Size, view: Size): Zoom {
-  const keep = (at: number, room: number, length: number) => {
+  const clamp = (at: number, room: number, length: number) => {
     const start = (room - windowOf(view)) / 2
     return Math.min(Math.max(at, room - start - length * scale), start)
   }
-  return { x: keep(x, view.width, photo.width), y: keep(y, view.height, photo.height), scale }
+  return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
 }
 
-/** What lies at a point stays there. */
+/** Zooms around a point, which stays in place. */
 export function zoomedBy(factor: number, { x, y, scale }: Zoom, around: Point): Zoom {
-  const next = Math.min(Math.max(scale * factor, 1), largest)
+  const next = Math.min(Math.max(scale * factor, 1), maxZoom)
   const growth = next / scale
   return { x: around.x - (around.x - x) * growth, y: around.y - (around.y - y) * growth, scale: next }
 }
 
-/** What lay between two fingers stays between them. */
+/** Applies a pinch gesture. The point between the two fingers stays between them. */
 export function pinched(begun: Zoom, from: Pinch, to: Pinch): Zoom {
   const { x, y, scale } = zoomedBy(to.spread / from.spread, begun, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }

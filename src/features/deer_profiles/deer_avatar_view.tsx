@@ -4,12 +4,12 @@ import { Icon } from '../../widgets/icons/icon'
 import styles from './deer_avatar_view.module.css'
 
 interface DeerAvatarProps {
-  /** In the cloud, or of a picture that was just cut out. */
+  /** URL on the server, or object URL of an image that was just cropped. */
   readonly url: string | undefined
   readonly sizePx: number
 }
 
-/** A deer's face in its circle. The name beside it says whose it is. */
+/** A deer's avatar. It has no alternative text, since the name is next to it. */
 export function DeerAvatarView({ url, sizePx }: DeerAvatarProps) {
   const noFace = <Icon of={DeerAvatarIcon} size={sizePx * 0.6} />
   return (

@@ -19,7 +19,7 @@ import styles from './deer_profile_crop_page.module.css'
 import type { CropArgument } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-/** Where the user moves a photo until the deer's face fills the circle. */
+/** Lets the user crop a photo to the deer's face. */
 export default function DeerProfileCropPage({ argument: { item, onCut }, close }: PageProps<CropArgument>) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const feedback = useInstance(Feedback)

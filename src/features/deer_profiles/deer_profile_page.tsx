@@ -25,7 +25,7 @@ import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 type Argument = { readonly id: number; readonly name: string }
 
-/** One deer with all that the user has noted of it. */
+/** Shows a deer profile. */
 export default function DeerProfilePage({ argument: { id, name }, close }: PageProps<Argument>) {
   const useCase = useInstance(DeerProfileUseCase)
   const analytics = useInstance(AnalyticsUseCase)
@@ -33,16 +33,16 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
   const router = useRouter()
   const [profile, load] = useProfile(id)
   const shownName = profile.data?.name ?? name
-  const about = { 'Deer name': shownName, 'Deer ID': id }
+  const properties = { 'Deer name': shownName, 'Deer ID': id }
 
   const edit = (shown: DeerDetailedProfile) => void router.push(editDeerProfileRoute, { profile: shown })
   const remove = async () => {
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
     if (!(await feedback.dialog(QuestionDialog, question))) return
-    // Also when nobody waits for it any more.
+    // Also runs if the user has stopped waiting.
     const removing = useCase.remove(id).then(() => {
-      analytics.track('Deer_profiles Delete', about)
+      analytics.track('Deer_profiles Delete', properties)
       close()
     })
     await feedback.change(removing, { done: texts.removed(shownName), failed: texts.removeFailed(shownName) })
@@ -92,13 +92,13 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   const useCase = useInstance(DeerProfileUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(loading())
-  const asked = useRef<AbortController>(undefined)
+  const request = useRef<AbortController>(undefined)
   const isReported = useRef(false)
   const load = useCallback(async () => {
-    asked.current?.abort()
+    request.current?.abort()
     const abort = new AbortController()
     const { signal } = abort
-    asked.current = abort
+    request.current = abort
     setProfile(loading)
     try {
       const data = await useCase.getProfile(id, signal)
@@ -111,11 +111,11 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
     }
   }, [useCase, analytics, id])
   const saved = useValue(useCase.saved)
-  const seen = useRef<typeof saved | 'nothing'>('nothing')
+  const handledChange = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
-    // The page also wakes when one above it has closed.
-    if (seen.current === saved) return
-    seen.current = saved
+    // The effect also runs when a page above this one closes.
+    if (handledChange.current === saved) return
+    handledChange.current = saved
     if (saved?.id === id) setProfile(({ data }) => (data ? ready({ ...data, ...saved.change }) : loading()))
     void load()
   }, [load, saved, id])
@@ -124,7 +124,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
 
 interface ProfileProps {
   readonly profile: DeerDetailedProfile
-  /** The bar needn't repeat the name then. */
+  /** Called when the name becomes visible or hidden. The title bar shows it only while it's hidden. */
   readonly onNameInSight: (isInSight: boolean) => void
 }
 
@@ -133,10 +133,10 @@ function Profile({ profile, onNameInSight }: ProfileProps) {
   const name = useRef<HTMLParagraphElement>(null)
   useEffect(() => {
     if (!name.current) return
-    const watch = new IntersectionObserver(([entry]) => onNameInSight(entry?.isIntersecting === true))
-    watch.observe(name.current)
+    const observer = new IntersectionObserver(([entry]) => onNameInSight(entry?.isIntersecting === true))
+    observer.observe(name.current)
     return () => {
-      watch.disconnect()
+      observer.disconnect()
       onNameInSight(false)
     }
   }, [onNameInSight])
@@ -175,25 +175,25 @@ function Fact({ name, children = texts.unknown }: { readonly name: string; reado
   )
 }
 
-/** As much of it as fits beside the rest, until the user wants more. */
+/** Shows a shortened summary, which the user can expand. */
 function Summary({ text: summary }: { readonly text: string }) {
-  const words = useRef<HTMLParagraphElement>(null)
+  const paragraph = useRef<HTMLParagraphElement>(null)
   const [isOpen, setIsOpen] = useState(false)
   const [isLong, setIsLong] = useState(false)
   useLayoutEffect(() => {
-    const element = words.current
+    const element = paragraph.current
     if (!element) return
     const measure = () => {
       if (element.dataset.open !== 'true') setIsLong(element.scrollHeight > element.clientHeight + 1)
     }
-    const watch = new ResizeObserver(measure)
-    watch.observe(element)
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
     measure()
-    return () => watch.disconnect()
+    return () => observer.disconnect()
   }, [])
   return (
     <div>
-      <p ref={words} className={`${styles.summary} ${text.bodyLarge}`} data-open={isOpen}>
+      <p ref={paragraph} className={`${styles.summary} ${text.bodyLarge}`} data-open={isOpen}>
         {summary}
       </p>
       {isLong && (

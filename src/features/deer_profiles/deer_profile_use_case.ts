@@ -26,47 +26,50 @@ import {
 } from '../../models/deer/deer_profile'
 import { sightingNow } from '../../models/deer/sighting_time'
 
-/** What becomes of a profile's picture when it is saved. */
+/** What happens to a profile's avatar when the profile is saved. */
 export type AvatarChange = 'keep' | 'remove' | DeerAvatar
 
 export interface SavedProfile {
   readonly id: number
-  /** The profile itself is saved in any case. */
+  /** Result for the avatar. The profile itself has been saved in any case. */
   readonly avatar: 'done' | 'notSaved' | 'notRemoved'
 }
 
-/** What the cloud has just taken. It shows at once, also where the cloud takes a while to tell it. */
+/** A change that the server has accepted. Shown immediately, before the profile is loaded again. */
 export interface SavedChange {
   readonly id: number
   readonly change: DeerProfileModificationData & { readonly avatarUrl?: undefined }
 }
 
-/** A profile that is being edited. It remembers what its first try has left unclear, so that a second makes no twin. */
+/**
+ * A profile that is being edited. Remembers attempts with an unknown outcome, so that the next one doesn't create a
+ * duplicate.
+ */
 export class ProfileDraft {
   constructor(
     readonly former?: DeerDetailedProfile,
     public id = former?.deerProfileId,
   ) {}
-  /** The profiles that there were before, and the name that was sent. */
+  /** The last attempt to create the profile: the IDs that existed before, and the name that was sent. */
   tried: { readonly known: ReadonlySet<number>; readonly name: string } | undefined
-  /** What the user has changed in any try. */
+  /** The fields that the user has changed in any attempt. */
   readonly changed = new Set<string>()
-  /** Ends with the latest try, well or not. */
+  /** Resolves when the latest attempt has ended, successful or not. */
   ended: Promise<unknown> = Promise.resolve()
 }
 
-/** The user's deer: the list of all, and everything that changes it. */
+/** Loads, saves and deletes the user's deer profiles. */
 export class DeerProfileUseCase {
   static readonly provided = inHome(
     get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ObjectUrls)),
   )
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
-  readonly #load = new FreshLoad(signal => this.#ask(signal))
+  readonly #load = new FreshLoad(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
-  /** The latest, also when nobody waited for it any more. */
+  /** The latest saved change, even if the user had stopped waiting for it. */
   readonly saved: Value<SavedChange | undefined> = this.#saved
-  #creating = 0
+  #creationCount = 0
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -74,7 +77,7 @@ export class DeerProfileUseCase {
     private readonly shownPictures: Pick<ObjectUrls, 'forget'>,
   ) {}
 
-  /** In the order of their names. */
+  /** Sorted by name. */
   get profiles(): Value<Loadable<readonly DeerProfile[]>> {
     return this.#profiles
   }
@@ -89,22 +92,22 @@ export class DeerProfileUseCase {
 
   async remove(id: number): Promise<void> {
     await this.cloud.send(deleteDeerProfile(id))
-    void this.#show(all => all.filter(({ deerProfileId }) => deerProfileId !== id))
+    void this.#updateList(all => all.filter(({ deerProfileId }) => deerProfileId !== id))
   }
 
-  /** Whether a new deer is on its way to the cloud. */
+  /** Whether a new profile is being saved. */
   get isCreating(): boolean {
-    return this.#creating > 0
+    return this.#creationCount > 0
   }
 
-  /** Who has stopped waiting for a slow try can save again: the next one begins when it is over. */
+  /** Saves a profile. If the previous attempt is still in progress, waits until it has ended. */
   save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     const isNew = draft.former === undefined
-    if (isNew) this.#creating++
+    if (isNew) this.#creationCount++
     const saved = draft.ended
       .then(() => this.#save(draft, data, avatar))
       .finally(() => {
-        if (isNew) this.#creating--
+        if (isNew) this.#creationCount--
       })
     draft.ended = saved.catch(() => {})
     return saved
@@ -112,16 +115,16 @@ export class DeerProfileUseCase {
 
   async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     const isNew = draft.id === undefined
-    const notes = await this.#withNews(draft, data)
-    if (draft.id === undefined) draft.id = await this.#create(draft, notes)
-    else await this.cloud.send(updateDeerProfile(draft.id, notes))
+    const merged = await this.#mergeWithServer(draft, data)
+    if (draft.id === undefined) draft.id = await this.#create(draft, merged)
+    else await this.cloud.send(updateDeerProfile(draft.id, merged))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
-    const hasLostFace = avatar === 'remove' && saved.avatar === 'done'
-    const change = { ...notes, ...(hasLostFace && { avatarUrl: undefined }) }
+    const isAvatarRemoved = avatar === 'remove' && saved.avatar === 'done'
+    const change = { ...merged, ...(isAvatarRemoved && { avatarUrl: undefined }) }
     this.#saved.next({ id, change })
-    const listed = this.#show(all => withChange(all, { id, change }))
-    if (isNew) void listed.then(() => this.#removeTwins(id, draft))
+    const listed = this.#updateList(all => withChange(all, { id, change }))
+    if (isNew) void listed.then(() => this.#removeDuplicates(id, draft))
     return saved
   }
 
@@ -131,56 +134,66 @@ export class DeerProfileUseCase {
     this.#saved.complete()
   }
 
-  /** The cloud takes a profile as a whole: what the user hasn't touched stays as another phone has left it. */
-  async #withNews({ former, changed }: ProfileDraft, data: DeerProfileModificationData) {
+  /**
+   * Merges the user's changes with the server's current profile. The server replaces the whole profile, so changes by
+   * another phone would be lost otherwise.
+   */
+  async #mergeWithServer({ former, changed }: ProfileDraft, data: DeerProfileModificationData) {
     if (!former) return data
-    const shown = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
-    for (const [key, value] of Object.entries(data)) if (value !== shown.get(key)) changed.add(key)
-    // On a bad line it is asked for as patiently as the change is sent.
-    const question = { ...getDeerProfile(former.deerProfileId), ifUnclear: 'repeat' } as const
-    const present = modificationOf(await this.cloud.send(question), sightingNow())
-    return { ...present, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
+    const initial = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
+    for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changed.add(key)
+    // On a bad connection, this request is retried like the change itself.
+    const request = { ...getDeerProfile(former.deerProfileId), ifUnclear: 'repeat' } as const
+    const current = modificationOf(await this.cloud.send(request), sightingNow())
+    return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
   }
 
   async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {
     const getAll = () => this.cloud.send(getDeerProfiles())
-    const numberOf = (all: readonly DeerProfile[]) =>
+    const findCreatedId = (all: readonly DeerProfile[]) =>
       all.find(({ deerProfileId, name }) => name === draft.tried?.name && !draft.tried.known.has(deerProfileId))
         ?.deerProfileId
-    const made = draft.tried && numberOf(await getAll())
-    if (made !== undefined) {
-      await this.cloud.send(updateDeerProfile(made, data))
-      return made
+    const existingId = draft.tried && findCreatedId(await getAll())
+    if (existingId !== undefined) {
+      await this.cloud.send(updateDeerProfile(existingId, data))
+      return existingId
     }
     const known = draft.tried?.known ?? new Set((await getAll()).map(({ deerProfileId }) => deerProfileId))
     draft.tried = { known, name: data.name }
-    const wasCreated = createDeerProfile(data, async ask => numberOf(await ask(getDeerProfiles())) !== undefined)
-    const id = (await this.cloud.send(wasCreated)) ?? numberOf(await getAll())
+    const wasCreated = createDeerProfile(data, async ask => findCreatedId(await ask(getDeerProfiles())) !== undefined)
+    const id = (await this.cloud.send(wasCreated)) ?? findCreatedId(await getAll())
     if (id === undefined) throw new AppFailure('unclear', 'A new deer profile has no number')
     return id
   }
 
-  /** Browsers send again by themselves what breaks off before its answer: then a new deer is there twice. */
-  async #removeTwins(id: number, { tried }: ProfileDraft): Promise<void> {
+  /**
+   * Removes duplicates of a new profile. Browsers may repeat a request by themselves if the connection breaks before the
+   * response.
+   */
+  async #removeDuplicates(id: number, { tried }: ProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
-    const made = data.find(({ deerProfileId }) => deerProfileId === id)
-    // That is the moment at which its form was opened, unless the user knows better.
+    const created = data.find(({ deerProfileId }) => deerProfileId === id)
+    // The default is the time when the form was opened, so only duplicates have the same one.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
-    const isTwin = (other: DeerProfile) =>
-      made && other !== made && other.name === made.name && seenAt(other) === seenAt(made)
-    for (const { deerProfileId } of data.filter(each => isTwin(each) && !tried?.known.has(each.deerProfileId))) {
+    const isDuplicate = (other: DeerProfile) =>
+      created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
+    for (const { deerProfileId } of data.filter(each => isDuplicate(each) && !tried?.known.has(each.deerProfileId))) {
       await this.remove(deerProfileId).catch(error => AppLogger.d(`A twin stays: ${error}`))
     }
   }
 
-  async #changeAvatar(id: number, change: AvatarChange, former: string | undefined): Promise<SavedProfile['avatar']> {
+  async #changeAvatar(
+    id: number,
+    change: AvatarChange,
+    previousUrl: string | undefined,
+  ): Promise<SavedProfile['avatar']> {
     if (change === 'keep') return 'done'
     try {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
-      // The new one may have the old one's address.
-      if (former) {
-        this.shownPictures.forget(cacheKey(former))
-        void this.pictures.forget(former)
+      // The new avatar may have the same URL as the old one.
+      if (previousUrl) {
+        this.shownPictures.forget(cacheKey(previousUrl))
+        void this.pictures.forget(previousUrl)
       }
       return 'done'
     } catch (error) {
@@ -189,14 +202,14 @@ export class DeerProfileUseCase {
     }
   }
 
-  /** What has changed is in the list before that comes anew. */
-  #show(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
+  /** Applies a change to the list immediately, then reloads it. */
+  #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
     const { data } = this.#profiles.value
     if (data) this.#profiles.next(ready(change(data)))
     return this.refresh('after')
   }
 
-  async #ask(signal: AbortSignal): Promise<'ready' | 'failed'> {
+  async #request(signal: AbortSignal): Promise<'ready' | 'failed'> {
     this.#profiles.next(loading(this.#profiles.value))
     try {
       const profiles = await this.cloud.send(getDeerProfiles(), { signal })
@@ -212,7 +225,7 @@ export class DeerProfileUseCase {
 const byName = (one: DeerProfile, other: DeerProfile) => (one.name < other.name ? -1 : one.name > other.name ? 1 : 0)
 
 function withChange(all: readonly DeerProfile[], { id, change }: SavedChange): readonly DeerProfile[] {
-  const former = all.find(({ deerProfileId }) => deerProfileId === id)
-  const changed = { isArchived: false, avatarUrl: undefined, ...former, ...change, deerProfileId: id }
-  return [...all.filter(deer => deer !== former), changed].sort(byName)
+  const previous = all.find(({ deerProfileId }) => deerProfileId === id)
+  const changed = { isArchived: false, avatarUrl: undefined, ...previous, ...change, deerProfileId: id }
+  return [...all.filter(deer => deer !== previous), changed].sort(byName)
 }

@@ -11,7 +11,7 @@ const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: f
 const read = (json: object) =>
   readRecord(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
 
-it('shows a day as it is written, and sends it back so', () => {
+it('keeps dates as they were received when it sends them back', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
   expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
   expect(modificationToJson({ ...modificationOf(crow, now), name: 'Old Crow' })).toEqual({
@@ -28,19 +28,19 @@ it('shows a day as it is written, and sends it back so', () => {
   })
 })
 
-it('reads a profile that has no more than a name, and one with odd dates', () => {
+it('parses profiles with only a name or with invalid dates', () => {
   expect(read({})).toMatchObject({ deerProfileId: 7, harvested: false, huntingProperty: '' })
   expect(read({ dateLastSeen: 'last fall' })?.dateLastSeen).toBeUndefined()
   expect(readRecord(DeerProfile, { deerProfileId: 7 }, 'deer')).toBeUndefined()
 })
 
-it('takes numbers as people type them', () => {
+it('accepts numbers with a comma or period', () => {
   expect(['2,5', '.5', '', ','].map(numberOf)).toEqual([2.5, 0.5, undefined, undefined])
   expect(['1.2', '1.2.3', '-1', '3a'].map(isNumberText)).toEqual([true, false, false, false])
   expect([5.0, 2.5, undefined].map(numberText)).toEqual(['5', '2.5', ''])
 })
 
-/** A cloud whose answers to a POST get lost, though it does the work. */
+/** A server that creates profiles, but whose responses to POST requests get lost. */
 function setUp() {
   const herd = [{ deerProfileId: 1, name: 'Crow' }]
   const sent: string[] = []
@@ -56,7 +56,7 @@ function setUp() {
   return { herd, sent, useCase: new DeerProfileUseCase(new HttpClient(() => 'http://cloud'), pictures, pictures) }
 }
 
-it('makes one deer of a try whose answer got lost, and of the next one', async () => {
+it('creates one profile if the first response is lost and the user saves again', async () => {
   const { herd, sent, useCase } = setUp()
   const draft = new ProfileDraft()
   const data = { ...modificationOf(undefined, now), name: 'Crow' }
@@ -68,7 +68,7 @@ it('makes one deer of a try whose answer got lost, and of the next one', async (
   useCase.dispose()
 })
 
-/** A cloud that has one deer, which another phone has just written to. */
+/** A server with one profile, which another phone has just changed. */
 function setUpShared({ isSentTwice = false } = {}) {
   const crow = read({ summary: 'By the creek', estimatedAge: 3 })
   const present = read({ summary: 'Crosses the creek at dawn', estimatedAge: 3 })
@@ -93,14 +93,14 @@ function setUpShared({ isSentTwice = false } = {}) {
   return { crow, herd, bodies, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
 }
 
-it('keeps what another phone has noted of a deer meanwhile', async () => {
+it('keeps changes by another phone to fields that the user hasn’t edited', async () => {
   const { crow, bodies, useCase } = setUpShared()
   await useCase.save(new ProfileDraft(crow), { ...modificationOf(crow, now), estimatedAge: 4 }, 'keep')
   expect(bodies).toMatchObject([{ summary: 'Crosses the creek at dawn', estimatedAge: 4 }])
   useCase.dispose()
 })
 
-it('makes one deer when it is saved again while the first try is on its way', async () => {
+it('creates one profile if it is saved again while the first request is in flight', async () => {
   const { herd, useCase } = setUpShared()
   const draft = new ProfileDraft()
   const data = { ...modificationOf(undefined, now), name: 'Tines' }
@@ -110,14 +110,14 @@ it('makes one deer when it is saved again while the first try is on its way', as
   useCase.dispose()
 })
 
-it('makes one deer when the browser has sent it twice by itself', async () => {
+it('removes the duplicate if the browser has sent the request twice', async () => {
   const { herd, useCase } = setUpShared({ isSentTwice: true })
   await useCase.save(new ProfileDraft(), { ...modificationOf(undefined, now), name: 'Tines' }, 'keep')
   await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })
 
-it('lists what was saved or deleted before the cloud’s own list comes', async () => {
+it('updates the list after saving and deleting, before the server’s list arrives', async () => {
   const { useCase } = setUpShared()
   await useCase.refresh()
   const names = () => [useCase.profiles.value.status, ...(useCase.profiles.value.data ?? []).map(({ name }) => name)]

@@ -21,7 +21,7 @@ export function binds(scope: Scope, previous: DeerProfilePreviousScreen): void {
   scope.get(AnalyticsUseCase).track('deer_profiles', { 'Previous screen': previous })
 }
 
-/** All the deer that the user follows. */
+/** Lists the user's deer profiles. */
 export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>) {
   const useCase = useInstance(DeerProfileUseCase)
   const router = useRouter()

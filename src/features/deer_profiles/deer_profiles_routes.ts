@@ -2,10 +2,10 @@ import { route } from '../../kernel/route'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** Where the user comes from, as reports call it. */
+/** The page from which the list was opened, as named in analytics events. */
 export type DeerProfilePreviousScreen = 'Profile' | 'Home Screen' | 'VovaRiri'
 
-/** The deer that the user follows. */
+/** The list of the user's deer profiles. */
 export const deerProfilesRoute = route<DeerProfilePreviousScreen>(
   '/deer_profiles',
   () => import('./deer_profiles_page'),
@@ -16,7 +16,7 @@ export const deerProfileRoute = route<{ readonly id: number; readonly name: stri
   () => import('./deer_profile_page'),
 )
 
-/** Without a profile it makes a new one. Gives the profile's number once it is saved. */
+/** Edits a profile, or creates one if there is none. The result is the ID of the saved profile. */
 export const editDeerProfileRoute = route<{ readonly profile?: DeerDetailedProfile }, number>(
   '/add_deer_profile',
   () => import('./edit_deer_profile_page'),
@@ -27,5 +27,5 @@ export interface CropArgument {
   readonly onCut: (picture: Blob) => void
 }
 
-/** Cuts a deer's face out of a photo. */
+/** Lets the user crop a deer's face from a photo. */
 export const deerProfileCropRoute = route<CropArgument>('/deer_profile_crop', () => import('./deer_profile_crop_page'))

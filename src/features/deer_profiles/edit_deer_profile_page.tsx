@@ -29,15 +29,16 @@ import { isNumberText, numberOf, numberText } from './number_texts'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
-/** What was written about a deer that isn't saved yet: the phone may close the app in the middle of it. */
-const newDeer = userChoice('new_deer', z.optional(z.record(z.string(), z.unknown())), undefined)
-const readNewDeer = (kept: object | undefined) => DeerDetailedProfile.safeParse({ deerProfileId: 0, ...kept }).data
+/** The form of a new profile that isn't saved yet. Stored, since the phone may close the app at any time. */
+const storedDraft = userChoice('new_deer', z.optional(z.record(z.string(), z.unknown())), undefined)
+const readStoredDraft = (stored: object | undefined) =>
+  DeerDetailedProfile.safeParse({ deerProfileId: 0, ...stored }).data
 
 const oldestSighting = Temporal.PlainDate.from('2000-01-01')
 
-const pictureWords = { done: undefined, notSaved: texts.pictureNotSaved, notRemoved: texts.pictureNotRemoved }
+const avatarErrors = { done: undefined, notSaved: texts.pictureNotSaved, notRemoved: texts.pictureNotRemoved }
 
-/** A new deer, or what the user knows better of one by now. */
+/** Creates or edits a deer profile. */
 export default function EditDeerProfilePage({ argument: { profile }, close }: PageProps<Argument, number>) {
   const useCase = useInstance(DeerProfileUseCase)
   const feedback = useInstance(Feedback)
@@ -45,44 +46,48 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const router = useRouter()
   const choices = useInstance(Choices)
   const [draft] = useState(() => new ProfileDraft(profile))
-  const [untouched] = useState(() => modificationOf(profile, sightingNow()))
-  // What is kept of one that is still being saved isn't about the next.
-  const [known] = useState(() => profile ?? (useCase.isCreating ? undefined : readNewDeer(choices.of(newDeer).value)))
-  const [data, setData] = useState(() => (known ? modificationOf(known, untouched.dateLastSeen) : untouched))
-  const [age, setAge] = useState(() => numberText(known?.estimatedAge))
-  const [score, setScore] = useState(() => numberText(known?.estimatedScore))
+  const [initialData] = useState(() => modificationOf(profile, sightingNow()))
+  // If a new profile is still being saved, the stored form belongs to that one.
+  const [initialProfile] = useState(
+    () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
+  )
+  const [data, setData] = useState(() =>
+    initialProfile ? modificationOf(initialProfile, initialData.dateLastSeen) : initialData,
+  )
+  const [age, setAge] = useState(() => numberText(initialProfile?.estimatedAge))
+  const [score, setScore] = useState(() => numberText(initialProfile?.estimatedScore))
   const [avatar, setAvatar] = useState<AvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
-  const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
-  const written = JSON.stringify(modificationToJson(whole))
-  const hasWords = written !== JSON.stringify(modificationToJson(untouched))
+  const dataWithNumbers = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
+  const serialized = JSON.stringify(modificationToJson(dataWithNumbers))
+  const hasChanges = serialized !== JSON.stringify(modificationToJson(initialData))
   useEffect(() => {
-    if (profile || (!hasWords && useCase.isCreating)) return
-    choices.set(newDeer, hasWords ? JSON.parse(written) : undefined)
-  }, [choices, useCase, profile, hasWords, written])
-  /** As the cloud has taken it when nobody waited for that any more. */
+    if (profile || (!hasChanges && useCase.isCreating)) return
+    choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
+  }, [choices, useCase, profile, hasChanges, serialized])
+  /** The form that was saved after the user had stopped waiting. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
   useEffect(() => {
-    // Who has changed more meanwhile, or is just choosing a photo, goes on.
+    // If the user has changed the form again meanwhile, the page stays open.
     if (isSaved) close()
   }, [isSaved, close])
-  /** What is on its way to the cloud. Who leaves meanwhile hears how it ends. */
+  /** The form whose request is in flight. The user can leave without a warning, and gets a message about the result. */
   const sent = useRef<typeof form>(undefined)
   const isNamed = data.name.trim() !== ''
   const change = (changed: Partial<typeof data>) => {
     setIsTouched(true)
-    setData(former => ({ ...former, ...changed }))
+    setData(previous => ({ ...previous, ...changed }))
   }
-  /** It can't have been seen for the first time after the last. */
+  /** Also moves the first sighting if it would be after the last one. */
   const setLastSeen = (dateLastSeen: SightingTime) => {
     const isBefore = isAfter(first, dateLastSeen.wall.toPlainDate())
     change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
   }
 
   useLeaveGuard(async () => {
-    if (!hasWords && avatar === 'keep') return true
+    if (!hasChanges && avatar === 'keep') return true
     if (sent.current && isShallowEqual(form, sent.current)) return true
     const question = {
       title: texts.discardTitle,
@@ -92,44 +97,45 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       tone: 'danger',
     } as const
     if (!(await feedback.dialog(QuestionDialog, question))) return false
-    if (!profile) choices.set(newDeer, undefined)
+    if (!profile) choices.set(storedDraft, undefined)
     return true
   })
 
   const save = async () => {
-    const saving = useCase.save(draft, whole, avatar)
+    const saving = useCase.save(draft, dataWithNumbers, avatar)
     sent.current = form
-    const end = () => {
+    const clearSent = () => {
       if (sent.current === form) sent.current = undefined
     }
-    saving.then(end, end)
-    const tellOf = (saved: SavedProfile) => {
-      // The next one may have been begun.
-      if (!profile && sameValue(choices.of(newDeer).value, JSON.parse(written))) choices.set(newDeer, undefined)
-      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
-      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
-      if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
-      const word = pictureWords[saved.avatar]
-      if (word) feedback.showMessage(word, { type: 'error' })
+    saving.then(clearSent, clearSent)
+    const handleSaved = (saved: SavedProfile) => {
+      // The stored form may already be that of the next profile.
+      if (!profile && sameValue(choices.of(storedDraft).value, JSON.parse(serialized)))
+        choices.set(storedDraft, undefined)
+      const properties = { 'Deer name': data.name, 'Deer ID': saved.id }
+      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', properties)
+      if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', properties)
+      const avatarError = avatarErrors[saved.avatar]
+      if (avatarError) feedback.showMessage(avatarError, { type: 'error' })
     }
     try {
       const words = { done: texts.saved(data.name), failed: texts.saveFailed(data.name) }
       const saved = await feedback.whileLoading(saving, undefined, words)
-      tellOf(saved)
+      handleSaved(saved)
       close(saved.id)
     } catch (error) {
       const isGone = AppFailure.from(error).code === 'DeerProfileNotFound'
       feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed(data.name))
-      const endLate = (saved: SavedProfile) => {
-        tellOf(saved)
+      const handleLateSuccess = (saved: SavedProfile) => {
+        handleSaved(saved)
         setSavedLate(form)
       }
-      // The words of who has left wait for the next new deer.
-      const keepWords = () => {
-        if (!profile && !choices.of(newDeer).value) choices.set(newDeer, JSON.parse(written))
+      // If saving fails after the user has left, the form is restored when they create the next profile.
+      const restoreDraft = () => {
+        if (!profile && !choices.of(storedDraft).value) choices.set(storedDraft, JSON.parse(serialized))
       }
       // The user may have stopped waiting.
-      saving.then(endLate, keepWords)
+      saving.then(handleLateSuccess, restoreDraft)
     }
   }
 

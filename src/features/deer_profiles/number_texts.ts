@@ -1,4 +1,4 @@
-/** What can be typed on the way to a number: "2", "2,", "2,5", also a lone comma. */
+/** Whether the text is a number or the start of one: "2", "2,", "2,5" or just a comma. */
 export const isNumberText = (text: string): boolean => /^\d*[.,]?\d*$/.test(text)
 
 export function numberOf(text: string): number | undefined {
