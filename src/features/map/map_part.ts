@@ -8,7 +8,10 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
  */
 export interface MapPart {
   /**
-   * `button`: an `IconButton` in the column of buttons. `over`: anywhere over the map, or only drawn on it. `foot`: at the bottom, hidden while a card or mode is open. `always`: never hidden by the page, not even in compass mode.
+   * - `button`: an `IconButton` in the column of buttons
+   * - `over`: anywhere over the map, or only drawn on it
+   * - `foot`: at the bottom of the map, hidden while a card or mode is open
+   * - `always`: never hidden by the page, not even in compass mode
    */
   readonly place: 'button' | 'over' | 'foot' | 'always'
   readonly key: string

@@ -24,7 +24,10 @@ import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
 /**
- * `loading`: the requested style is loading. If this takes too long or fails, `simple` means that the built-in world map is shown instead, and `failed` that the previous style is. Both may still change to `shown`.
+ * - `loading`: the requested style is loading
+ * - `shown`: the requested style is loaded
+ * - `simple`: loading has failed or takes long, and the built-in world map is shown; may still change to `shown`
+ * - `failed`: the same, but the previous style is shown
  */
 export type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 

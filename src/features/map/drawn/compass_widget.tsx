@@ -8,7 +8,8 @@ interface CompassProps {
   /** In degrees, clockwise from north. */
   readonly direction: number
   /**
-   * `manual`: the user turns the needle over a fixed dial. `magnetometer`: the dial turns with the phone, and the needle points up.
+   * - `manual`: the user turns the needle over a fixed dial.
+   * - `magnetometer`: the dial turns with the phone, and the needle points up.
    */
   readonly mode: 'manual' | 'magnetometer'
   readonly onChange: (direction: number) => void
