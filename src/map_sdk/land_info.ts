@@ -78,7 +78,7 @@ export function toPrivateLand(
       displayValues: new Map(fields.map(field => [field.label ?? '', field.displayValue ?? ''])),
     }
   } catch (error) {
-    reportFault('a parcel that can’t be read', error)
+    reportFault('parcel outline', error)
     return undefined
   }
 }

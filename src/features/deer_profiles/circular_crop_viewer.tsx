@@ -112,7 +112,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
 
   useImperativeHandle(cropper, () => ({
     cut: () => {
-      if (!layout.current || !image.current) throw new Error('There is no photo to cut out')
+      if (!layout.current || !image.current) throw new Error('There is no photo to crop')
       return cutOut(image.current, layout.current)
     },
   }))
@@ -152,7 +152,7 @@ function cutOut(
   canvas.width = picturePx
   canvas.height = picturePx
   const drawing = canvas.getContext('2d')
-  if (!drawing) throw new Error('The browser gives no canvas')
+  if (!drawing) throw new Error('The browser has no canvas')
   const size = windowOf(view)
   const scale = picturePx / size
   drawing.fillStyle = '#fff'
@@ -173,7 +173,7 @@ function cutOut(
   )
   return new Promise((resolve, reject) => {
     canvas.toBlob(
-      blob => (blob ? resolve(blob) : reject(new Error('The photo can’t be written'))),
+      blob => (blob ? resolve(blob) : reject(new Error('The photo can’t be encoded'))),
       'image/jpeg',
       quality,
     )

@@ -34,7 +34,7 @@ export default function DeerProfileCropPage({ argument: { item, onCut }, close }
     try {
       if (cropper.current) onCut(await cropper.current.cut())
     } catch (error) {
-      AppLogger.e(`A deer's face wasn't cut out: ${error}`)
+      AppLogger.e(`Cropping a deer's photo failed: ${error}`)
       feedback.showMessage(texts.cropFailed, { type: 'error' })
       setIsCutting(false)
     }

@@ -162,7 +162,7 @@ export class DeerProfileUseCase {
     draft.tried = { known, name: data.name }
     const wasCreated = createDeerProfile(data, async ask => findCreatedId(await ask(getDeerProfiles())) !== undefined)
     const id = (await this.cloud.send(wasCreated)) ?? findCreatedId(await getAll())
-    if (id === undefined) throw new AppFailure('unclear', 'A new deer profile has no number')
+    if (id === undefined) throw new AppFailure('unclear', 'The ID of a new deer profile is unknown')
     return id
   }
 
@@ -178,7 +178,7 @@ export class DeerProfileUseCase {
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
     for (const { deerProfileId } of data.filter(each => isDuplicate(each) && !tried?.known.has(each.deerProfileId))) {
-      await this.remove(deerProfileId).catch(error => AppLogger.d(`A twin stays: ${error}`))
+      await this.remove(deerProfileId).catch(error => AppLogger.d(`Deleting a duplicate deer profile failed: ${error}`))
     }
   }
 
@@ -197,7 +197,7 @@ export class DeerProfileUseCase {
       }
       return 'done'
     } catch (error) {
-      AppLogger.e(`The avatar of a deer profile wasn't changed: ${error}`)
+      AppLogger.e(`Changing the avatar of a deer profile failed: ${error}`)
       return change === 'remove' ? 'notRemoved' : 'notSaved'
     }
   }

@@ -94,7 +94,7 @@ export class ForecastBloc {
     } catch (error) {
       if (signal.aborted) return
       this.#requestedAt = Number.NEGATIVE_INFINITY
-      AppLogger.w(`Vovariri: no forecast: ${error}`)
+      AppLogger.w(`Vovariri: loading the forecast failed: ${error}`)
       this.#forecast.next(failed(AppFailure.from(error), this.#forecast.value))
     }
   }

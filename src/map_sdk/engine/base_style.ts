@@ -69,7 +69,7 @@ export async function getStyleDocument(
   signal: AbortSignal,
 ): Promise<StyleDocument> {
   const document = (await getJson(url, services, signal)) as Partial<StyleDocument> | null
-  if (!document?.sources || !Array.isArray(document.layers)) throw new Error('Map service: not a style')
+  if (!document?.sources || !Array.isArray(document.layers)) throw new Error('Map service: invalid style document')
   return document as StyleDocument
 }
 

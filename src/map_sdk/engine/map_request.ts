@@ -82,7 +82,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
   let lastActivityAt = startedAt
   const idleCheck = setInterval(() => {
     const idleMs = Date.now() - Math.max(lastActivityAt, lastDataAt.get(host) ?? 0)
-    if (idleMs > currentLimitMs) idleTimeout.abort(new IdleTimeoutError(`Map service: silent for ${pathname}`))
+    if (idleMs > currentLimitMs) idleTimeout.abort(new IdleTimeoutError(`Map service: no data for ${pathname}`))
   }, 500)
   const recordActivity = () => {
     lastActivityAt = Date.now()

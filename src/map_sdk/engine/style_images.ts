@@ -40,7 +40,7 @@ export function paintImage(
   canvas.width = width * pixelRatio
   canvas.height = height * pixelRatio
   const context = canvas.getContext('2d', { willReadFrequently: true })
-  if (!context) throw new Error('This browser has no canvas to draw on')
+  if (!context) throw new Error('The browser has no canvas')
   context.scale(pixelRatio, pixelRatio)
   paint(context)
   return context.getImageData(0, 0, canvas.width, canvas.height)

@@ -13,7 +13,7 @@ export class MonthlySatelliteOverlayFactory extends OverlayFactory {
     const isAvailable =
       Temporal.PlainYearMonth.compare(chosen, firstSatelliteMonth) >= 0 &&
       Temporal.PlainYearMonth.compare(chosen, latest) <= 0
-    if (!isAvailable) throw new RangeError(`The satellite months go from ${firstSatelliteMonth.year}-02 to ${latest}`)
+    if (!isAvailable) throw new RangeError(`Satellite months range from ${firstSatelliteMonth.year}-02 to ${latest}`)
     const text = chosen.toString().replace('-', '_')
     this.showTiles(`planet_0_${text}`, url.replace('$yyyy_$mm', text))
   }

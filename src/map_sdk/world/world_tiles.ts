@@ -22,7 +22,7 @@ export function offerWorldTiles(): void {
  */
 async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
   const response = await fetch(fileUrl)
-  if (!response.ok) throw new Error(`The world on board: ${response.status}`)
+  if (!response.ok) throw new Error(`Built-in world map: ${response.status}`)
   const file = await decompress(response)
   const count = new Uint32Array(file, 0, 1)[0] ?? 0
   const table = new Uint32Array(file, 4, count * 2)
