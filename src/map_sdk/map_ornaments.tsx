@@ -60,24 +60,24 @@ function ServiceLogo({ map }: OrnamentProps) {
 const maxScaleWidthPx = 130
 const units = {
   imperial: [
-    { metres: 1609.344, name: 'mi' },
-    { metres: 0.3048, name: 'ft' },
+    { meters: 1609.344, name: 'mi' },
+    { meters: 0.3048, name: 'ft' },
   ],
   metric: [
-    { metres: 1000, name: 'km' },
-    { metres: 1, name: 'm' },
+    { meters: 1000, name: 'km' },
+    { meters: 1, name: 'm' },
   ],
 } as const
 
 /** Returns the longest round distance that fits, and its width on the screen. */
 function scaleOf(metersPerPx: number, system: keyof typeof units) {
   const maxMeters = maxScaleWidthPx * metersPerPx
-  const unit = units[system].find(({ metres }) => metres <= maxMeters) ?? units[system][1]
-  const maxValue = maxMeters / unit.metres
+  const unit = units[system].find(({ meters }) => meters <= maxMeters) ?? units[system][1]
+  const maxValue = maxMeters / unit.meters
   const power = 10 ** Math.floor(Math.log10(maxValue))
   const value = ([5, 2, 1].find(step => step * power <= maxValue) ?? 1) * power
   return {
-    widthPx: Math.round((value * unit.metres) / metersPerPx),
+    widthPx: Math.round((value * unit.meters) / metersPerPx),
     text: `${value.toLocaleString('en-US')} ${unit.name}`,
   }
 }

@@ -52,7 +52,7 @@ interface Composition {
  * only the changes, keeps the order, and restores everything after a change of style or a lost WebGL context.
  */
 export class Scene {
-  readonly #sheets = new Map<string, Sheet>()
+  readonly #groups = new Map<string, Sheet>()
   /** The layers and sources that the engine has now. */
   #current: Composition = { layers: [], sources: {} }
   #map: MapLibre | undefined
@@ -63,9 +63,9 @@ export class Scene {
   }
 
   /** Adds the layers of a map feature. Replaces earlier ones with the same name. */
-  draw(name: string, sheet: Sheet): void {
-    this.#sheets.set(name, sheet)
-    for (const [id, source] of Object.entries(sheet.sources)) {
+  draw(name: string, group: Sheet): void {
+    this.#groups.set(name, group)
+    for (const [id, source] of Object.entries(group.sources)) {
       if (!(source instanceof FeatureSource)) continue
       source.connect(
         () => this.#map?.getSource<GeoJSONSource>(id),
@@ -76,7 +76,7 @@ export class Scene {
   }
 
   erase(name: string): void {
-    if (this.#sheets.delete(name)) this.#update()
+    if (this.#groups.delete(name)) this.#update()
   }
 
   /** Returns the base style with the app's layers on top. */
@@ -138,7 +138,7 @@ export class Scene {
 
   #composition(): Composition {
     const rankOf = ({ floor, order = 0 }: Sheet) => levels.indexOf(floor) * 1e6 + order
-    const sheets = [...this.#sheets.values()].sort((a, b) => rankOf(a) - rankOf(b))
+    const groups = [...this.#groups.values()].sort((a, b) => rankOf(a) - rankOf(b))
     const hasContent =
       ({ sources }: Sheet) =>
       (layer: LayerSpecification) => {
@@ -147,8 +147,8 @@ export class Scene {
       }
     return {
       // Leaves out empty layers, since they would still cost time in every frame.
-      layers: sheets.flatMap(sheet => sheet.layers.filter(hasContent(sheet))),
-      sources: Object.assign({}, ...sheets.map(({ sources }) => sources)),
+      layers: groups.flatMap(group => group.layers.filter(hasContent(group))),
+      sources: Object.assign({}, ...groups.map(({ sources }) => sources)),
     }
   }
 

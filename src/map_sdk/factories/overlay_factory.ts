@@ -8,7 +8,7 @@ import type { TilePlace } from '../map_view'
 
 interface Overlay {
   readonly id: string
-  readonly sheet: Sheet
+  readonly layerGroup: Sheet
   /** URL template of its tiles. */
   readonly tiles?: string | undefined
 }
@@ -59,30 +59,30 @@ export abstract class OverlayFactory extends MapFactory {
       ...(minZoom !== undefined && { minzoom: minZoom }),
       ...(maxZoom !== undefined && { maxzoom: maxZoom }),
     }
-    const sheet: Sheet = {
+    const layerGroup: Sheet = {
       floor: 'overlay',
       order: order + extraOrder,
       sources: { [id]: source },
       layers: [{ id, type: 'raster', source: id, paint: { 'raster-opacity': opacity } }],
     }
-    this.show(id, sheet, source.tiles?.[0])
+    this.show(id, layerGroup, source.tiles?.[0])
   }
 
   /** Shows an overlay. Cancels the previous one if it is still loading. */
-  protected show(id: string, sheet: Sheet, tiles?: string): void {
+  protected show(id: string, layerGroup: Sheet, tiles?: string): void {
     if (id === (this.#next ?? this.#shown)?.id) return
     this.#dropNext()
     if (id === this.#shown?.id) return
     const { minZoom, maxZoom } = this.feature.properties ?? {}
-    const overlay = { id, sheet, tiles }
-    this.view.scene.draw(id, this.#shown ? invisible(sheet) : sheet)
+    const overlay = { id, layerGroup, tiles }
+    this.view.scene.draw(id, this.#shown ? invisible(layerGroup) : layerGroup)
     this.view.limitZoom(id, { minZoom, maxZoom })
     if (this.#shown) this.#next = overlay
     else this.#shown = overlay
     this.#isComplete = false
     this.#content = 'unknown'
     this.#progress.next('loading')
-    const sources = Object.keys(sheet.sources)
+    const sources = Object.keys(layerGroup.sources)
     this.#loading = interval(checkIntervalMs)
       .pipe(
         filter(() => sources.every(source => this.view.isLoaded(source))),
@@ -128,7 +128,7 @@ export abstract class OverlayFactory extends MapFactory {
     const next = this.#next
     if (!next) return
     const previous = this.#shown
-    this.view.scene.draw(next.id, next.sheet)
+    this.view.scene.draw(next.id, next.layerGroup)
     this.#shown = next
     this.#next = undefined
     if (previous) this.#erase(previous)
@@ -172,9 +172,9 @@ function tileOf(tiles: string, url: string): TilePlace | undefined {
   return numbers && { x: numberOf('{x}'), y: numberOf('{y}'), z: numberOf('{z}') }
 }
 
-const invisible = (sheet: Sheet): Sheet => ({
-  ...sheet,
-  layers: sheet.layers.map(layer =>
+const invisible = (layerGroup: Sheet): Sheet => ({
+  ...layerGroup,
+  layers: layerGroup.layers.map(layer =>
     layer.type === 'raster' ? { ...layer, paint: { ...layer.paint, 'raster-opacity': 0 } } : layer,
   ),
 })
