@@ -199,8 +199,8 @@ export class MapView {
   }
 
   /**
-   * Returns to the view before `visit`. Does nothing if the user has moved the map since, or if a later visit hasn't ended.
-   * Returns whether the map moves.
+   * Returns to the view before `visit`. Does nothing if the user has moved the map since, or if a later temporary move
+   * hasn't ended. Returns whether the map moves.
    */
   comeBack(reason: string, overrides: CameraMove = {}): boolean {
     const view = this.#savedViews.take(reason)
@@ -219,7 +219,7 @@ export class MapView {
     return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
   }
 
-  /** Ends a visit without moving the map back. */
+  /** Ends a temporary move, but leaves the map where it is. */
   stay(reason: string): void {
     this.#savedViews.take(reason)
   }
