@@ -47,15 +47,15 @@ export interface SavedChange {
  */
 export class ProfileDraft {
   constructor(
-    readonly former?: DeerDetailedProfile,
-    public id = former?.deerProfileId,
+    readonly original?: DeerDetailedProfile,
+    public id = original?.deerProfileId,
   ) {}
   /** The last attempt to create the profile: the IDs that existed before, and the name that was sent. */
-  tried: { readonly known: ReadonlySet<number>; readonly name: string } | undefined
+  lastAttempt: { readonly existingIds: ReadonlySet<number>; readonly name: string } | undefined
   /** The fields that the user has changed in any attempt. */
-  readonly changed = new Set<string>()
+  readonly changedFields = new Set<string>()
   /** Resolves when the latest attempt has ended, successful or not. */
-  ended: Promise<unknown> = Promise.resolve()
+  lastSave: Promise<unknown> = Promise.resolve()
 }
 
 /** Loads, saves and deletes the user's deer profiles. */
@@ -73,8 +73,8 @@ export class DeerProfileUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
-    private readonly shownPictures: Pick<ObjectUrls, 'forget'>,
+    private readonly imageLoader: Pick<NetworkImageLoader, 'forget'>,
+    private readonly objectUrls: Pick<ObjectUrls, 'forget'>,
   ) {}
 
   /** Sorted by name. */
@@ -102,14 +102,14 @@ export class DeerProfileUseCase {
 
   /** Saves a profile. If the previous attempt is still in progress, waits until it has ended. */
   save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
-    const isNew = draft.former === undefined
+    const isNew = draft.original === undefined
     if (isNew) this.#creationCount++
-    const saved = draft.ended
+    const saved = draft.lastSave
       .then(() => this.#save(draft, data, avatar))
       .finally(() => {
         if (isNew) this.#creationCount--
       })
-    draft.ended = saved.catch(() => {})
+    draft.lastSave = saved.catch(() => {})
     return saved
   }
 
@@ -118,8 +118,8 @@ export class DeerProfileUseCase {
     const merged = await this.#mergeWithServer(draft, data)
     if (draft.id === undefined) draft.id = await this.#create(draft, merged)
     else await this.cloud.send(updateDeerProfile(draft.id, merged))
-    const { id, former } = draft
-    const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
+    const { id, original } = draft
+    const saved = { id, avatar: await this.#changeAvatar(id, avatar, original?.avatarUrl) }
     const isAvatarRemoved = avatar === 'remove' && saved.avatar === 'done'
     const change = { ...merged, ...(isAvatarRemoved && { avatarUrl: undefined }) }
     this.#saved.next({ id, change })
@@ -138,28 +138,31 @@ export class DeerProfileUseCase {
    * Merges the user's changes with the server's current profile. The server replaces the whole profile, so changes by
    * another phone would be lost otherwise.
    */
-  async #mergeWithServer({ former, changed }: ProfileDraft, data: DeerProfileModificationData) {
-    if (!former) return data
-    const initial = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
-    for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changed.add(key)
+  async #mergeWithServer({ original, changedFields }: ProfileDraft, data: DeerProfileModificationData) {
+    if (!original) return data
+    const initial = new Map<string, unknown>(Object.entries(modificationOf(original, sightingNow())))
+    for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // On a bad connection, this request is retried like the change itself.
-    const request = { ...getDeerProfile(former.deerProfileId), ifUnclear: 'repeat' } as const
+    const request = { ...getDeerProfile(original.deerProfileId), ifUnclear: 'repeat' } as const
     const current = modificationOf(await this.cloud.send(request), sightingNow())
-    return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
+    return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 
   async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {
     const getAll = () => this.cloud.send(getDeerProfiles())
     const findCreatedId = (all: readonly DeerProfile[]) =>
-      all.find(({ deerProfileId, name }) => name === draft.tried?.name && !draft.tried.known.has(deerProfileId))
-        ?.deerProfileId
-    const existingId = draft.tried && findCreatedId(await getAll())
+      all.find(
+        ({ deerProfileId, name }) =>
+          name === draft.lastAttempt?.name && !draft.lastAttempt.existingIds.has(deerProfileId),
+      )?.deerProfileId
+    const existingId = draft.lastAttempt && findCreatedId(await getAll())
     if (existingId !== undefined) {
       await this.cloud.send(updateDeerProfile(existingId, data))
       return existingId
     }
-    const known = draft.tried?.known ?? new Set((await getAll()).map(({ deerProfileId }) => deerProfileId))
-    draft.tried = { known, name: data.name }
+    const existingIds =
+      draft.lastAttempt?.existingIds ?? new Set((await getAll()).map(({ deerProfileId }) => deerProfileId))
+    draft.lastAttempt = { existingIds, name: data.name }
     const wasCreated = createDeerProfile(data, async ask => findCreatedId(await ask(getDeerProfiles())) !== undefined)
     const id = (await this.cloud.send(wasCreated)) ?? findCreatedId(await getAll())
     if (id === undefined) throw new AppFailure('unclear', 'The ID of a new deer profile is unknown')
@@ -170,14 +173,16 @@ export class DeerProfileUseCase {
    * Removes duplicates of a new profile. Browsers may repeat a request by themselves if the connection breaks before the
    * response.
    */
-  async #removeDuplicates(id: number, { tried }: ProfileDraft): Promise<void> {
+  async #removeDuplicates(id: number, { lastAttempt }: ProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
     // The default is the time when the form was opened, so only duplicates have the same one.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
-    for (const { deerProfileId } of data.filter(each => isDuplicate(each) && !tried?.known.has(each.deerProfileId))) {
+    for (const { deerProfileId } of data.filter(
+      each => isDuplicate(each) && !lastAttempt?.existingIds.has(each.deerProfileId),
+    )) {
       await this.remove(deerProfileId).catch(error => AppLogger.d(`Deleting a duplicate deer profile failed: ${error}`))
     }
   }
@@ -192,8 +197,8 @@ export class DeerProfileUseCase {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
       // The new avatar may have the same URL as the old one.
       if (previousUrl) {
-        this.shownPictures.forget(cacheKey(previousUrl))
-        void this.pictures.forget(previousUrl)
+        this.objectUrls.forget(cacheKey(previousUrl))
+        void this.imageLoader.forget(previousUrl)
       }
       return 'done'
     } catch (error) {

@@ -123,7 +123,7 @@ export class CameraMapBloc {
   /**
    * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return there.
    */
-  moved({ center }: CameraStateModel): void {
+  onMapMoved({ center }: CameraStateModel): void {
     const { compass } = this.#state.value
     if (compass === 'compass') this.#userPosition = center
     if (compass === 'currentLocation' && this.#userPosition && !isSameAs(center, this.#userPosition, 5))

@@ -75,8 +75,8 @@ export default function EditLocationPage({
     if (isNewFlow) reports.opened()
   })
   useLeaveGuard(() => {
-    reports.step('back')
-    reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
+    reports.trackStep('back')
+    reports.trackSetupStep(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
     // The location has already been saved before the direction step.
     if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
@@ -102,30 +102,30 @@ export default function EditLocationPage({
     finish(({ view }) => {
       const center = besideDefaultPlace(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
-      reports.setUp('locationConfirmed')
-      reports.step('next')
+      reports.trackSetupStep('locationConfirmed')
+      reports.trackStep('next')
       return bloc.confirmLocation(center)
     })
   const openLayers = async () => {
-    reports.step('openLayers')
+    reports.trackStep('openLayers')
     let hasChosen = false
     const onStyleChosen = (style: MapStyle) => {
       hasChosen = true
       reports.styleChosen(style)
     }
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
-    reports.step('closeLayers')
-    if (!hasChosen) reports.setUp('layersLeft')
+    reports.trackStep('closeLayers')
+    if (!hasChosen) reports.trackSetupStep('layersLeft')
   }
   const skipDirection = async () => {
     if (isStation || bloc.hasTurned) {
       const step = isStation ? 'directionSkip' : 'directionDiscard'
-      reports.setUp(step)
+      reports.trackSetupStep(step)
       const isSure = await feedback.dialog(QuestionDialog, isStation ? texts.skipOrientation : texts.discardDirection)
-      reports.setUp(isSure ? `${step}Agreed` : `${step}Cancelled`)
+      reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.setUp('directionLeftOut', compassOf(step))
+    if (!isStation) reports.trackSetupStep('directionLeftOut', compassOf(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -173,14 +173,14 @@ export default function EditLocationPage({
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
             <LocateButton
               map={map}
-              onTap={() => reports.step('locate')}
-              onLeft={() => reports.setUp('permissionLeft')}
+              onTap={() => reports.trackStep('locate')}
+              onLeft={() => reports.trackSetupStep('permissionLeft')}
             />
           </div>
         )}
       </div>
       {!isPlacing && (
-        <DialMode bloc={bloc} onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')} />
+        <DialMode bloc={bloc} onSwitched={isLive => reports.trackSetupStep(isLive ? 'compassLive' : 'compassManual')} />
       )}
     </PageFrame>
   )

@@ -33,13 +33,13 @@ export class EditLocationReports {
   }
 
   /** Passes a step to the opener, which has its own events while a device is being set up. */
-  setUp(step: EditLocationStep, properties?: Properties): void {
+  trackSetupStep(step: EditLocationStep, properties?: Properties): void {
     this.argument.onStep?.(step, properties)
   }
 
-  step(step: Step): void {
+  trackStep(step: Step): void {
     const { mode } = this.argument
-    if (step === 'locate') this.setUp('locate')
+    if (step === 'locate') this.trackSetupStep('locate')
     if (mode === 'editLocationAndDirection') this.#send(mapEditorEvents[step])
     else if (mode === 'editLocation' && step === 'locate') this.#send('Edit Device Location_GPS')
     else if (mode === 'editLocation' && step === 'back') this.#send('Edit Device Location_Back')
@@ -48,14 +48,14 @@ export class EditLocationReports {
 
   /** Called when the user focuses the search field, clears it, or finds nothing. */
   search(step: SearchStep): void {
-    if (this.argument.onStep) this.setUp(`locationSearch${step}`)
+    if (this.argument.onStep) this.trackSetupStep(`locationSearch${step}`)
     else this.#send(`Edit Device Location_Search${step}`)
   }
 
   styleChosen(style: MapStyle): void {
     const chosen = { 'Map Layer Selected': texts.mapLayer[style] }
     const { mode } = this.argument
-    if (mode === 'onBoard') this.setUp('layerChosen', chosen)
+    if (mode === 'onBoard') this.trackSetupStep('layerChosen', chosen)
     else if (mode === 'editLocationAndDirection')
       this.#send('Map_Camera_Edit Location_Map Layers_Change', { Base: reportedStyles[style] })
     else this.#send('Edit Device Location_Map Layer Change', chosen)
@@ -64,7 +64,7 @@ export class EditLocationReports {
   /** Tracks whether saving has worked, during the setup of a device and when opened from its settings. */
   saved(isDone: boolean, step: EditLocationState): void {
     const outcome = { Action: isDone ? 'Success' : 'Failed' }
-    if (step !== 'editLocation') this.setUp('directionConfirmed', { ...compassOf(step), ...outcome })
+    if (step !== 'editLocation') this.trackSetupStep('directionConfirmed', { ...compassOf(step), ...outcome })
     const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
     const { mode } = this.argument
     if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)

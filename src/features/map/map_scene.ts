@@ -101,7 +101,7 @@ export class MapScene {
         hasCenterTarget: mode?.hasCenterTarget ?? false,
       })
     })
-    this.#subscribe(map.view.cameraState, camera => bloc.moved(camera))
+    this.#subscribe(map.view.cameraState, camera => bloc.onMapMoved(camera))
     const pins = map.getFeature(CameraFactory)
     if (pins) {
       pins.onCameraTap = camera => {
