@@ -31,22 +31,22 @@ import { nextTask } from '../../utils/next_task'
 import { sameValue } from '../../utils/same_value'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-/** Pages arrive while the user scrolls. Read as a whole, one would hold up an old phone for several frames. */
+/** Pages arrive while the user scrolls. Validating one at once would freeze an old phone for several frames. */
 const UnreadPage = z.object({ images: withDefault(z.array(z.unknown()), []) })
-const readAtOnce = 5
+const validatedAtOnce = 5
 
-/** By the cloud's number of the camera; one record for all its items, since lists get long. */
+/** By cloud ID of the camera. All items of a camera share its record, since lists get long. */
 type Devices = ReadonlyMap<number, Device>
 
-/** The gallery's way to the cloud: pages of media, each with the camera that took it. */
+/** Requests of the gallery. Adds the camera to each loaded item. */
 export class CloudGalleryUseCase {
   static readonly provided = inHome(
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 
-  /** They have left the gallery, wherever it shows. */
+  /** Emits the GUIDs of deleted media. All lists remove them. */
   readonly deleted = new Subject<ReadonlySet<string>>()
-  /** Media have come back, or have gone without each being known: whoever shows a list has to load it anew. */
+  /** Emits when media were restored, or deleted without their GUIDs being known. All lists have to be reloaded. */
   readonly rearranged = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
   readonly #opened = new Disposables()
@@ -59,12 +59,12 @@ export class CloudGalleryUseCase {
     this.#opened.add(local.cameras.records.subscribe(() => this.#readDevices()))
   }
 
-  /** Undefined until the user's cameras are known. Changes only when what items tell of them does. */
+  /** Undefined until the user's cameras are loaded. Changes only if something does that items show. */
   get devices(): Value<Devices | undefined> {
     return this.#devices
   }
 
-  /** How many photos the cameras have sent that the user hasn't seen, by camera; under no camera their sum. */
+  /** The number of photos that the user hasn't seen, by camera ID. The sum has the key undefined. */
   get newPhotoCounts(): Observable<ReadonlyMap<string | undefined, number>> {
     return this.local.cameras.records.pipe(
       map((cameras = []) =>
@@ -79,7 +79,7 @@ export class CloudGalleryUseCase {
     )
   }
 
-  /** The same right now, by the cloud's numbers of the cameras that have any. */
+  /** The current number of unseen photos by cloud ID, without cameras that have none. */
   countNewByCamera(): ReadonlyMap<number, number> {
     const cameras = this.local.cameras.records.value ?? []
     return new Map(cameras.flatMap(({ cloudId, newPhotoCounter: count }) => (count ? [[cloudId, count]] : [])))
@@ -93,18 +93,18 @@ export class CloudGalleryUseCase {
     return this.cloud.isDemoMode
   }
 
-  /** In the cloud's order. An empty page is the end. */
+  /** In the server's order. An empty page marks the end. */
   async loadItems(filter: FilterModel, page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
-    if (isOfNoCamera(filter)) return []
+    if (matchesNoCamera(filter)) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
     const items = await this.#load(list(toFilterRequest(filter, page), this.#version), signal)
     if (!this.cloud.isDemoMode) return items
-    // The demo's answers know cameras, but nothing else to filter by.
+    // In demo mode, responses are filtered by camera only.
     return items.filter(item => filterMatches({ ...filter, cameras: [], groups: [] }, item))
   }
 
-  /** What the user has deleted lately, as long as the cloud keeps it. */
+  /** Loads recently deleted media, which the server keeps for a while. */
   loadTrash(page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const request = { ...toFilterRequest(initialFilter, page), isTrashed: true }
     return this.#load(getImagesList(request, this.#version), signal)
@@ -118,30 +118,30 @@ export class CloudGalleryUseCase {
   async #load(operation: Operation<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const { images } = await this.cloud.send({ ...operation, answer: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
-    for (let at = 0; at < images.length; at += readAtOnce) {
+    for (let at = 0; at < images.length; at += validatedAtOnce) {
       await nextTask()
-      const read = z.parse(MediaItems, images.slice(at, at + readAtOnce))
+      const read = z.parse(MediaItems, images.slice(at, at + validatedAtOnce))
       for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
     }
-    // Without a single item that makes sense it would look like the end, or like an empty gallery.
+    // An empty page would look like the end of the list, or like an empty gallery.
     if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'No item of the page can be read')
     await nextTask()
     return items
   }
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
-    if (isOfNoCamera(filter)) return 0
+    if (matchesNoCamera(filter)) return 0
     if (this.cloud.isDemoMode) return (await this.loadItems(filter, {}, signal)).length
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
-  /** How many have been uploaded after that moment. */
+  /** Counts the media that were uploaded after a time. */
   async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
     const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
     return (await this.cloud.send(getMediaCount({ ...toFilterRequest(filter), startUploadedDate }), { signal })) ?? 0
   }
 
-  /** With all details. Undefined when the cloud doesn't have the item any more. */
+  /** Loads an item with all details. Undefined if it no longer exists on the server. */
   async loadItem(guid: string, deviceId: number, signal?: AbortSignal): Promise<GalleryItemModel | undefined> {
     try {
       const id = { imageGuid: guid, deviceId }
@@ -149,8 +149,8 @@ export class CloudGalleryUseCase {
       if (item?.device?.lifecycleState === 'detached')
         return { ...item, device: undefined, detachedDevice: item.device }
       if (!item?.device || item.device.accessRights) return item
-      const known = this.#devices.value?.get(deviceId)
-      const accessRights = item.device.isForeign ? (known?.accessRights ?? 'viewOnly') : 'fullRights'
+      const listed = this.#devices.value?.get(deviceId)
+      const accessRights = item.device.isForeign ? (listed?.accessRights ?? 'viewOnly') : 'fullRights'
       return { ...item, device: { ...item.device, accessRights } }
     } catch (error) {
       const { code, message } = AppFailure.from(error)
@@ -159,13 +159,13 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** Gives the items as they are now. */
+  /** Resolves to the updated items. */
   updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
     const updates = items.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
     return this.cloud.send(updateFavorites(updates, this.#version))
   }
 
-  /** Moves them to the trash. What the cloud doesn't have any more is as good as deleted. */
+  /** Moves items to the trash. Items that no longer exist count as deleted. */
   async deleteItems(images: readonly ImageIdModel[], signal?: AbortSignal): Promise<void> {
     try {
       await this.cloud.send(deleteImages(images, this.#version), { signal })
@@ -179,7 +179,7 @@ export class CloudGalleryUseCase {
     this.deleted.next(new Set(images.map(({ imageGuid }) => imageGuid)))
   }
 
-  /** Fails unless the request lists exactly this item: then the list is no longer as the user has seen it. */
+  /** Rejects unless the request returns exactly this item. Otherwise the server's list has changed since it was loaded. */
   async checkPlace(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
@@ -190,21 +190,21 @@ export class CloudGalleryUseCase {
     return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
   }
 
-  /** Moves to the trash whatever the request would list. */
+  /** Moves everything to the trash that the request would return. */
   async deleteListed(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
     try {
       await this.cloud.send(deleteUserImages(request), { signal })
     } finally {
-      // Also without an answer the cloud may have done it.
+      // Even if the request has failed, the server may have deleted the media.
       this.rearranged.next()
     }
   }
 
-  /** The user has seen what these cameras took, or all of them. Not worth an error. */
+  /** Marks the photos of these cameras as seen, or of all active ones. Errors are only logged. */
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
       const { cameras } = this.local
-      // Who goes to the gallery first of all is there before their cameras are known.
+      // The gallery may open before the cameras are loaded.
       const all = await firstValueFrom(cameras.records.pipe(filter(records => records !== undefined)))
       const active = all.filter(camera => camera.activationState === 'active')
       const ids = cameraIds ?? active.map(({ id }) => id)
@@ -225,14 +225,14 @@ export class CloudGalleryUseCase {
   }
 
   #readDevices(): void {
-    const known = this.#devices.value
+    const current = this.#devices.value
     const devices = this.local.cameras.records.value?.map(camera => {
       const device = deviceFromCamera(camera)
-      const former = known?.get(camera.cloudId)
-      return [camera.cloudId, former && sameValue(former, device) ? former : device] as const
+      const existing = current?.get(camera.cloudId)
+      return [camera.cloudId, existing && sameValue(existing, device) ? existing : device] as const
     })
     if (!devices) return
-    const isSame = known?.size === devices.length && devices.every(([id, device]) => known.get(id) === device)
+    const isSame = current?.size === devices.length && devices.every(([id, device]) => current.get(id) === device)
     if (!isSame) this.#devices.next(new Map(devices))
   }
 }
@@ -242,7 +242,7 @@ const MediaItemDeleteErrorModel = z.object({
   errors: z.array(z.object({ code: z.string() })),
 })
 
-/** A refused deletion names each item that the cloud doesn't have. */
+/** Returns the GUIDs of the items that a refused deletion reports as missing. */
 function missingGuids(body: unknown): ReadonlySet<string> {
   const refused = (Array.isArray(body) ? body : []).flatMap(
     each => MediaItemDeleteErrorModel.safeParse(each).data ?? [],
@@ -251,5 +251,6 @@ function missingGuids(body: unknown): ReadonlySet<string> {
   return new Set(missing.flatMap(({ globalId }) => globalId ?? []))
 }
 
-/** Groups without cameras would be read as no restriction at all. */
-const isOfNoCamera = (filter: FilterModel): boolean => filter.groups.length > 0 && filterDeviceIds(filter).length === 0
+/** Whether the filter has groups, but none with cameras. Its request would name no camera, which means all of them. */
+const matchesNoCamera = (filter: FilterModel): boolean =>
+  filter.groups.length > 0 && filterDeviceIds(filter).length === 0

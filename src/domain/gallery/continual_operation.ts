@@ -7,11 +7,11 @@ interface ContinualOperationStatus {
   readonly isCancelled: boolean
 }
 
-/** The cloud takes so many at once. */
+/** The maximum number of media in a request. */
 const batchSize = 100
-const lastStepMs = 5000
+const cancelGraceMs = 5000
 
-/** Work on many media that takes a while: the user sees how far it has come, and may stop it. */
+/** A long operation on many media that reports its progress and can be canceled. */
 export class ContinualOperation {
   readonly #status: BehaviorSubject<ContinualOperationStatus>
   readonly #abort = new AbortController()
@@ -28,7 +28,7 @@ export class ContinualOperation {
     return this.#status.value.isCancelled
   }
 
-  /** For the one request that is under way. */
+  /** Aborts the request that is in flight. */
   get signal(): AbortSignal {
     return this.#abort.signal
   }
@@ -38,14 +38,14 @@ export class ContinualOperation {
     this.#status.next({ ...this.#status.value, processed: Math.min(total, processed + by) })
   }
 
-  /** The step under way gets a moment to end: then it is known what has been done and what hasn't. */
+  /** Stops after the current batch. Its request gets some seconds to finish, so that it's clear what has been done. */
   cancel(): void {
     if (this.isCancelled) return
     this.#status.next({ ...this.#status.value, isCancelled: true })
-    setTimeout(() => this.#abort.abort(), lastStepMs)
+    setTimeout(() => this.#abort.abort(), cancelGraceMs)
   }
 
-  /** One batch after the other, until one fails or the user stops it. */
+  /** Processes the items in sequential batches until one fails or the user cancels. */
   async inBatches<T>(items: readonly T[], work: (batch: readonly T[]) => Promise<void>): Promise<void> {
     for (let at = 0; at < items.length && !this.isCancelled; at += batchSize) {
       const batch = items.slice(at, at + batchSize)

@@ -1,41 +1,41 @@
 import { type DateSection, groupItemsByDate } from '../../models/gallery/date_sections'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** Media in the cloud's order, and by the days of the cameras. */
+/** Media in the server's order, and grouped by date in the cameras' local time. */
 export interface DatedItems {
   readonly items: readonly GalleryItemModel[]
   readonly sections: readonly DateSection[]
 }
 
 export function datedItems(all: readonly GalleryItemModel[]): DatedItems {
-  const items = withoutDoubles(all)
+  const items = withoutDuplicates(all)
   return { items, sections: groupItemsByDate(items) }
 }
 
-/** Who swipes from one to the next would never get past an item that comes twice. */
-function withoutDoubles(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+/** Items are found by their GUID, so the user could never swipe past a duplicate. */
+function withoutDuplicates(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
   const byGuid = new Map(items.map(item => [item.imageGuid, item]))
   return byGuid.size === items.length ? items : [...byGuid.values()]
 }
 
-/** An item that was there already moves to its new place: the list has shifted in the cloud. */
+/** Appends the next page. Items that the list already contains move to their new place: the server's list has shifted. */
 export function appendPage(lists: DatedItems, next: readonly GalleryItemModel[]): DatedItems {
-  const page = withoutDoubles(next)
+  const page = withoutDuplicates(next)
   const added = new Set(page.map(item => item.imageGuid))
-  const former = lists.items.filter(item => !added.has(item.imageGuid))
-  if (former.length < lists.items.length) return datedItems([...former, ...page])
-  // The usual way touches the last days only: lists get long, and this happens while the user scrolls.
+  const others = lists.items.filter(item => !added.has(item.imageGuid))
+  if (others.length < lists.items.length) return datedItems([...others, ...page])
+  // Usually only the last dates change. Grouping a long list again would take too long while the user scrolls.
   const sections = [...lists.sections]
   for (const section of groupItemsByDate(page)) {
     const at = sections.findLastIndex(({ date }) => date.equals(section.date))
-    const known = sections[at]
-    if (known) sections[at] = { date: known.date, items: [...known.items, ...section.items] }
+    const existing = sections[at]
+    if (existing) sections[at] = { date: existing.date, items: [...existing.items, ...section.items] }
     else sections.push(section)
   }
-  return { items: [...former, ...page], sections }
+  return { items: [...others, ...page], sections }
 }
 
-/** Puts fresh copies in the places of the items that they belong to. */
+/** Updates the items with the same GUIDs. */
 export function replaceItems(lists: DatedItems, fresh: readonly GalleryItemModel[]): DatedItems {
   const byGuid = new Map(fresh.map(item => [item.imageGuid, item]))
   const replaced = new Map<GalleryItemModel, GalleryItemModel>()
@@ -54,12 +54,12 @@ export function replaceItems(lists: DatedItems, fresh: readonly GalleryItemModel
   return { items, sections }
 }
 
-/** Each item with what is known of its camera by now. Those whose camera tells the same stay the same objects. */
+/** Updates the cameras of the items. Items whose camera hasn't changed stay the same objects. */
 export function withDevices(lists: DatedItems, devices: ReadonlyMap<number, GalleryItemModel['device']>): DatedItems {
-  const isOther = (item: GalleryItemModel) => item.device !== (devices.get(item.deviceId) ?? item.device)
-  if (!lists.items.some(isOther)) return lists
+  const hasChanged = (item: GalleryItemModel) => item.device !== (devices.get(item.deviceId) ?? item.device)
+  if (!lists.items.some(hasChanged)) return lists
   const replaced = new Map(
-    lists.items.filter(isOther).map(item => [item, { ...item, device: devices.get(item.deviceId) }]),
+    lists.items.filter(hasChanged).map(item => [item, { ...item, device: devices.get(item.deviceId) }]),
   )
   const replace = (items: readonly GalleryItemModel[]) => items.map(item => replaced.get(item) ?? item)
   return {
@@ -68,7 +68,7 @@ export function withDevices(lists: DatedItems, devices: ReadonlyMap<number, Gall
   }
 }
 
-/** Days that are left empty go as well. */
+/** Also removes dates without items. */
 export function removeItems(lists: DatedItems, isGone: (item: GalleryItemModel) => boolean): DatedItems {
   const sections = lists.sections.flatMap(section => {
     const items = section.items.filter(item => !isGone(item))
@@ -78,19 +78,19 @@ export function removeItems(lists: DatedItems, isGone: (item: GalleryItemModel) 
   return { items: lists.items.filter(item => !isGone(item)), sections }
 }
 
-/** What the cloud has told of an item before and leaves out now stays as it was. */
+/** Keeps details that the response lacks: not every response contains all of them. */
 function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryItemModel {
   return {
     ...fresh,
     device: shown.device ?? fresh.device,
     createdDateTime: shown.createdDateTime ?? fresh.createdDateTime,
-    colorizedImageUrls: known(fresh.colorizedImageUrls, shown.colorizedImageUrls, fresh.colorizedImageUrl),
-    enhancedColorizedImageUrls: known(
+    colorizedImageUrls: currentUrls(fresh.colorizedImageUrls, shown.colorizedImageUrls, fresh.colorizedImageUrl),
+    enhancedColorizedImageUrls: currentUrls(
       fresh.enhancedColorizedImageUrls,
       shown.enhancedColorizedImageUrls,
       fresh.enhancedColorizedImageUrl,
     ),
-    hqImageUrls: known(
+    hqImageUrls: currentUrls(
       fresh.hqImageUrls,
       fresh.type === 'animatedThumbnails' ? shown.hqImageUrls : undefined,
       fresh.hqImageUrl,
@@ -101,7 +101,7 @@ function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryIte
 
 type Urls = readonly string[] | undefined
 
-function known(fresh: Urls, shown: Urls, single: string | undefined): Urls {
+function currentUrls(fresh: Urls, shown: Urls, single: string | undefined): Urls {
   if (hasUrls(fresh)) return fresh
   if (hasUrls(shown)) return shown
   return single ? [single] : fresh

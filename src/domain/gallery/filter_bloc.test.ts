@@ -50,7 +50,7 @@ const save = (filter = atCreek, name = 'Creek deer') => {
   return preset
 }
 
-it('tells of a filter once, and forgets its name with the first change', () => {
+it('emits a filter once, and leaves the saved filter when the user changes something', () => {
   const told = vi.fn()
   filters.appliedFilter.subscribe(told)
   filters.applyFilter(atCreek)
@@ -65,7 +65,7 @@ it('tells of a filter once, and forgets its name with the first change', () => {
   expect(filters.appliedFilter.value.preset).toBeUndefined()
 })
 
-it('goes back to what its place shows by now', () => {
+it('resets to the current default of its page', () => {
   let day: FilterModel = { ...initialFilter, startDate: Temporal.PlainDateTime.from('2024-05-03') }
   const ofMap = new FilterBloc({ offer }, presets, () => day)
   expect(ofMap.isFilterApplied).toBe(false)
@@ -75,7 +75,7 @@ it('goes back to what its place shows by now', () => {
   ofMap.dispose()
 })
 
-it('keeps up with cameras and groups', () => {
+it('removes deleted cameras and updates changed groups', () => {
   filters.applyFilter({ ...atCreek, cameras: [creek, ridge], groups: [plots] })
   offer.next({ cameras: [creek], groups: undefined })
   expect(filters.appliedFilter.value.filter).toMatchObject({ cameras: [creek], groups: [plots] })
@@ -84,7 +84,7 @@ it('keeps up with cameras and groups', () => {
   expect(filters.appliedFilter.value.filter.groups).toEqual([larger])
 })
 
-it('shows a saved filter as it is now, and nothing of one that is gone', () => {
+it('applies changes of the saved filter in use, and clears the filter if it is deleted', () => {
   const preset = save()
   filters.applySavedPreset(preset)
   expect(presets.updatePreset(preset.id, { ...atCreek, onlyHq: true }, 'Creek')).toBe(true)
@@ -94,7 +94,7 @@ it('shows a saved filter as it is now, and nothing of one that is gone', () => {
   expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
 })
 
-it('judges a saved filter only by what has loaded', () => {
+it('considers a saved filter outdated only once cameras, groups and tags have loaded', () => {
   const preset = save()
   expect(presets.isOutOfDate(preset)).toBe(false)
   tags.next({ status: 'ready', data: { system: ['DEER'], user: [] } })
@@ -105,7 +105,7 @@ it('judges a saved filter only by what has loaded', () => {
   expect(presets.isWorthSaving({ ...initialFilter, cameras: [creek] })).toBe(false)
 })
 
-it('clears a saved filter whose tag was deleted, once the tags are known', async () => {
+it('clears a saved filter with a deleted tag once the tags have loaded', async () => {
   const preset = save()
   const known: KnownTags = { system: [], user: ['Bear'] }
   const failure = new AppFailure('unreachable', 'no signal')
@@ -123,7 +123,7 @@ it('clears a saved filter whose tag was deleted, once the tags are known', async
   expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
 })
 
-it('keeps saved filters for their user: past a sign-out, not for anyone else', async () => {
+it('keeps saved filters after a sign-out, but only for the same user', async () => {
   const night: FilterModel = {
     ...atCreek,
     startDate: Temporal.PlainDateTime.from('2024-05-03'),
@@ -142,7 +142,7 @@ it('keeps saved filters for their user: past a sign-out, not for anyone else', a
   expect(presets.presets.value).toEqual([])
 })
 
-it('holds fifteen filters with names of their own', () => {
+it('saves up to fifteen filters with unique names', () => {
   save(atCreek, 'deer')
   expect(presets.createPreset(atCreek, ' DEER ')).toBeUndefined()
   expect(presets.createPreset(atCreek, 'x'.repeat(26))).toBeUndefined()
@@ -151,7 +151,7 @@ it('holds fifteen filters with names of their own', () => {
   expect(presets.presets.value.map(({ name }) => name).slice(0, 3)).toEqual(['deer', 'deer 2', 'deer 3'])
 })
 
-it('reads what it can of a filter that was saved long ago', () => {
+it('reads the valid parts of an old saved filter', () => {
   const filter = { startTime: '6:x', moonPhase: { fullMoon: true, blueMoon: true }, cameras: [creek, {}] }
   store.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
   start()

@@ -10,15 +10,15 @@ import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 
 export interface AppliedFilter {
   readonly filter: FilterModel
-  /** The saved filter that it came from; none when the user has put it together. */
+  /** The saved filter in use. Undefined if the user has composed the filter. */
   readonly preset?: SavedFilterPresetModel | undefined
 }
 
 /**
- * The filter of one place: the gallery, the heat map, the trackers. What is applied here is shown there at once; the
- * filter page, opened from the place, edits the place's own. Saved filters are common to all.
+ * The filter of one page: the gallery, the heat map or the trackers. Applied filters take effect there at once. The filter
+ * page edits the filter of the page that opened it. Saved filters are shared by all.
  *
- * The gallery's is provided. A page with a filter of its own binds one for itself and what is opened from it:
+ * The gallery's filter is provided. A page with a filter of its own binds one for itself and the pages above it:
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
@@ -36,28 +36,28 @@ export class FilterBloc {
     private readonly getUnfiltered = () => initialFilter,
   ) {
     this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.unfiltered })
-    // A camera or group that is gone must not go on restricting, and a group shows what is in it now.
+    // Removes deleted cameras and groups from the filter, and updates the members of the others.
     this.#opened.add(
       offers.offer.subscribe(offer => {
         const { filter, preset } = this.#applied.value
-        // A camera's own gallery stays its own, whatever has become of the camera.
+        // The gallery of a single camera keeps its restriction, even if the camera was removed.
         const isOfCamera = this.unfiltered.cameras.length > 0
-        const present = withPresent(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
+        const updated = withPresent(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
-          present.cameras.length < filter.cameras.length || present.groups.length < filter.groups.length
-        // Under its name, a saved filter shows what it was saved for, or nothing.
+          updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
+        // An incomplete saved filter would show other media than its name says.
         if (preset && isIncomplete) this.clearFilters()
-        else if (present !== filter) this.#publish({ filter: present, preset })
+        else if (updated !== filter) this.#publish({ filter: updated, preset })
       }),
     )
-    this.#opened.add(presets.presets.subscribe(saved => this.#follow(saved)))
+    this.#opened.add(presets.presets.subscribe(saved => this.#applyPresetChanges(saved)))
   }
 
   get appliedFilter(): Value<AppliedFilter> {
     return this.#applied
   }
 
-  /** What the place shows without a filter. Where that is today, it is another day tomorrow. */
+  /** The filter of the page while the user hasn't set any. Evaluated on each use, since it may contain today's date. */
   get unfiltered(): FilterModel {
     return this.getUnfiltered()
   }
@@ -66,7 +66,7 @@ export class FilterBloc {
     return !isSameFilter(this.#applied.value.filter, this.unfiltered)
   }
 
-  /** The user has changed a part of it: from then on it is no saved filter any more, unless that keeps its name. */
+  /** Applies a filter that the user has composed. A saved filter is no longer in use then, unless `keepsPreset` is set. */
   applyFilter(filter: FilterModel, { keepsPreset = false } = {}): void {
     const preset = keepsPreset ? this.#applied.value.preset : undefined
     this.#publish({ filter, preset: isSameFilter(filter, this.unfiltered) ? undefined : preset })
@@ -81,8 +81,8 @@ export class FilterBloc {
   }
 
   /**
-   * Clears a saved filter if a camera, group or tag that it names was deleted: nothing would be found. Call this when
-   * the place comes into view. Pages on top of it may still show its media, so it isn't cleared under them.
+   * Clears a saved filter if a camera, group or tag that it names was deleted: nothing would be found. Call this when the
+   * page becomes visible. Pages on top of it may still show its media, so it isn't cleared earlier.
    */
   async clearOutdatedPreset(): Promise<void> {
     const { preset } = this.#applied.value
@@ -91,7 +91,10 @@ export class FilterBloc {
     }
   }
 
-  /** For what is shown by the day: today, unless there are dates already. */
+  /**
+   * For pages that show a day: restricts the filter to today, unless it has dates already. `resetData` resets everything
+   * else.
+   */
   resetDateFilter({ resetData = false } = {}): void {
     const { filter } = this.#applied.value
     if (!resetData && (filter.startDate || filter.endDate)) return
@@ -102,18 +105,18 @@ export class FilterBloc {
     this.#opened.dispose()
   }
 
-  /** A saved filter that is changed changes here as well; one that is deleted doesn't stay behind. */
-  #follow(saved: readonly SavedFilterPresetModel[]): void {
+  /** Applies changes of the saved filter in use. Clears the filter if it was deleted. */
+  #applyPresetChanges(saved: readonly SavedFilterPresetModel[]): void {
     const { preset } = this.#applied.value
-    const present = preset && saved.find(({ id }) => id === preset.id)
-    if (!preset || present === preset) return
-    if (present) this.applySavedPreset(present)
+    const current = preset && saved.find(({ id }) => id === preset.id)
+    if (!preset || current === preset) return
+    if (current) this.applySavedPreset(current)
     else this.clearFilters()
   }
 
   #publish(next: AppliedFilter): void {
-    const former = this.#applied.value
-    if (next.preset === former.preset && isSameFilter(next.filter, former.filter)) return
+    const current = this.#applied.value
+    if (next.preset === current.preset && isSameFilter(next.filter, current.filter)) return
     this.#applied.next(next)
   }
 }

@@ -8,13 +8,13 @@ import {
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { twoDigits } from '../../utils/date_formats'
 
-/** What a saved filter restricts, for those who learn how filters are used. Only what is restricted is told. */
+/** Analytics properties of a filter. Contains active restrictions only. */
 export function filterProperties(filter: FilterModel): Properties {
-  const applied = (isOn: boolean) => isOn && 'Applied'
-  const set = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
+  const appliedIf = (isOn: boolean) => isOn && 'Applied'
+  const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
     isSetRestricted(filter, name) && [...filter[name]].sort().join(', ')
   const { temperatureFrom, temperatureTo, windRangeFrom, windRangeTo, pressureRangeFrom, pressureRangeTo } = filter
-  const told: Readonly<Record<string, string | false | undefined>> = {
+  const properties: Readonly<Record<string, string | false | undefined>> = {
     Cameras: filter.cameras.map(({ name }) => name).join(', '),
     Groups: filter.groups.map(({ name }) => name).join(', '),
     Tags: filter.tags.join(', '),
@@ -25,24 +25,24 @@ export function filterProperties(filter: FilterModel): Properties {
       ({ hour, minute }) => `${twoDigits(hour)}:${twoDigits(minute)}`,
     ),
     Temperature: isTemperatureRestricted(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
-    'Moon Phase': set('moonPhase'),
+    'Moon Phase': listed('moonPhase'),
     'Wind Speed': isWindRestricted(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
-    'Wind Direction': set('windDirections'),
+    'Wind Direction': listed('windDirections'),
     Barometer: isPressureRestricted(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
-    'Rising & Falling': set('pressureTendencies'),
-    'Video Filter': applied(filter.onlyVideo),
-    'Favorites Filter': applied(filter.onlyFavorites),
-    'HQ Filter': applied(filter.onlyHq),
-    '4K Filter': applied(filter.only4kHqPhotos),
-    'On Demand Filter': applied(filter.onlyOnDemand),
-    'AI Detection Filter': applied(filter.detectedObjects !== 'all'),
+    'Rising & Falling': listed('pressureTendencies'),
+    'Video Filter': appliedIf(filter.onlyVideo),
+    'Favorites Filter': appliedIf(filter.onlyFavorites),
+    'HQ Filter': appliedIf(filter.onlyHq),
+    '4K Filter': appliedIf(filter.only4kHqPhotos),
+    'On Demand Filter': appliedIf(filter.onlyOnDemand),
+    'AI Detection Filter': appliedIf(filter.detectedObjects !== 'all'),
   }
-  const entries = Object.entries(told).flatMap(([name, value]) => (value ? [[name, value]] : []))
+  const entries = Object.entries(properties).flatMap(([name, value]) => (value ? [[name, value]] : []))
   return { ...Object.fromEntries(entries), Platform: 'Mobile' }
 }
 
-function span<T>(from: T | undefined, to: T | undefined, write: (value: T) => string): string | undefined {
-  if (from && to) return `${write(from)}-${write(to)}`
-  if (from) return `From ${write(from)}`
-  return to && `To ${write(to)}`
+function span<T>(from: T | undefined, to: T | undefined, format: (value: T) => string): string | undefined {
+  if (from && to) return `${format(from)}-${format(to)}`
+  if (from) return `From ${format(from)}`
+  return to && `To ${format(to)}`
 }

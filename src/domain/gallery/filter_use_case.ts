@@ -11,14 +11,14 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { toContainer } from '../devices/group_container'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-/** The cameras and groups that a filter may name. What isn't known yet is undefined, which doesn't mean that it is gone. */
+/** The cameras and groups that a filter can name. Undefined until loaded, which doesn't mean that there are none. */
 export interface FilterOffer {
   readonly cameras: readonly FilterCamera[] | undefined
-  /** With the cameras that are in no group as a group of their own. */
+  /** Cameras without a group are in an additional group. */
   readonly groups: readonly FilterGroup[] | undefined
 }
 
-/** Knows what there is to choose from in a filter. */
+/** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
   static readonly provided = inHome(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
@@ -33,7 +33,7 @@ export class FilterUseCase {
     this.#opened.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
         const offer = offerOf(devices, groups)
-        // Devices report all the time; their names seldom change.
+        // Device records change often, but their names rarely do.
         if (!sameValue(offer, this.#offer.value)) this.#offer.next(offer)
       }),
     )
@@ -43,7 +43,7 @@ export class FilterUseCase {
     return this.#offer
   }
 
-  /** For who opens a filter: what the phone knows may be old, or some of it never came. */
+  /** Call this when a filter is opened. Loads the cameras and groups if they are missing or stale. */
   async refresh(): Promise<void> {
     const { cameras, groups } = this.#offer.value
     await (cameras && groups ? this.cameras.refreshIfOld() : this.cameras.refresh())
@@ -67,10 +67,12 @@ function offerOf(
   }
 }
 
-/** Only the cameras and groups that still are, as they are now. The same filter when nothing has changed. */
+/**
+ * Removes deleted cameras and groups from the filter and updates the others. Returns the same object if nothing has changed.
+ */
 export function withPresent(filter: FilterModel, { cameras, groups }: FilterOffer): FilterModel {
-  const present = <T extends { readonly id: unknown }>(named: readonly T[], known: readonly T[] | undefined) =>
-    known ? named.flatMap(({ id }) => known.find(each => each.id === id) ?? []) : named
-  const cleaned = { ...filter, cameras: present(filter.cameras, cameras), groups: present(filter.groups, groups) }
+  const update = <T extends { readonly id: unknown }>(named: readonly T[], available: readonly T[] | undefined) =>
+    available ? named.flatMap(({ id }) => available.find(each => each.id === id) ?? []) : named
+  const cleaned = { ...filter, cameras: update(filter.cameras, cameras), groups: update(filter.groups, groups) }
   return sameValue([cleaned.cameras, cleaned.groups], [filter.cameras, filter.groups]) ? filter : cleaned
 }

@@ -38,7 +38,7 @@ class FakeCloud {
   readonly favorites: boolean[] = []
   readonly listRequests: { skipCount: number; takeCount: number; createdDateTime: string; uploadedDateTime: string }[] =
     []
-  /** Answers wait for these, in the order of the requests. */
+  /** Responses wait for these promises, in the order of the requests. */
   readonly gates: Promise<void>[] = []
 
   lastUpload = () => this.photos.reduce((last, each) => (each.uploadedTime > last.uploadedTime ? each : last), photo(0))
@@ -108,29 +108,29 @@ function openGallery(filter: FilterModel = initialFilter, make = GalleryBloc.of)
 
 const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map(item => item.imageGuid) ?? []
 
-it('shows only the answer to the newest question, whichever comes last', async () => {
+it('ignores a late response to an earlier request', async () => {
   const gallery = openGallery()
-  let answerFirst = () => {}
-  cloud.gates.push(new Promise(resolve => (answerFirst = resolve)))
+  let respondToFirst = () => {}
+  cloud.gates.push(new Promise(resolve => (respondToFirst = resolve)))
   const first = gallery.refresh()
   await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(1))
   cloud.photos = cloud.photos.slice(100)
   await gallery.refresh()
-  answerFirst()
+  respondToFirst()
   await first
   expect(guids(gallery)).toHaveLength(20)
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(20))
   expect(firstPages.getPageCount(initialFilter)).toBe(20)
 })
 
-it('takes the number off the app’s icon, but not for who has come by a notification of some photos', async () => {
+it('clears the badge on the app’s icon, unless a notification opened the gallery', async () => {
   await openGallery(initialFilter, GalleryBloc.ofNotification).refresh()
   expect(clearBadgeNumber).not.toHaveBeenCalled()
   await openGallery().refresh()
   expect(clearBadgeNumber).toHaveBeenCalledOnce()
 })
 
-it('pages to the end, and asks no further', async () => {
+it('loads pages up to the end, then sends no more requests', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   await Promise.all([gallery.loadMore(), gallery.loadMore()])
@@ -150,7 +150,7 @@ it('pages to the end, and asks no further', async () => {
   expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
 })
 
-it('shows a photo once when the list has shifted in the cloud', async () => {
+it('shows a photo once if the server’s list has shifted between two pages', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   cloud.photos = [photo(122), photo(121), ...cloud.photos]
@@ -160,7 +160,7 @@ it('shows a photo once when the list has shifted in the cloud', async () => {
   expect(gallery.imageLists.value.data?.sections.flatMap(({ items }) => items)).toHaveLength(98)
 })
 
-it('reaches the oldest photo also when new ones arrive meanwhile', async () => {
+it('loads the oldest photo even if new ones arrive meanwhile', async () => {
   cloud.photos = cloud.photos.slice(20)
   const gallery = openGallery()
   await gallery.refresh()
@@ -171,9 +171,9 @@ it('reaches the oldest photo also when new ones arrive meanwhile', async () => {
 })
 
 it.each([
-  ['that a camera has delivered late', photo(3), true],
-  ['that has come between the two answers', photo(121), false],
-])('takes a photo %s for known, or not', async (_, late, isKnown) => {
+  ['includes a photo that a camera delivered late', photo(3), true],
+  ['excludes a photo that arrived between the two responses', photo(121), false],
+])('%s when everything is selected', async (_, late, isKnown) => {
   const uploadedTime = new Date(Date.UTC(2024, 4, 9)).toISOString()
   cloud.photos = cloud.photos.map(each => (each.imageGuid === late.imageGuid ? { ...each, uploadedTime } : each))
   cloud.lastUpload = () => ({ ...late, uploadedTime })
@@ -185,7 +185,7 @@ it.each([
   expect(gallery.imageLists.value.data?.loadedUntil).toBe(until)
 })
 
-it('lets the user stay at a photo that a new first page doesn’t reach any more', async () => {
+it('keeps the current photo if the new first page no longer contains it', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   cloud.photos = [photo(122), photo(121), ...cloud.photos]
@@ -199,7 +199,7 @@ it('lets the user stay at a photo that a new first page doesn’t reach any more
   expect(guids(gallery)).toHaveLength(50)
 })
 
-it('keeps the photo on the screen when more have come than a page holds', async () => {
+it('keeps the current photo if more new ones have arrived than a page holds', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
   cloud.photos = [...Array.from({ length: 130 }, (_, index) => photo(250 - index)), ...cloud.photos]
@@ -215,7 +215,7 @@ it('keeps the photo on the screen when more have come than a page holds', async 
   expect(guids(gallery)).toEqual(cloud.photos.slice(0, guids(gallery).length).map(({ imageGuid }) => imageGuid))
 })
 
-it('shows photos without a capture time, and one that comes twice once', async () => {
+it('shows photos without a capture time, and removes duplicates', async () => {
   cloud.photos = [photo(3), photo(2), photo(3), photo(1)].map(each => ({ ...each, createdDateTime: '' }))
   const gallery = openGallery()
   await gallery.refresh()
@@ -223,7 +223,7 @@ it('shows photos without a capture time, and one that comes twice once', async (
   expect(gallery.imageLists.value.data?.sections.map(({ items }) => items.length)).toEqual([3])
 })
 
-it('tells of an item’s camera as soon as the camera is known', async () => {
+it('adds the camera to an item as soon as the cameras are loaded', async () => {
   local.dispose()
   await boxes.clear()
   local = localCamerasIn(boxes)
@@ -234,7 +234,7 @@ it('tells of an item’s camera as soon as the camera is known', async () => {
   expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
 })
 
-it('says that a load failed, keeps the stored first page, and shows it until a later try works', async () => {
+it('shows the stored first page after a failed load, until a retry succeeds', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
   cloud.status = 500
@@ -250,21 +250,21 @@ it('says that a load failed, keeps the stored first page, and shows it until a l
   expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud' } })
 })
 
-it('fails without anything stored instead of looking empty', async () => {
+it('reports a failed load instead of showing an empty gallery', async () => {
   cloud.status = 500
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: undefined })
 })
 
-it('fails when none of the photos can be read, instead of looking empty', async () => {
+it('reports a failure if no photo can be read, instead of showing an empty gallery', async () => {
   cloud.photos = cloud.photos.map(each => ({ ...each, imageUrls: null as unknown as string[] }))
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.imageLists.value).toMatchObject({ status: 'failed', error: { kind: 'unreadable' } })
 })
 
-it('goes on with a load that is under way when a page opens', async () => {
+it('doesn’t restart a load in progress when a page opens', async () => {
   const gallery = openGallery()
   const refreshed = gallery.refresh()
   gallery.open()
@@ -273,7 +273,7 @@ it('goes on with a load that is under way when a page opens', async () => {
   expect(cloud.listRequests).toHaveLength(1)
 })
 
-it('tries again when the user comes back, or the signal does', async () => {
+it('retries a failed load when the gallery is opened again', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   gallery.place = { guid: 'photo80', rowTopPx: 0, scrollTopPx: 0 }
@@ -289,7 +289,7 @@ it('tries again when the user comes back, or the signal does', async () => {
   await vi.waitFor(() => expect(gallery.imageLists.value.status).toBe('ready'))
 })
 
-it('keeps the next page’s failure apart from the list, and tries again', async () => {
+it('keeps the list when the next page fails to load, and retries', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   cloud.status = 500
@@ -301,7 +301,7 @@ it('keeps the next page’s failure apart from the list, and tries again', async
   expect(guids(gallery)).toHaveLength(100)
 })
 
-it('shows the stored first page before the cloud answers, with free places for what has come since', async () => {
+it('shows the stored first page until the server responds, with placeholders for new photos', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
   local.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
@@ -317,7 +317,7 @@ it('shows the stored first page before the cloud answers, with free places for w
   await vi.waitFor(() => expect(firstPages.getNewImageCount(initialFilter)).toBe(0))
 })
 
-it('puts an item’s details into the list, and takes away one that the cloud doesn’t have any more', async () => {
+it('adds an item’s details to the list, and removes an item that no longer exists', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   const [first, second] = gallery.imageLists.value.data?.items ?? []
@@ -340,7 +340,7 @@ describe('a favorite', () => {
     return item
   }
 
-  it('is what the user chose last: choices go one after the other, and a late list changes nothing', async () => {
+  it('keeps the user’s last choice: requests are sent one by one, and a late list doesn’t revert it', async () => {
     const gallery = openGallery()
     await gallery.refresh()
     const open: (() => void)[] = []
@@ -362,7 +362,7 @@ describe('a favorite', () => {
     expect(firstOf(gallery).isFavorite).toBe(true)
   })
 
-  it('is taken back when the cloud refuses', async () => {
+  it('is reverted if the server refuses it', async () => {
     const gallery = openGallery()
     await gallery.refresh()
     cloud.status = 500
@@ -370,7 +370,7 @@ describe('a favorite', () => {
     expect([firstOf(gallery).isFavorite, showMessage.mock.calls.length]).toEqual([false, 1])
   })
 
-  it('that is none any more leaves the list of favorites, but not the stored first page', async () => {
+  it('leaves the list of favorites when it is unmarked, but not the stored first page', async () => {
     await openGallery().refresh()
     await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
     const gallery = openGallery({ ...initialFilter, onlyFavorites: true })
@@ -387,12 +387,12 @@ it.each([
   ['everything', initialFilter, 'general'],
   ['one camera', { ...initialFilter, cameras: [creek] }, { deviceId: '530_1' }],
   ['two cameras', { ...initialFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
-  ['any other wish', { ...initialFilter, onlyVideo: true }, undefined],
-])('keeps the first page of %s, or not', (_, filter, owner) => {
+  ['any other filter', { ...initialFilter, onlyVideo: true }, undefined],
+])('finds the owner of the stored first page for %s', (_, filter, owner) => {
   expect(pageOwner(filter)).toEqual(owner)
 })
 
-it('marks as many of a camera’s last uploads as its card has counted, on a phone that was never here', () => {
+it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {
   const seen = new GalleryNewMediaUseCase(choices, new Gatekeeper()).getLastSeen()
   const items = [3, 2, 1].map(photo) as unknown as Parameters<typeof isNewMedia>[0][]
   const isNew = (counts: [number, number][]) =>
@@ -404,9 +404,9 @@ it('marks as many of a camera’s last uploads as its card has counted, on a pho
 })
 
 it.each([
-  ['of all its photos', initialFilter, 2],
-  ['but not among filtered ones', { ...initialFilter, tags: ['Deer'] }, 0],
-])('marks the new photos that a camera’s card has counted %s', async (_, filter, marked) => {
+  ['in the unfiltered gallery', initialFilter, 2],
+  ['but not in a filtered one', { ...initialFilter, tags: ['Deer'] }, 0],
+])('marks the new photos that a camera’s card counts %s', async (_, filter, marked) => {
   local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
   const gallery = openGallery(filter)
   await gallery.refresh()
@@ -415,7 +415,7 @@ it.each([
   expect(items?.filter(item => lastSeen && isNewMedia(item, lastSeen))).toHaveLength(marked)
 })
 
-it('marks what came after the last look; a look at one camera’s media leaves the other marks alone', async () => {
+it('marks media that arrived after the last visit, separately for each camera', async () => {
   const everywhere = new GalleryNewMediaUseCase(choices, new Gatekeeper())
   vi.useFakeTimers({ now: Date.UTC(2024, 4, 1), toFake: ['Date'] })
   everywhere.updateLastSeen()

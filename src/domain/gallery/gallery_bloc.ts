@@ -20,10 +20,10 @@ import { after, GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen, withCounted } from './gallery_new_media_use_case'
 import { GallerySelection, isLater } from './gallery_selection'
 
-/** How far the list reaches: whether more items follow the last one. */
+/** State of loading further items. `complete`: the last item is loaded. */
 export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
 
-/** How far the grid was scrolled, and the item whose row was at the top then: by it the place is found again. */
+/** The scroll position of the grid. The item in the top row makes it possible to restore the position in a changed list. */
 export interface GridPlace {
   readonly guid: string
   readonly rowTopPx: number
@@ -35,11 +35,10 @@ const mostAtOnce = 4 * pageSize
 const freshForMs = 60_000
 
 /**
- * The list behind a gallery, shared by its grid and by the view of a single item: both show the same items at the same
- * places, and what one changes the other shows.
+ * The list of a gallery, shared by its grid and the page that shows single items, so that changes in one show in the other.
  */
 export class GalleryBloc {
-  /** The one of the gallery's tab. A page with a list of its own binds `GalleryBloc.of(filter)`. */
+  /** For the gallery tab. A page with its own list binds `GalleryBloc.of(filter)`. */
   static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
@@ -53,14 +52,17 @@ export class GalleryBloc {
       filter,
     )
 
-  /** For who has come by a notification: the app's icon goes on counting what the others were about. */
+  /**
+   * For the page that a notification opens: loading it doesn't clear the badge on the app's icon, which counts other
+   * notifications, too.
+   */
   static readonly ofNotification = (filter: FilterModel) => (get: Get) => {
     const gallery = GalleryBloc.of(filter)(get)
     gallery.#keepsBadge = true
     return gallery
   }
 
-  /** A list of a single item, for who has come by a link to it. */
+  /** A list of a single item, for the page that a link opens. */
   static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
     const gallery = GalleryBloc.of(initialFilter)(get)
     gallery.#isOfOne = true
@@ -72,25 +74,30 @@ export class GalleryBloc {
 
   readonly #opened = new Disposables()
   readonly #list: GalleryList
-  /** What the user has chosen to do something with. */
   readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
-  /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
-  #run = new AbortController()
+  /** Aborted when the list is reloaded, so that late responses change nothing. */
+  #loading = new AbortController()
   #hasStarted = false
   #isOfOne = false
   #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
-  /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
-  #upheavals = 0
-  #loadedUpheavals = 0
+  /**
+   * How often the server's list has changed in ways that can't be applied here, now and when the list was loaded. If they
+   * differ, the list is outdated.
+   */
+  #rearrangeCount = 0
+  #loadedRearrangeCount = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
-  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
+  /**
+   * The grid's scroll position, restored when it is shown again. Undefined at the top. Not observable, since nothing renders
+   * it.
+   */
   place: GridPlace | undefined
-  /** The item that the grid must bring into sight. */
+  /** GUID of the item that the grid has to scroll into view. */
   revealed: string | undefined
 
   constructor(
@@ -107,17 +114,17 @@ export class GalleryBloc {
     this.selection = new GallerySelection(this.#list)
     this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
-    this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
+    this.#opened.add(cloud.rearranged.subscribe(() => this.#rearrangeCount++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
-    this.#opened.add(() => this.#run.abort())
+    this.#opened.add(() => this.#loading.abort())
   }
 
-  /** Whether it is a single item's, and no list that one could go on in. */
+  /** Whether this is the list of a single linked item, without neighbors to swipe to. */
   get isOfOne(): boolean {
     return this.#isOfOne
   }
 
-  /** Loading without data: nothing is known yet. A failed load keeps what was there. */
+  /** Without data until a first page is there, stored or loaded. A failed load keeps the previous data. */
   get imageLists(): Value<Loadable<ImageLists>> {
     return this.#list.lists
   }
@@ -126,7 +133,7 @@ export class GalleryBloc {
     return this.#list.items
   }
 
-  /** How many media there are in the cloud, as soon as it is known. */
+  /** The number of media on the server. Undefined until it is known. */
   get total(): Value<number | undefined> {
     return this.#list.total
   }
@@ -135,7 +142,7 @@ export class GalleryBloc {
     return this.#paging
   }
 
-  /** For the grid: the user wants to see the newest media. */
+  /** Emits when the grid should scroll to the newest media. */
   get topWanted(): Observable<void> {
     return this.#topWanted
   }
@@ -144,88 +151,90 @@ export class GalleryBloc {
     return this.#filter
   }
 
-  /** Who comes to look, or comes back, wants to see what is new. Those who were further down keep their place. */
+  /**
+   * Call this when the gallery is opened or becomes visible again. Reloads the list, unless the user has scrolled down and
+   * the list is fresh.
+   */
   open(): void {
     const { status } = this.imageLists.value
-    const isUnderWay = this.#hasStarted && status === 'loading'
-    // What the user has chosen must stay before their eyes.
-    if (isUnderWay || this.selection.chosen.value) return
+    const isLoading = this.#hasStarted && status === 'loading'
+    // Selected items must stay visible.
+    if (isLoading || this.selection.chosen.value) return
     const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
     if (!this.place || isStale) void this.refresh()
     else if (this.#paging.value === 'failed') void this.loadMore()
   }
 
-  /** There is something new: whoever comes to look next must find it. */
+  /** Marks the list as stale, so that the next `open` reloads it. */
   expire(): void {
     this.#loadedAt = Number.NEGATIVE_INFINITY
   }
 
-  /** The user, who is at the gallery, has asked for it again. */
+  /** Scrolls to the newest media and reloads the list. */
   backToTop(): void {
     this.#topWanted.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
-  /** From now on it shows what passes the filter of its place. */
+  /** Keeps applying the filter of the gallery's page. */
   follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
     this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
     return this
   }
 
-  /** How many media have come since the list was loaded. None when that can't be told. */
+  /** Counts the media that were uploaded since the list was loaded. 0 if they can't be counted. */
   async countNewer(): Promise<number> {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     if (!loadedUntil) return 0
-    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#run.signal).catch(() => 0)
+    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#loading.signal).catch(() => 0)
   }
 
-  /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return
     this.selection.end()
     this.#filter.next(filter)
-    const known = this.#knownMatches(filter)
+    const matches = this.#loadedMatches(filter)
     this.#list.clear()
-    if (known.length > 0) this.#list.showStored(known, 0, this.newMedia.getLastSeen())
+    if (matches.length > 0) this.#list.showStored(matches, 0, this.newMedia.getLastSeen())
     this.place = undefined
     if (this.#hasStarted) void this.refresh()
   }
 
-  /** Loads the first page anew. Never throws; the outcome shows in `imageLists`. */
+  /** Reloads the first page. Never rejects: the result shows in `imageLists`. */
   async refresh({ isPull = false } = {}): Promise<void> {
     this.#hasStarted = true
-    this.#run.abort()
-    this.#run = new AbortController()
-    const { signal } = this.#run
+    this.#loading.abort()
+    this.#loading = new AbortController()
+    const { signal } = this.#loading
     const filter = this.#filter.value
-    const askedAt = new Date().toISOString()
-    const upheavals = this.#upheavals
+    const requestedAt = new Date().toISOString()
+    const rearrangeCount = this.#rearrangeCount
     const wasComplete = this.#paging.value === 'complete'
     this.#list.wait()
     this.#paging.next('loading')
-    void this.#count(filter, isPull, signal)
+    void this.#loadTotal(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
     const newCounts = this.cloud.countNewByCamera()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
     const lastUpload = this.#findLastUpload(filter, signal)
     try {
       const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
-      const lists = await this.#reachToItemInUse(this.#list.asKnown(page), filter, signal)
+      const lists = await this.#extendToCurrentItem(this.#list.asKnown(page), filter, signal)
       if (signal.aborted) return
       this.#loadedAt = Date.now()
       this.#renewedAt.clear()
-      this.#loadedUpheavals = upheavals
-      this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
+      this.#loadedRearrangeCount = rearrangeCount
+      this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? requestedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#reachTo(last)
-        // The counts are of all media: of a filtered list they would mark old ones.
+        // The counts are of all media: in a filtered list they would mark old items as new.
         if (!isFiltered(filter)) this.#markCounted(last, newCounts)
       })
-      void this.#keep(this.items.slice(0, pageSize), filter, signal)
+      void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
-      // Without a network a request fails sooner than the phone has read what it kept.
+      // Without a network, the request fails before the stored page has been read.
       await stored
       if (signal.aborted) return
       AppLogger.e('Gallery: the first page did not come', error)
@@ -235,16 +244,16 @@ export class GalleryBloc {
   }
 
   /**
-   * Appends the next page, or several at once for who scrolls fast. Does nothing while one is on its way or when there is
-   * none; tries again after a failure. Only an empty page is the end: what the cloud counts may be out of date.
+   * Appends the next page, or several at once if the user scrolls fast. Does nothing while loading or at the end of the
+   * list. Retries after a failure. Only an empty page marks the end, since the server's count may be outdated.
    */
-  async loadMore(wanted = pageSize): Promise<void> {
+  async loadMore(count = pageSize): Promise<void> {
     const { data } = this.imageLists.value
     if (this.#paging.value === 'loading' || this.#paging.value === 'complete' || data?.source !== 'cloud') return
-    const { signal } = this.#run
+    const { signal } = this.#loading
     this.#paging.next('loading')
     try {
-      const takeCount = Math.min(Math.ceil(wanted / pageSize) * pageSize, mostAtOnce)
+      const takeCount = Math.min(Math.ceil(count / pageSize) * pageSize, mostAtOnce)
       const page = await this.#list.loadNext(from =>
         this.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
       )
@@ -262,21 +271,21 @@ export class GalleryBloc {
     return this.imageLists.value.data?.items[index]
   }
 
-  /** -1 when the list doesn't have it any more. Places move when new media arrive: who stays at an item keeps its guid. */
+  /** -1 if the list no longer contains the item. Indexes change when new media arrive, so remember an item by its GUID. */
   indexOf(guid: string): number {
     return this.imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
   }
 
   /**
-   * Loads the item's details and puts them into the list. An item that the cloud doesn't have any more leaves the list;
-   * then, and when the load failed, there is no result.
+   * Loads the item's details into the list. An item that no longer exists on the server is removed from the list. Resolves
+   * to undefined in this case, and if the load fails.
    */
   async reloadItem({ imageGuid, deviceId }: GalleryItemModel): Promise<GalleryItemModel | undefined> {
-    const { signal } = this.#run
+    const { signal } = this.#loading
     try {
       const fresh = await this.cloud.loadItem(imageGuid, deviceId)
       if (!fresh) {
-        this.#forget(imageGuid)
+        this.#removeItem(imageGuid)
         return undefined
       }
       this.#list.replace([fresh])
@@ -287,24 +296,24 @@ export class GalleryBloc {
     }
   }
 
-  /** Fresh copies take the places of the items that they belong to. */
+  /** Updates the items with the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
     this.#list.replace(fresh)
   }
 
-  /** Shows at once, and is taken back when the cloud refuses. */
+  /** Optimistic update. Reverted if the request fails. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
     const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
     this.feedback.forgetMessage()
     this.#list.setFavorite(imageGuid, isFavorite, { isSaved: false })
-    // Two requests could overtake each other: the one under way is followed by the last choice.
+    // Parallel requests could arrive in the wrong order. The call that is in flight sends the last choice afterwards.
     if (isBeingSent) return
     let saved = item.isFavorite ?? false
     try {
-      for (let wanted = isFavorite; wanted !== saved; wanted = this.#list.favoriteOf(imageGuid)?.isFavorite ?? saved) {
-        await this.cloud.updateFavorites([item], wanted)
-        saved = wanted
+      for (let next = isFavorite; next !== saved; next = this.#list.favoriteOf(imageGuid)?.isFavorite ?? saved) {
+        await this.cloud.updateFavorites([item], next)
+        saved = next
       }
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
@@ -315,7 +324,7 @@ export class GalleryBloc {
     if (this.#filter.value.onlyFavorites && !saved) this.#list.drop(new Set([imageGuid]))
   }
 
-  /** Says whether the cloud has taken them. Those that are favorites already stay so. */
+  /** Resolves to whether the items are favorites now. Sends only those that weren't before. */
   async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
     const items = chosen.filter(item => !item.isFavorite)
     if (items.length === 0) return true
@@ -334,7 +343,10 @@ export class GalleryBloc {
     return true
   }
 
-  /** The user opens an item. The marks of new media have then been seen, or this one's if they last for the session. */
+  /**
+   * Call this when the user opens an item. Removes the marks of new media: all of them, or only this item's if marks last
+   * for the session.
+   */
   markSeen({ imageGuid }: GalleryItemModel): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (!lastSeen) return
@@ -342,14 +354,14 @@ export class GalleryBloc {
     this.#list.mark(readGuids && { ...lastSeen, readGuids })
   }
 
-  /** The grid scrolls there when it is shown next, unless the item is in sight already. */
+  /** Scrolls to the item when the grid is shown next, unless the item is visible already. */
   revealIndex(index: number): void {
     this.revealed = this.itemAt(index)?.imageGuid
   }
 
   /**
-   * An item's address has run out. Its neighbours' have too, so a whole page of them gets new ones; the list keeps its
-   * length and its place.
+   * Call this when an item's URL has expired. Reloads the whole page of the list that contains it, since the neighbors' URLs
+   * have expired, too. The list keeps its length and scroll position.
    */
   async renewAddresses(item: GalleryItemModel): Promise<void> {
     if (this.#isOfOne) return void (await this.reloadItem(item))
@@ -359,9 +371,9 @@ export class GalleryBloc {
     const isRenewed = ageMs(this.#renewedAt.get(start) ?? 0) < freshForMs
     if (start < 0 || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
-    const { signal } = this.#run
+    const { signal } = this.#loading
     try {
-      // Newer media may have moved them on.
+      // Newer media may have shifted the items on the server.
       const request = { takeCount: 2 * pageSize, skipCount: start, ...after(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
@@ -375,7 +387,10 @@ export class GalleryBloc {
     this.#topWanted.complete()
   }
 
-  /** A camera can deliver days late: then the last upload lies far down the list. Not worth an error. */
+  /**
+   * Returns the item that was uploaded last. It can be far down the list, since cameras may deliver photos days late.
+   * Undefined if it can't be loaded.
+   */
   async #findLastUpload(filter: FilterModel, signal: AbortSignal): Promise<GalleryItemModel | undefined> {
     if (this.cloud.isDemoMode) return undefined
     try {
@@ -386,7 +401,7 @@ export class GalleryBloc {
     }
   }
 
-  /** The list has all that was uploaded until then, unless that is a new photo which has just missed the first page. */
+  /** Extends `loadedUntil` to the last upload, unless that is a new photo which just missed the first page. */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
@@ -396,7 +411,10 @@ export class GalleryBloc {
     this.selection.reachTo(last.uploadedTime, loadedUntil)
   }
 
-  /** Where the last uploads lie further down, the list can't tell which they are. */
+  /**
+   * Marks as many of each camera's last uploads as new as the device cards count. Does nothing if the last upload isn't in
+   * the list, which then can't tell which items are new.
+   */
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (lastSeen && counts.size > 0 && this.indexOf(last.imageGuid) >= 0) {
@@ -405,10 +423,10 @@ export class GalleryBloc {
   }
 
   get #isOutdated(): boolean {
-    return this.#upheavals !== this.#loadedUpheavals
+    return this.#rearrangeCount !== this.#loadedRearrangeCount
   }
 
-  async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
+  async #loadTotal(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
     try {
       const total = await this.cloud.getMediaCount(filter, isPull, signal)
       if (signal.aborted) return
@@ -423,12 +441,15 @@ export class GalleryBloc {
     }
   }
 
-  /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
-  #knownMatches(filter: FilterModel): readonly GalleryItemModel[] {
+  /**
+   * The loaded items that match a new filter, to show until the server responds. None without a filter, since the stored
+   * first page is more complete.
+   */
+  #loadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
     return isFiltered(filter) ? this.items.filter(item => filterMatches(filter, item)) : []
   }
 
-  /** Until the cloud answers, the last visit's first page, with free places for what has come since. */
+  /** Shows the first page of the last visit until the server responds, with placeholders for newer media. */
   async #showStoredPage(filter: FilterModel, lastSeen: LastSeen, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
@@ -440,8 +461,11 @@ export class GalleryBloc {
     if (total !== undefined && this.total.value === undefined) this.#list.count(total)
   }
 
-  /** What follows from the user having seen the first page. */
-  async #keep(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
+  /**
+   * Call this when the user has seen the first page. Resets the counters of new media and stores the page for the next
+   * visit.
+   */
+  async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
     const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
     const cameraIds = isOfAll ? undefined : filterDeviceIds(filter)
     void this.cloud.resetNewPhotoCounters(cameraIds)
@@ -456,24 +480,24 @@ export class GalleryBloc {
   }
 
   /**
-   * Who looks at an item that a new first page doesn't reach any more must not lose it: what follows the page is known
-   * already, or further pages are loaded until they meet.
+   * Extends a new first page until it contains the item that the user is looking at, which would disappear otherwise. Adds
+   * the items that are loaded already or, if the lists don't overlap, loads further pages.
    */
-  async #reachToItemInUse(
+  async #extendToCurrentItem(
     firstPage: readonly GalleryItemModel[],
     filter: FilterModel,
     signal: AbortSignal,
   ): Promise<DatedItems> {
     let lists = datedItems(firstPage)
     for (;;) {
-      const known = this.imageLists.value.data?.items ?? []
-      const used = known.find(item => item.imageGuid === (this.revealed ?? this.place?.guid))
+      const loaded = this.imageLists.value.data?.items ?? []
+      const current = loaded.find(item => item.imageGuid === (this.revealed ?? this.place?.guid))
       const last = lists.items.at(-1)
-      if (!used || !last || lists.items.some(item => item.imageGuid === used.imageGuid)) return lists
-      const joint = this.#isOutdated ? -1 : known.findIndex(item => item.imageGuid === last.imageGuid)
-      if (joint >= 0 && joint < known.indexOf(used)) return appendPage(lists, known.slice(joint + 1))
-      // Older than the item and without it: the cloud doesn't have it any more.
-      if (!(timeOf(last) > timeOf(used))) return lists
+      if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
+      const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
+      if (overlapAt >= 0 && overlapAt < loaded.indexOf(current)) return appendPage(lists, loaded.slice(overlapAt + 1))
+      // The pages have passed the item's time without containing it: it was deleted on the server.
+      if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...after(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
@@ -486,24 +510,24 @@ export class GalleryBloc {
     this.#list.drop(guids)
     if (this.total.value !== undefined && !this.#isOfOne)
       this.firstPages.setPageCount(this.total.value, this.#filter.value)
-    // There may be more in the cloud: it would look as if everything had gone.
+    // There may be more on the server, but the gallery would look empty.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }
 
-  #forget(guid: string): void {
+  #removeItem(guid: string): void {
     const item = this.itemAt(this.indexOf(guid))
     this.#drop(new Set([guid]))
     if (item) void this.firstPages.removeItems([item])
   }
 }
 
-/** Whether the filter leaves out some media of its cameras. */
+/** Whether the filter excludes some media of its cameras. */
 const isFiltered = (filter: FilterModel): boolean => !isSameFilter(filter, initialFilter, { considerCamera: false })
 
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
-/** By the cloud's clock. The phone's own may be wrong. */
+/** The latest upload time. It's by the server's clock: the phone's may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {
   const times = items.flatMap(({ uploadedTime }) => uploadedTime ?? [])
   return times.sort((one, other) => Date.parse(other) - Date.parse(one))[0]

@@ -1,17 +1,17 @@
 import * as z from 'zod/mini'
 import { userChoice } from '../../storage/choices'
 
-// What the gallery remembers from one visit to the next.
+// Values that the gallery stores between visits.
 
 const Numbers = z.record(z.string(), z.number())
 const Dates = z.record(z.string(), z.string())
 
-/** How many media each kept first page had behind it. */
+/** The total number of media for each stored first page. */
 export const mediaCounts = userChoice('gallery_initial_page_counts', Numbers, {})
-/** How many have come since. */
+/** The number of media that have arrived since then. */
 export const newMediaCounts = userChoice('new_image_count', Numbers, {})
 
 export const lastSeenDate = userChoice('last_seen_date', z.nullable(z.string()), null)
-/** When each camera's media were last seen, by the cloud's number of the camera. */
+/** When each camera's media were last seen, by cloud ID. */
 export const cameraLastSeenDates = userChoice('camera_last_seen_map', Dates, {})
 export const sessionLastSeenDate = userChoice('last_seen_session_date', z.nullable(z.string()), null)

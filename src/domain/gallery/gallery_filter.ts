@@ -1,7 +1,7 @@
 import { inHome } from '../../kernel/scope'
 import { type AppliedFilter, FilterBloc } from './filter_bloc'
 
-/** What the gallery of all cameras is filtered by, for who asks from a place with a filter of its own. */
+/** The filter of the main gallery, for pages that have a filter of their own. */
 export class GalleryFilter {
   static readonly provided = inHome(get => new GalleryFilter(get(FilterBloc)))
 

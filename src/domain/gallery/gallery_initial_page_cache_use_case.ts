@@ -6,10 +6,10 @@ import { type Choice, Choices } from '../../storage/choices'
 import { mediaCounts, newMediaCounts } from './gallery_choices'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 
-/** Which page is kept: that of all cameras, or of one. */
+/** The owner of a stored page: all cameras together (`general`), or one camera. */
 type PageOwner = 'general' | { readonly deviceId: string }
 
-/** Only what people open again and again is worth keeping: everything, or everything of one camera. */
+/** Undefined if the first page isn't stored. Only unfiltered galleries are, of all cameras or of a single one. */
 export function pageOwner(filter: FilterModel): PageOwner | undefined {
   if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
   const [deviceId, ...others] = filterDeviceIds(filter)
@@ -20,8 +20,8 @@ export function pageOwner(filter: FilterModel): PageOwner | undefined {
 type Numbers = Readonly<Record<string, number>>
 
 /**
- * Remembers a gallery's first page, so that it shows at once the next time, with how many media there were and how many
- * have come since. Filters whose page isn't kept are answered with nothing. A store that fails costs a page, no error.
+ * Stores the first page of a gallery, so that it shows at once on the next visit, with the number of media and of new ones.
+ * Returns nothing for filters whose page isn't stored. Storage errors are only logged.
  */
 export class GalleryInitialPageCacheUseCase {
   static readonly provided = inHome(
@@ -35,32 +35,32 @@ export class GalleryInitialPageCacheUseCase {
 
   async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
     const owner = pageOwner(filter)
-    return (owner && (await guarded(this.pages.loadPage(deviceIdOf(owner))))) ?? []
+    return (owner && (await undefinedOnError(this.pages.loadPage(deviceIdOf(owner))))) ?? []
   }
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
     const owner = pageOwner(filter)
-    if (owner) await guarded(this.pages.savePage(items, deviceIdOf(owner)))
+    if (owner) await undefinedOnError(this.pages.savePage(items, deviceIdOf(owner)))
   }
 
-  /** Changes an item wherever it is kept. */
+  /** Updates an item's favorite mark in all stored pages. */
   async updateItem({ imageGuid, isFavorite, device }: GalleryItemModel): Promise<void> {
     const update = (items: readonly GalleryItemModel[]) =>
       items.map(each => (each.imageGuid === imageGuid ? { ...each, isFavorite } : each))
-    await guarded(this.pages.editPages([undefined, device?.physicalDeviceIdentifier], update))
+    await undefinedOnError(this.pages.editPages([undefined, device?.physicalDeviceIdentifier], update))
   }
 
-  /** Removes items wherever they are kept. */
-  async removeItems(gone: readonly GalleryItemModel[]): Promise<void> {
-    const guids = new Set(gone.map(item => item.imageGuid))
-    const deviceIds = new Set(gone.map(({ device }) => device?.physicalDeviceIdentifier))
+  /** Removes items from all stored pages. */
+  async removeItems(removed: readonly GalleryItemModel[]): Promise<void> {
+    const guids = new Set(removed.map(item => item.imageGuid))
+    const deviceIds = new Set(removed.map(({ device }) => device?.physicalDeviceIdentifier))
     const remove = (items: readonly GalleryItemModel[]) => items.filter(item => !guids.has(item.imageGuid))
-    await guarded(this.pages.editPages([...deviceIds.add(undefined)], remove))
+    await undefinedOnError(this.pages.editPages([...deviceIds.add(undefined)], remove))
   }
 
-  /** After so great a change that no page is known to hold any more. */
+  /** Deletes all stored pages. Call this after a change that may affect any of them. */
   async forget(): Promise<void> {
-    await guarded(this.pages.clear())
+    await undefinedOnError(this.pages.clear())
   }
 
   getPageCount(filter: FilterModel): number | undefined {
@@ -72,12 +72,12 @@ export class GalleryInitialPageCacheUseCase {
     if (owner) this.choices.change(mediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
-  /** How many media have come since the gallery was last loaded. */
+  /** The number of media that have arrived since the gallery was last loaded. */
   getNewImageCount(filter: FilterModel): number {
     return this.#number(newMediaCounts, filter) ?? 0
   }
 
-  /** Who has seen all cameras' media has seen each camera's. */
+  /** Resetting the count of all cameras resets each camera's, too. */
   resetNewImageCount(filter: FilterModel): void {
     const owner = pageOwner(filter)
     if (!owner) return
@@ -88,10 +88,10 @@ export class GalleryInitialPageCacheUseCase {
     )
   }
 
-  /** The devices' own word of how many there are, by device; that of all stands under no device. */
+  /** Saves the counts that the devices report, by device ID. The sum has the key undefined. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
-    const told = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
-    this.choices.change(newMediaCounts, known => ({ ...known, ...Object.fromEntries(told) }))
+    const entries = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
+    this.choices.change(newMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
   #number(numbers: Choice<Numbers>, filter: FilterModel): number | undefined {
@@ -100,7 +100,7 @@ export class GalleryInitialPageCacheUseCase {
   }
 }
 
-async function guarded<T>(work: Promise<T>): Promise<T | undefined> {
+async function undefinedOnError<T>(work: Promise<T>): Promise<T | undefined> {
   try {
     return await work
   } catch (error) {

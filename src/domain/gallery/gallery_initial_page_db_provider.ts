@@ -9,7 +9,7 @@ const GalleryPage = z.object({ items: listOf(GalleryItemModel, 'stored photo') }
 type GalleryPage = z.infer<typeof GalleryPage>
 type Items = readonly GalleryItemModel[]
 
-/** The first page of the gallery, of all devices and of each, so that something shows at once. */
+/** Stores the first page of the gallery for all devices together and for each device. */
 export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   static readonly provided = inHome(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
 
@@ -25,7 +25,7 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
     return (await this.getById(pageKey(deviceId)))?.items ?? []
   }
 
-  /** Changes the pages that are kept, whatever has been saved meanwhile. */
+  /** Edits stored pages. Atomic: keeps what has been saved meanwhile. */
   async editPages(deviceIds: readonly (string | undefined)[], edit: (items: Items) => Items): Promise<void> {
     const changes = deviceIds.map(deviceId => [
       pageKey(deviceId),
@@ -38,5 +38,5 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 }
 
-/** What a page is kept under: that of one device, or of all. */
+/** The storage key of the page of one device or of all. */
 export const pageKey = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')

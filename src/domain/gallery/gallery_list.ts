@@ -7,43 +7,45 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { appendPage, type DatedItems, datedItems, removeItems, replaceItems, withDevices } from './dated_items'
 import type { LastSeen } from './gallery_new_media_use_case'
 
-/** What the gallery shows. */
+/** The loaded media of a gallery. */
 export interface ImageLists extends DatedItems {
-  /** `cache` until the cloud has answered for the first time: then nothing may be changed and no page follows. */
+  /**
+   * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages are
+   * loaded.
+   */
   readonly source: 'cache' | 'cloud'
-  /** So many newer media are on their way; their places are kept free above the first item. */
+  /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
   readonly expectedNew: number
-  /** What has come since is marked as new. Undefined when the marks have done their work. */
+  /** Media that were uploaded later are marked as new. Undefined once the user has seen the marks. */
   readonly lastSeen: LastSeen | undefined
-  /** By the cloud's clock: what was uploaded later came after the list was loaded. */
+  /** The list contains everything that was uploaded until this time, by the server's clock. */
   readonly loadedUntil?: string | undefined
 }
 
-/** Where a page begins that goes on behind an item. */
+/** The part of a request that asks for the items after this one. */
 export const after = (item: GalleryItemModel | undefined): RequestedPage => ({
   createdDateTime: item?.createdDateTime,
   uploadedDateTime: item?.uploadedTime,
 })
 
-/** What was known of the list at the cloud's last answer. */
-type Arrived = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
+type ListTimes = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
 
 type Devices = ReadonlyMap<number, Device>
 
 /**
- * The media of a gallery and how many there are in all. Whoever changes media changes them here; an answer of the cloud
- * that was under way meanwhile brings nothing back.
+ * The media of a gallery and their total number. All changes of media are made here, so that responses to earlier requests
+ * don't revert them.
  */
 export class GalleryList {
   readonly #lists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
   readonly #total = new BehaviorSubject<number | undefined>(undefined)
-  /** What the user has chosen holds against answers that the cloud began before it knew. */
+  /** The user's changes, which override responses to earlier requests. */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   readonly #dropped = new Set<string>()
-  /** How many media the cloud has handed out for this list, also those that came twice: there the next page begins. */
-  #handedOut = 0
-  /** Differs when places in the cloud's list have moved. */
-  #moves = 0
+  /** How many media the server has returned for this list, including duplicates. The next page starts there. */
+  #nextOffset = 0
+  /** Incremented when items are removed, which shifts the positions in the server's list. */
+  #shifts = 0
 
   constructor(private readonly devices: Value<Devices | undefined>) {}
 
@@ -51,7 +53,7 @@ export class GalleryList {
     return this.#lists
   }
 
-  /** In the cloud, not only loaded. */
+  /** The number of media on the server, not only of the loaded ones. */
   get total(): Value<number | undefined> {
     return this.#total
   }
@@ -60,30 +62,30 @@ export class GalleryList {
     return this.#lists.value.data?.items ?? []
   }
 
-  /** Other media are wanted. */
+  /** Call this when the filter has changed. */
   clear(): void {
     this.#lists.next({ status: 'loading' })
     this.#total.next(undefined)
   }
 
-  /** The list is asked for anew. What is there stays until the answer. */
+  /** Call this before reloading the list. The current items stay until the response arrives. */
   wait(): void {
     for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
     this.#dropped.clear()
     this.#lists.next(loading(this.#lists.value))
   }
 
-  /** Until the cloud answers. */
+  /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: LastSeen): void {
     const items = datedItems(stored.filter(item => !this.#dropped.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
 
-  show(lists: DatedItems, arrived: Arrived): void {
+  show(lists: DatedItems, times: ListTimes): void {
     const isGone = ({ imageGuid }: GalleryItemModel) => this.#dropped.has(imageGuid)
-    const present = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
-    this.#handedOut = present.items.length
-    this.#lists.next(ready({ ...present, ...arrived, source: 'cloud', expectedNew: 0 }))
+    const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
+    this.#nextOffset = remaining.items.length
+    this.#lists.next(ready({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
   }
 
   fail(error: AppFailure): void {
@@ -91,38 +93,38 @@ export class GalleryList {
   }
 
   /**
-   * What follows the last item. What leaves the list while the page is on its way moves the next media to places that
-   * were asked for already: then it is asked for anew.
+   * Loads the page after the last item. If items are removed meanwhile, positions shift on the server and the page would
+   * miss some items, so it is loaded again.
    */
   async loadNext(load: (from: RequestedPage) => Promise<readonly GalleryItemModel[]>) {
     for (;;) {
-      const moves = this.#moves
-      const page = await load({ skipCount: this.#handedOut, ...after(this.items.at(-1)) })
-      if (moves === this.#moves) return page
+      const shifts = this.#shifts
+      const page = await load({ skipCount: this.#nextOffset, ...after(this.items.at(-1)) })
+      if (shifts === this.#shifts) return page
     }
   }
 
   append(page: readonly GalleryItemModel[]): void {
-    const present = page.filter(item => !this.#dropped.has(item.imageGuid))
-    this.#handedOut += present.length
-    if (present.length > 0) this.#change(lists => appendPage(lists, this.asKnown(present)))
+    const remaining = page.filter(item => !this.#dropped.has(item.imageGuid))
+    this.#nextOffset += remaining.length
+    if (remaining.length > 0) this.#change(lists => appendPage(lists, this.asKnown(remaining)))
   }
 
-  /** Fresh copies take the places of the items that they belong to. */
+  /** Updates the items with the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
     this.#change(lists => replaceItems(lists, this.asKnown(fresh)))
   }
 
-  /** They are no longer there. With them may go some that were never loaded. */
+  /** Removes items from the list. `unseen` is the number of items that were removed without having been loaded. */
   drop(guids: ReadonlySet<string>, unseen = 0): void {
     for (const guid of guids) this.#dropped.add(guid)
     const { items } = this
     const left = items.filter(item => !guids.has(item.imageGuid)).length
     const count = items.length - left
     if (count + unseen === 0) return
-    this.#moves++
-    this.#handedOut -= count
-    this.#countOn(-count - unseen)
+    this.#shifts++
+    this.#nextOffset -= count
+    this.#changeTotal(-count - unseen)
     if (count > 0) this.#change(lists => removeItems(lists, item => guids.has(item.imageGuid)))
   }
 
@@ -130,17 +132,17 @@ export class GalleryList {
     this.#total.next(total)
   }
 
-  /** The marks of new media from now on. */
+  /** Sets which media are marked as new. */
   mark(lastSeen: LastSeen | undefined): void {
     this.#change(() => ({ lastSeen }))
   }
 
-  /** The list has all that was uploaded until then. */
+  /** Call this when the list turns out to contain everything that was uploaded until then. */
   reachTo(loadedUntil: string): void {
     this.#change(() => ({ loadedUntil }))
   }
 
-  /** What was chosen for the item last, and whether the cloud knows it. */
+  /** The user's last choice for the item, and whether the server has saved it. */
   favoriteOf(guid: string): { readonly isFavorite: boolean; readonly isSaved: boolean } | undefined {
     return this.#favorites.get(guid)
   }
@@ -150,12 +152,12 @@ export class GalleryList {
     this.replace(this.items.filter(item => item.imageGuid === guid))
   }
 
-  /** What the app's own record of the cameras tells of them. */
+  /** Updates the cameras of the items. */
   tellDevices(devices: Devices): void {
     this.#change(lists => withDevices(lists, devices))
   }
 
-  /** With the user's own choices, and with what is known of the cameras by now. */
+  /** Adds the user's changes and the current details of the cameras. */
   asKnown(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
     const devices = this.devices.value
     return items.map(item => {
@@ -165,7 +167,7 @@ export class GalleryList {
     })
   }
 
-  #countOn(by: number): void {
+  #changeTotal(by: number): void {
     if (this.#total.value !== undefined) this.#total.next(Math.max(0, this.#total.value + by))
   }
 

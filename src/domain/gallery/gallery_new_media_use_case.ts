@@ -4,12 +4,12 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { Choices } from '../../storage/choices'
 import { cameraLastSeenDates, lastSeenDate, sessionLastSeenDate } from './gallery_choices'
 
-/** Since when media count as new. All times are milliseconds since the epoch. */
+/** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface LastSeen {
   readonly gallery: number
-  /** Where a camera's own media were looked at later than that, by the camera's number. */
+  /** Times of single cameras, by cloud ID, which override `gallery`. */
   readonly cameras: ReadonlyMap<string, number>
-  /** Looked at one by one. */
+  /** Items that the user has opened. */
   readonly readGuids: ReadonlySet<string>
 }
 
@@ -19,8 +19,8 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
 }
 
 /**
- * A camera's card counts what has come since anybody looked: so many of its last uploads are new, also on a phone that
- * has never shown them. Cameras go by their numbers.
+ * Marks as many of each camera's last uploads as new as its device card counts, even on a phone that has never shown the
+ * gallery. `counts` is by cloud ID.
  */
 export function withCounted(
   seen: LastSeen,
@@ -30,18 +30,18 @@ export function withCounted(
   const cameras = new Map(seen.cameras)
   for (const [id, count] of counts) {
     const uploads = items.flatMap(item => (item.deviceId === id && item.uploadedTime) || [])
-    const first = uploads
+    const oldestNew = uploads
       .map(time => Date.parse(time))
       .sort((one, other) => other - one)
       .slice(0, count)
       .at(-1)
-    const known = cameras.get(String(id)) ?? seen.gallery
-    if (first !== undefined && first <= known) cameras.set(String(id), first - 1)
+    const lastSeen = cameras.get(String(id)) ?? seen.gallery
+    if (oldestNew !== undefined && oldestNew <= lastSeen) cameras.set(String(id), oldestNew - 1)
   }
   return { ...seen, cameras }
 }
 
-/** Remembers when the user last looked, so that the gallery can mark what has come since. */
+/** Stores when the user last saw the gallery, so that it can mark newer media. */
 export class GalleryNewMediaUseCase {
   static readonly provided = inHome(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
 
@@ -55,12 +55,12 @@ export class GalleryNewMediaUseCase {
     this.#sessionStart = toEpochMs(choices.of(sessionLastSeenDate).value)
   }
 
-  /** With the flag on, a mark stays for the whole session, until its item is opened. */
+  /** Feature flag: marks last for the whole session, or until the item is opened. */
   get isKeptForSession(): boolean {
     return this.gatekeeper.isOn('newMediaIndicatorSessionPersistence')
   }
 
-  /** Who has never looked finds only what has come since the app opened marked: to them everything is new. */
+  /** On the first visit, only media that have arrived since the app was opened are marked as new. Otherwise all would be. */
   getLastSeen(): LastSeen {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
@@ -73,12 +73,12 @@ export class GalleryNewMediaUseCase {
     }
   }
 
-  /** Without cameras: all of them. */
+  /** Sets the time for these cameras, or for all. */
   updateLastSeen(cameraIds?: readonly number[]): void {
     const now = new Date().toISOString()
-    this.choices.change(cameraLastSeenDates, former => {
-      const ids = cameraIds?.map(String) ?? Object.keys(former)
-      return { ...former, ...Object.fromEntries(ids.map(id => [id, now])) }
+    this.choices.change(cameraLastSeenDates, dates => {
+      const ids = cameraIds?.map(String) ?? Object.keys(dates)
+      return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
     this.choices.set(sessionLastSeenDate, now)
     if (!cameraIds) this.choices.set(lastSeenDate, now)
@@ -90,7 +90,7 @@ export class GalleryNewMediaUseCase {
   }
 }
 
-function toEpochMs(date: string | null, otherwise = Date.now()): number {
+function toEpochMs(date: string | null, fallback = Date.now()): number {
   const epochMs = Date.parse(date ?? '')
-  return Number.isNaN(epochMs) ? otherwise : epochMs
+  return Number.isNaN(epochMs) ? fallback : epochMs
 }

@@ -5,20 +5,23 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
 import type { GalleryList } from './gallery_list'
 
-/** What the user has chosen. It goes on for media that aren't loaded yet. */
+/** The selected media, including media that aren't loaded yet. */
 export interface Chosen {
-  /** All were chosen that the list had then: what was uploaded later is not meant, the user has never seen it. */
+  /**
+   * Set by "select all": everything that was uploaded until this time is selected. Later uploads aren't, since the user has
+   * never seen them.
+   */
   readonly allUntil: string | undefined
-  /** For these it is the other way round: chosen one by one, or taken out of all. */
+  /** GUIDs of the items that the user has tapped: selected if `allUntil` doesn't cover them, otherwise excluded. */
   readonly others: ReadonlySet<string>
   /**
-   * Set after the user wanted to delete all: how many media of the whole list only their owner can delete. Choosing all
-   * leaves these out, also those that load later.
+   * Set when the user deletes a selection of everything: the number of media in the whole list that only their owner can
+   * delete. These aren't selected then, not even if they load later.
    */
   readonly undeletable?: number | undefined
 }
 
-const nothing: Chosen = { allUntil: undefined, others: new Set() }
+const emptySelection: Chosen = { allUntil: undefined, others: new Set() }
 
 export function isChosen({ allUntil, others, undeletable }: Chosen, item: GalleryItemModel): boolean {
   const isOfAll = allUntil !== undefined && !isLater(item, allUntil) && (undeletable === undefined || isDeletable(item))
@@ -28,17 +31,17 @@ export function isChosen({ allUntil, others, undeletable }: Chosen, item: Galler
 export const isLater = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
   uploadedTime !== undefined && Date.parse(uploadedTime) > Date.parse(than)
 
-/** Whose camera the account no longer has is the user's alone. */
+/** Whether the user may do this to the item. Items of a camera that is no longer in the account belong to the user. */
 export const isAllowed = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
 const isDeletable = (item: GalleryItemModel): boolean => isAllowed(item, 'removePhoto')
 
-/** The undeletable media that aren't loaded. */
+/** The number of undeletable media that aren't loaded. */
 const countUnloadedUndeletable = ({ undeletable = 0 }: Chosen, items: readonly GalleryItemModel[]): number =>
   undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
 
-/** How many that are, as far as the cloud's count is known. */
+/** The number of selected media, including those that aren't loaded if the server's total is known. */
 export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], total: number | undefined): number {
   const picked = items.filter(item => isChosen(chosen, item)).length
   if (chosen.allUntil === undefined) return picked
@@ -49,22 +52,22 @@ export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], 
 
 export interface MediaCount {
   readonly count: number
-  /** Undefined when some of them aren't loaded: nobody knows what those are. */
+  /** Undefined if some of the media aren't loaded. */
   readonly videos: number | undefined
 }
 
-/** The media of a list that the user has chosen to do something with. */
+/** The media of a gallery that the user has selected. */
 export class GallerySelection {
   readonly #chosen = new BehaviorSubject<Chosen | undefined>(undefined)
 
   constructor(private readonly list: GalleryList) {}
 
-  /** Undefined while the user isn't choosing. Nothing chosen yet is choosing, too. */
+  /** Undefined outside of selection mode. In this mode, the selection can be empty. */
   get chosen(): Value<Chosen | undefined> {
     return this.#chosen
   }
 
-  /** As far as they are loaded, in the list's order. */
+  /** The selected items that are loaded, in the list's order. */
   get items(): readonly GalleryItemModel[] {
     const chosen = this.#chosen.value
     return chosen ? this.list.items.filter(item => isChosen(chosen, item)) : []
@@ -75,14 +78,14 @@ export class GallerySelection {
     return chosen ? countChosen(chosen, this.list.items, this.list.total.value) : 0
   }
 
-  /** Of all that are chosen, or of those that something can be done to. */
+  /** Describes the whole selection, or the `count` media of it that an action affects. */
   countMedia(count = this.count): MediaCount {
     const { items } = this
     return { count, videos: count === items.length ? items.filter(isVideo).length : undefined }
   }
 
   begin(): void {
-    this.#chosen.next(this.#chosen.value ?? nothing)
+    this.#chosen.next(this.#chosen.value ?? emptySelection)
   }
 
   end(): void {
@@ -90,44 +93,49 @@ export class GallerySelection {
   }
 
   toggle(...items: readonly GalleryItemModel[]): void {
-    const chosen = this.#chosen.value ?? nothing
+    const chosen = this.#chosen.value ?? emptySelection
     const others = new Set(chosen.others)
     for (const { imageGuid } of items) if (!others.delete(imageGuid)) others.add(imageGuid)
     this.#chosen.next({ ...chosen, others })
   }
 
-  /** Of a shared camera's photos, some things are up to its owner: they are taken out. Gives the cameras' names. */
+  /** Deselects loaded items of shared cameras if the user lacks the permission. Returns the names of these cameras. */
   leaveOutProtected(permission: AppCameraPermissions): readonly string[] {
-    const others = this.items.filter(item => !isAllowed(item, permission))
-    if (others.length > 0) this.toggle(...others)
-    return [...new Set(others.map(({ device }) => device?.name ?? ''))]
+    const notAllowed = this.items.filter(item => !isAllowed(item, permission))
+    if (notAllowed.length > 0) this.toggle(...notAllowed)
+    return [...new Set(notAllowed.map(({ device }) => device?.name ?? ''))]
   }
 
-  /** Of all media, only so many can be deleted. From then on the others aren't chosen, also those that load later. */
+  /**
+   * Deselects all media that only their owner can delete, also those that load later. `count` is the number of selected
+   * media that the user can delete.
+   */
   limitToDeletable(count: number): void {
     const chosen = this.#chosen.value
     if (chosen?.allUntil === undefined) return
     const { items } = this.list
-    const left = items.filter(item => !isDeletable(item))
+    const undeletableItems = items.filter(item => !isDeletable(item))
     const others = new Set(chosen.others)
-    for (const { imageGuid } of left) others.delete(imageGuid)
-    const limited = { ...chosen, others, undeletable: left.length }
+    for (const { imageGuid } of undeletableItems) others.delete(imageGuid)
+    const limited = { ...chosen, others, undeletable: undeletableItems.length }
     const unloaded = countChosen(limited, items, this.list.total.value) - count
-    this.#chosen.next({ ...limited, undeletable: left.length + Math.max(0, unloaded) })
+    this.#chosen.next({ ...limited, undeletable: undeletableItems.length + Math.max(0, unloaded) })
   }
 
-  /** Whether the user has chosen everything, without exceptions. */
+  /** Whether everything is selected, without exceptions. */
   get isAll(): boolean {
-    const { allUntil, others, undeletable } = this.#chosen.value ?? nothing
+    const { allUntil, others, undeletable } = this.#chosen.value ?? emptySelection
     return allUntil !== undefined && others.size === 0 && !undeletable
   }
 
-  /** Everything, or nothing when that is everything already. */
+  /** Selects everything, or nothing if everything is selected already. */
   toggleAll(): void {
-    this.#chosen.next(this.isAll ? nothing : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() })
+    this.#chosen.next(
+      this.isAll ? emptySelection : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() },
+    )
   }
 
-  /** Who has chosen all already meant these, too. */
+  /** Call this when the list's `loadedUntil` was extended: a selection of everything includes the added media. */
   reachTo(until: string, former: string): void {
     const chosen = this.#chosen.value
     if (chosen?.allUntil === former) this.#chosen.next({ ...chosen, allUntil: until })

@@ -9,7 +9,10 @@ interface LinkedPhoto {
   readonly deviceId: number
 }
 
-/** The photo or video that a link names, as soon as its page can show it. The user hears of it when it has gone. */
+/**
+ * Loads the photo or video of a link, together with the page that will show it. If the item no longer exists, the user sees
+ * a message.
+ */
 export async function findLinkedPhoto(
   get: Get,
   { guid, deviceId }: LinkedPhoto,

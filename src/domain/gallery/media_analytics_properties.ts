@@ -3,7 +3,10 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** How reports describe a photo or video and its camera; `extended` for requests that the camera has to answer. */
+/**
+ * Analytics properties of a media item and its camera. `extended` adds details of the camera, for requests that it has to
+ * fulfill.
+ */
 export function mediaAnalyticsProperties(
   item: GalleryItemModel,
   camera: AppCameraModel | undefined,

@@ -44,11 +44,11 @@ const photo = (number: number) => ({
   uploadedTime: timeOf(number),
 })
 
-/** Deletes as the real one does: all that a request names, or nothing. */
+/** Like the real server, deletes everything that a request names, or nothing. */
 class FakeCloud {
   photos = Array.from({ length: 300 }, (_, index) => photo(300 - index))
   readonly deletions: number[] = []
-  /** Before the deletion with this number something happens. */
+  /** Callbacks to run before the deletion request with this index. */
   before: Record<number, () => void> = {}
 
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
@@ -129,14 +129,14 @@ const run = (gallery: GalleryBloc) => {
   return { operation, ended: deletion.deleteChosen(gallery, operation) }
 }
 
-describe('250 chosen photos', () => {
+describe('250 selected photos', () => {
   const choose = async () => {
     const gallery = await openWith(250)
     for (const item of gallery.items.slice(0, 250)) gallery.selection.toggle(item)
     return gallery
   }
 
-  it('go in steps; when the line is cut, exactly the refused ones are still there, and chosen', async () => {
+  it('are deleted in batches; after a lost connection, the remaining ones are still listed and selected', async () => {
     const gallery = await choose()
     const other = await openWith(50)
     await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
@@ -149,7 +149,7 @@ describe('250 chosen photos', () => {
     expect(operation.status.value).toMatchObject({ processed: 100, total: 250 })
     expect(gallery.items.map(guidOf)).toEqual(cloud.photos.slice(0, gallery.items.length).map(guidOf))
     expect([gallery.selection.count, gallery.total.value]).toEqual([150, 200])
-    // What else shows them, or will, follows.
+    // Other open galleries and the stored first page are updated, too.
     await vi.waitFor(() => expect(other.items[0]?.imageGuid).toBe('photo200'))
     await vi.waitFor(async () =>
       expect((await firstPages.getFirstPage(initialFilter)).map(guidOf)).not.toContain('photo300'),
@@ -158,11 +158,11 @@ describe('250 chosen photos', () => {
     cloud.before = {}
     await run(gallery).ended
     expect(cloud.deletions).toEqual([100, 100, 50])
-    // All that was loaded has gone: the rest comes by itself.
+    // All loaded photos are deleted, so the gallery loads the remaining ones.
     await vi.waitFor(() => expect(gallery.items.map(guidOf)).toEqual(cloud.photos.map(guidOf)))
   })
 
-  it('count as deleted when somebody else was faster', async () => {
+  it('count as deleted if they were already deleted elsewhere', async () => {
     const gallery = await choose()
     cloud.photos = cloud.photos.slice(130)
     await run(gallery).ended
@@ -170,7 +170,7 @@ describe('250 chosen photos', () => {
     expect(cloud.photos.map(guidOf)).toEqual(Array.from({ length: 50 }, (_, index) => `photo${50 - index}`))
   })
 
-  it('stay from the step on at which the user stops', async () => {
+  it('are kept from the batch on at which the user cancels', async () => {
     const gallery = await choose()
     const { operation, ended } = run(gallery)
     operation.cancel()
@@ -179,11 +179,11 @@ describe('250 chosen photos', () => {
   })
 })
 
-describe('all but some, while new photos arrive', () => {
+describe('deleting everything except some photos', () => {
   it.each([
-    ['few', 50, 2],
-    ['more than a request can name', 200, 150],
-  ])('keeps %s, and every new one', async (_, loaded, kept) => {
+    ['a few photos', 50, 2],
+    ['more photos than a request can name', 200, 150],
+  ])('keeps %s, and all that arrive meanwhile', async (_, loaded, kept) => {
     const gallery = await openWith(loaded)
     gallery.selection.toggleAll()
     for (const item of gallery.items.slice(10, 10 + kept)) gallery.selection.toggle(item)
@@ -204,7 +204,7 @@ describe('all but some, while new photos arrive', () => {
   it.each([
     ['few', 3],
     ['many', 120],
-  ])('keeps %s also when the list was loaded anew meanwhile, without them', async (_, kept) => {
+  ])('keeps %s photos even if the list was reloaded without them', async (_, kept) => {
     const gallery = await openWith(250)
     gallery.selection.toggleAll()
     const wanted = gallery.items.slice(100, 100 + kept).map(guidOf)
@@ -215,11 +215,11 @@ describe('all but some, while new photos arrive', () => {
     expect(cloud.photos.map(guidOf)).toEqual(wanted)
   })
 
-  it('deletes nothing by its place when places have moved', async () => {
+  it('deletes nothing by position if positions have shifted', async () => {
     const gallery = await openWith(200)
     gallery.selection.toggleAll()
     for (const item of gallery.items.slice(0, 150)) gallery.selection.toggle(item)
-    // Brought back from the trash on another phone.
+    // Restored from the trash on another phone.
     cloud.photos.splice(20, 0, { ...photo(280), imageGuid: 'restored' })
     await expect(run(gallery).ended).rejects.toMatchObject({ kind: 'unexpected' })
     expect(cloud.deletions).toEqual([50])
@@ -227,7 +227,7 @@ describe('all but some, while new photos arrive', () => {
   })
 })
 
-it('leaves and doesn’t count what only the owner of a shared camera may delete', async () => {
+it('keeps photos that only the owner of a shared camera may delete, and doesn’t count them', async () => {
   local.cameras.add(shared)
   cloud.photos = cloud.photos.map((each, at) => (at % 10 === 3 ? { ...each, deviceId: 8 } : each))
   const gallery = await openWith(50)
@@ -242,7 +242,7 @@ it('leaves and doesn’t count what only the owner of a shared camera may delete
   expect(await deletion.countLeft(gallery)).toBe(0)
 })
 
-it('never asks for what a shared camera’s owner alone may delete', () => {
+it('excludes shared cameras whose photos the user may not delete', () => {
   const device = (physicalDeviceIdentifier: string, accessRights?: 'viewOnly') =>
     ({ physicalDeviceIdentifier, isForeign: accessRights !== undefined, accessRights }) as Device
   const devices = [device('mine'), device('other'), device('shared', 'viewOnly')]

@@ -16,12 +16,12 @@ import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { isAllowed, isLater } from './gallery_selection'
 
-/** A request can name so many media that shall stay. */
-const mostExceptions = 100
+/** The maximum number of media that a request can exclude from deletion. */
+const maxExceptions = 100
 
 /**
- * Moves media to the trash. They leave every list and what the phone keeps of lists when the cloud has confirmed it, so
- * what is still there afterwards wasn't deleted.
+ * Moves media to the trash. They stay in the lists and stored pages until the server has confirmed the deletion, so what is
+ * still shown afterwards wasn't deleted.
  */
 export class MediaDeletion {
   static readonly provided = inHome(
@@ -36,7 +36,7 @@ export class MediaDeletion {
     private readonly feedback: Feedback,
   ) {}
 
-  /** Tells the user when it doesn't work. */
+  /** Resolves to whether the item was deleted. If not, the user sees a message. */
   async deleteItem(item: GalleryItemModel): Promise<boolean> {
     this.feedback.forgetMessage()
     try {
@@ -49,7 +49,7 @@ export class MediaDeletion {
     }
   }
 
-  /** Deletes what the user has chosen of a gallery. Fails with the first step that does; earlier ones stay done. */
+  /** Deletes the selected media of a gallery. Rejects with the first batch that fails. Earlier ones stay deleted. */
   async deleteChosen(gallery: GalleryBloc, operation: ContinualOperation): Promise<void> {
     const { allUntil } = gallery.selection.chosen.value ?? {}
     if (allUntil !== undefined && gallery.paging.value !== 'complete') {
@@ -60,8 +60,8 @@ export class MediaDeletion {
   }
 
   /**
-   * How many of the chosen media the user may delete. If some of them aren't loaded and may be of shared cameras, only the
-   * server knows. The others aren't chosen from then on, so that the selection shows the same number.
+   * Counts the selected media that the user may delete. Asks the server if some aren't loaded and may belong to shared
+   * cameras. Deselects the others, so that the selection shows the same number.
    */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery
@@ -74,7 +74,7 @@ export class MediaDeletion {
     return deletable
   }
 
-  /** How many of the chosen media the cloud has that the user may delete. */
+  /** Counts the selected media that the server still has and that the user may delete. */
   async countLeft(gallery: GalleryBloc): Promise<number> {
     const { allUntil, others } = gallery.selection.chosen.value ?? {}
     const chosen = gallery.selection.items
@@ -95,8 +95,10 @@ export class MediaDeletion {
   }
 
   /**
-   * Most of what goes isn't loaded, so the cloud is told what to keep: by name, or, when there is more to keep than a
-   * request can name, by its places at the list's start. What was uploaded since the list was loaded stays as well.
+   * Deletes everything except what the user has excluded. Most of it isn't loaded, so the server deletes whatever matches a
+   * filter, except for a list of GUIDs. If too many are excluded for one request, the loaded items are deleted first. Then
+   * the items to keep are the first ones of the server's list, and it deletes everything after them. Uploads since the list
+   * was loaded are kept, too.
    */
   async #deleteAllBut(gallery: GalleryBloc, allUntil: string, operation: ContinualOperation): Promise<void> {
     const { request, isListed } = this.#listed(gallery, allUntil)
@@ -107,7 +109,7 @@ export class MediaDeletion {
     }
     this.cards.outdate()
     const named = new Set([...findKept().map(item => item.imageGuid), ...missingOthers(gallery)])
-    if (named.size <= mostExceptions) {
+    if (named.size <= maxExceptions) {
       const chosen = gallery.selection.items
       await this.cloud.deleteListed({ ...request, exceptGuids: [...named] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
@@ -125,26 +127,29 @@ export class MediaDeletion {
     await this.firstPages.forget()
   }
 
-  /** The request for all that the gallery had then and the user may delete, and whether it takes in an item. */
+  /**
+   * Returns the request for everything in the gallery that was uploaded until then and that the user may delete, and a
+   * function that tells whether the request includes an item.
+   */
   #listed({ filter }: GalleryBloc, allUntil: string) {
     const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'There is no camera whose photos may be deleted')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
-    // The app's own list leaves out some cameras whose photos the gallery has.
-    const isNamed = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
+    // The gallery has photos of some cameras that the app doesn't list. A filter that names cameras excludes them.
+    const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
-      isAllowed(item, 'removePhoto') && isNamed(item) && !isLater(item, allUntil)
+      isAllowed(item, 'removePhoto') && isIncluded(item) && !isLater(item, allUntil)
     return { request, isListed }
   }
 }
 
-/** Taken out of all by the user, and not in the list any more since it was loaded anew. */
+/** GUIDs of excluded items that are no longer loaded, because the list was reloaded. */
 function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))
   return [...(selection.chosen.value?.others ?? [])].filter(guid => !loaded.has(guid))
 }
 
-/** Places count only when everything before them is known. */
+/** Loads pages until they contain all excluded items. Only then is it known at which position the items to keep end. */
 async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
     await gallery.loadMore(200)
@@ -154,18 +159,18 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
 }
 
 /**
- * The filter for what the user may delete of its media; nothing when that is nothing. One that names no camera means all
- * of them, also those that the app doesn't list: they are named only when one has to be left out.
+ * Restricts the filter to cameras whose media the user may delete. Undefined if there are none. A filter without cameras
+ * includes all of them, even those that the app doesn't list, so cameras are named only if one has to be excluded.
  */
 export function withoutProtected(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
   const named = filterDeviceIds(filter)
   if (filter.groups.length > 0 && named.length === 0) return undefined
-  const wanted = named.length > 0 ? named : devices.map(device => device.physicalDeviceIdentifier)
+  const requested = named.length > 0 ? named : devices.map(device => device.physicalDeviceIdentifier)
   const shared = new Set(
     devices.filter(device => !hasPermission(device, 'removePhoto')).map(device => device.physicalDeviceIdentifier),
   )
-  const allowed = wanted.filter(id => !shared.has(id))
-  if (allowed.length === wanted.length) return filter
+  const allowed = requested.filter(id => !shared.has(id))
+  if (allowed.length === requested.length) return filter
   if (allowed.length === 0) return undefined
   return { ...filter, groups: [], cameras: allowed.map(id => ({ id, name: '', isForeign: false })) }
 }

@@ -23,7 +23,7 @@ const savedPresets = lastingChoice('saved_filter_presets', z.array(z.record(z.st
 
 const presetLimit = 15
 
-/** The filters that the user has saved under a name, common to every place that filters. */
+/** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
   static readonly provided = inHome(
     get => new SavedFilterPresetBloc(get(Choices), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
@@ -42,7 +42,7 @@ export class SavedFilterPresetBloc {
     this.#opened.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
   }
 
-  /** In the order of their names. One that hasn't changed stays the same object. */
+  /** Sorted by name. A preset that hasn't changed stays the same object. */
   get presets(): Value<readonly SavedFilterPresetModel[]> {
     return this.#presets
   }
@@ -51,16 +51,16 @@ export class SavedFilterPresetBloc {
     return this.choices.of(savedPresets).value.length >= presetLimit
   }
 
-  /** Without the cameras, groups and tags that are gone. */
+  /** Returns the filter without deleted cameras, groups and tags. */
   cleaned(filter: FilterModel): FilterModel {
-    const known = this.tags.tags.value.data
-    const isKnown = (tag: string) =>
-      [...(known?.system ?? []), ...(known?.user ?? [])].some(each => isSameTag(each, tag))
-    const present = withPresent(filter, this.offers.offer.value)
-    return known ? { ...present, tags: filter.tags.filter(isKnown) } : present
+    const available = this.tags.tags.value.data
+    const exists = (tag: string) =>
+      [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
+    const updated = withPresent(filter, this.offers.offer.value)
+    return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 
-  /** Whether it names a camera, a group or a tag that is gone. What didn't load isn't gone. */
+  /** Whether the filter names a deleted camera, group or tag. What hasn't loaded doesn't count as deleted. */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
     const { cameras, groups, tags } = this.cleaned(filter)
     return (
@@ -68,10 +68,7 @@ export class SavedFilterPresetBloc {
     )
   }
 
-  /**
-   * Like `isOutOfDate`, after making sure that the tags are up to date. False if they can't be loaded: a tag that was
-   * added offline may be missing in the old ones.
-   */
+  /** Like `isOutOfDate`, but loads the tags first. False if they can't be loaded: the cached ones may lack a new tag. */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
       void this.tags.load()
@@ -81,12 +78,12 @@ export class SavedFilterPresetBloc {
     return this.isOutOfDate(preset)
   }
 
-  /** Whether anything would be left to filter by. */
+  /** Whether the filter restricts anything that still exists. */
   isWorthSaving(filter: FilterModel): boolean {
     return !isSameFilter(this.cleaned(filter), initialFilter)
   }
 
-  /** Nothing when there are too many already, or when the name can't be had. */
+  /** Undefined if the limit is reached, or if the name is invalid or taken. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || presetNameFault(name, this.#presets.value)) return undefined
     const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
@@ -95,12 +92,12 @@ export class SavedFilterPresetBloc {
     return this.#find(preset.id)
   }
 
-  /** Says whether it is saved. Where the filter is applied, the new one is from then on. */
+  /** Returns whether the change was saved. Pages that use this filter apply it at once. */
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
-    const former = this.#find(id)
+    const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
-    if (!former || presetNameFault(name, others) || !this.isWorthSaving(filter)) return false
-    const preset = { ...former, name: name.trim(), filter: this.cleaned(filter) }
+    if (!current || presetNameFault(name, others) || !this.isWorthSaving(filter)) return false
+    const preset = { ...current, name: name.trim(), filter: this.cleaned(filter) }
     this.choices.change(savedPresets, stored => stored.map(each => (each.id === id ? presetToJson(preset) : each)))
     this.#track('Filters Edit_Saved_Filter', preset)
     return true
@@ -124,19 +121,19 @@ export class SavedFilterPresetBloc {
   }
 
   #read(stored: readonly StoredPreset[]): void {
-    const known = new Map([...this.#stored].map(([preset, json]) => [preset.id, { preset, json }]))
+    const previous = new Map([...this.#stored].map(([preset, json]) => [preset.id, { preset, json }]))
     this.#stored.clear()
     for (const json of stored) {
-      const former = known.get(String(json.id))
-      const preset = former && sameValue(former.json, json) ? former.preset : presetFromJson(json)
+      const same = previous.get(String(json.id))
+      const preset = same && sameValue(same.json, json) ? same.preset : presetFromJson(json)
       if (preset) this.#stored.set(preset, json)
     }
-    this.#presets.next(inOrderOfNames([...this.#stored.keys()]))
+    this.#presets.next(sortByName([...this.#stored.keys()]))
   }
 }
 
-/** Most people have none, and to learn how letters are sorted takes a moment of each start. */
-function inOrderOfNames(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
+/** Most users have no saved filters, and creating a collator would delay each start. */
+function sortByName(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
   if (presets.length < 2) return presets
   const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
   return presets.toSorted((one, other) => byName.compare(one.name, other.name))

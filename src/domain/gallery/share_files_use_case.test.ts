@@ -23,22 +23,22 @@ function prepare(items: readonly GalleryItemModel[], colors: 'none' | 'colorized
 
 it.each([
   [
-    'after the camera’s own name, each once',
+    'like the camera does, without duplicates',
     [item({ filename: 'QC_1' }), item({ filename: 'QC_1' })],
     ['QC_1.jpg', 'QC_1(2).jpg'],
   ],
   [
-    'after camera and time when it has no name',
+    'after the camera and the time if they have no name',
     [item({ deviceName: 'Creek/North 2', createdDateTime: '2024-05-01T06:12:30-05:00' })],
     ['Creek-North_2_2024-05-01_06-12.jpg'],
   ],
   [
-    'a video as a video',
+    'with the extension of a video',
     [item({ filename: 'QC_2', type: 'CameraVideo', imageUrls: ['https://m/2.mp4?s=1'] })],
     ['QC_2.mp4'],
   ],
   [
-    'a panorama by its zones, without the missing ones',
+    'of a panorama after its zones, without missing ones',
     [
       item({
         filename: 'QC_3',
@@ -58,7 +58,7 @@ it('shares the version that is on the screen', async () => {
   expect([file?.name, await file?.text(), file?.type]).toEqual(['QC_1_colorized.jpg', 'https://m/c.jpg', 'image/jpeg'])
 })
 
-it('asks for new addresses when the old ones have run out, and shares nothing when a file is missing', async () => {
+it('renews expired URLs, and shares nothing if a file is missing', async () => {
   const [file] = await prepare([item({ imageUrls: ['https://m/old.jpg'] })])
   expect(await file?.text()).toBe('https://m/fresh.jpg')
   await expect(prepare([item({}), item({ imageUrls: ['https://m/lost.jpg'] })])).rejects.toMatchObject({
@@ -66,7 +66,7 @@ it('asks for new addresses when the old ones have run out, and shares nothing wh
   })
 })
 
-it('shares a video as it was converted, under a name that tells its kind', async () => {
+it('shares the converted version of a video, with the extension of its format', async () => {
   const old = item({ filename: 'QC_2', type: 'CameraVideo', imageUrls: ['https://m/2.avi'] })
   const film = (type: string) => new Blob(['film'], { type })
   const download = async () => film('video/x-msvideo')

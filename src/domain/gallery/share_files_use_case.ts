@@ -10,22 +10,25 @@ import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 
-/** Other apps take so many files at once. */
+/** The maximum number of media to share at once. */
 export const mostShared = 10
 
-/** Which version of a night photo is meant: as the camera took it, or one of those that the cloud has coloured. */
+/** The version of a night photo: as taken (`none`), or one of the two that the server has colorized. */
 type Colors = 'none' | 'enhanced' | 'colorized'
 
-/** A video that had to be converted for this phone is shared as it was converted: others can't play the old one either. */
+/**
+ * Returns the converted version of a video that this phone can't play. It is shared instead of the original, which other
+ * phones can't play either.
+ */
 export type FindConverted = (item: GalleryItemModel) => Blob | undefined
 
 interface Part {
   readonly url: string
-  /** Comes after the item's own name. */
+  /** Appended to the item's file name. */
   readonly suffix: string
 }
 
-/** Makes files of media, for other apps and for the phone's downloads: each complete, and named after its photo. */
+/** Downloads media as complete, named files, for sharing and for saving to the phone. */
 export class ShareFilesUseCase {
   static readonly provided = inHome(
     get => new ShareFilesUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader), get(Gatekeeper)),
@@ -37,25 +40,25 @@ export class ShareFilesUseCase {
     private readonly gatekeeper: Gatekeeper,
   ) {}
 
-  /** All of them, or it fails: nobody notices one that is missing among ten. */
+  /** Rejects if any file fails: the user wouldn't notice one missing among ten. */
   async prepare(
     items: readonly GalleryItemModel[],
     colors: Colors,
     signal: AbortSignal,
     converted: FindConverted = () => undefined,
   ): Promise<File[]> {
-    const oneFails = new AbortController()
-    const until = AbortSignal.any([signal, oneFails.signal])
+    const failure = new AbortController()
+    const anyAborted = AbortSignal.any([signal, failure.signal])
     try {
       const files = await Promise.all(
         items.map(item => {
           const video = converted(item)
-          return video ? [toFile(video, nameOf(item), '.mp4')] : this.#filesOf(item, colors, until)
+          return video ? [toFile(video, nameOf(item), '.mp4')] : this.#filesOf(item, colors, anyAborted)
         }),
       )
-      return withOwnNames(files.flat())
+      return withUniqueNames(files.flat())
     } catch (error) {
-      oneFails.abort()
+      failure.abort()
       throw error
     }
   }
@@ -65,7 +68,7 @@ export class ShareFilesUseCase {
       return await this.#download(item, colors, signal)
     } catch (error) {
       if (!isExpiredStatus(AppFailure.from(error).status)) throw error
-      // The list has been open for longer than its addresses last.
+      // The list has been open for so long that its URLs have expired.
       const fresh = await this.cloud.loadItem(item.imageGuid, item.deviceId, signal)
       if (!fresh) throw error
       return this.#download(fresh, colors, signal)
@@ -92,18 +95,18 @@ function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const colored = { none: undefined, colorized: item.colorizedImageUrls, enhanced: item.enhancedColorizedImageUrls }
   const coloredUrls = colored[colors]
   const urlAt = (at: number) => coloredUrls?.[at] || mediaUrl(item, at)
-  const end = colors === 'none' ? '' : `_${colors}`
+  const colorSuffix = colors === 'none' ? '' : `_${colors}`
   const all: readonly Part[] = isVideo(item)
     ? [{ url: videoUrl(item) ?? '', suffix: '' }]
     : isPanoramic(item)
-      ? item.imageUrls.map((_, at) => ({ url: urlAt(at), suffix: `_${zoneOfSegment(item, at)}${end}` }))
+      ? item.imageUrls.map((_, at) => ({ url: urlAt(at), suffix: `_${zoneOfSegment(item, at)}${colorSuffix}` }))
       : isSeries(item)
         ? item.imageUrls.map(url => ({ url, suffix: '' }))
-        : [{ url: coloredUrls?.[0] || mediaUrl(item), suffix: end }]
+        : [{ url: coloredUrls?.[0] || mediaUrl(item), suffix: colorSuffix }]
   return all.filter(({ url }) => url !== '')
 }
 
-/** As the camera has named it, or after the camera and the time. */
+/** The file name that the camera has given, or else the camera's name and the time. */
 function nameOf({ filename, device, deviceName, createdDateTime }: GalleryItemModel): string {
   const time = createdDateTime?.slice(0, 16).replace('T', '_')
   const name = filename || [device?.name ?? deviceName, time].filter(Boolean).join('_') || 'photo'
@@ -118,21 +121,21 @@ const types: Readonly<Record<string, string>> = {
   '.avi': 'video/x-msvideo',
 }
 
-/** Some cameras film in other ways than their files are usually called after. */
-const otherFilms: Readonly<Record<string, string>> = {
+/** File extensions for videos whose format differs from what their URL suggests. */
+const extensionsByType: Readonly<Record<string, string>> = {
   'video/webm': '.webm',
   'video/x-msvideo': '.avi',
   'video/quicktime': '.mov',
 }
 
-/** Apps take a file for what its name and type say, and both have to agree. */
+/** Other apps rely on both name and type, so they have to agree. */
 function toFile(blob: Blob, name: string, extension: string): File {
   const type = /^(image|video)\//.test(blob.type) ? blob.type : (types[extension.toLowerCase()] ?? blob.type)
-  return new File([blob], name + (otherFilms[blob.type] ?? extension), { type })
+  return new File([blob], name + (extensionsByType[blob.type] ?? extension), { type })
 }
 
-/** Cameras count alike, so two photos may have the same name. */
-function withOwnNames(files: readonly File[]): File[] {
+/** Cameras number their photos independently, so file names can collide. */
+function withUniqueNames(files: readonly File[]): File[] {
   const taken = new Set<string>()
   return files.map(file => {
     const dot = file.name.lastIndexOf('.')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { TagsUseCase } from './tags_use_case'
 
-it('takes one tag off, and leaves those that another phone has added meanwhile', async () => {
+it('removes one tag, and keeps those that another phone has added meanwhile', async () => {
   const imageTags = ['Buck', 'Mine', 'Theirs'].map((name, tagId) => ({ name, tagId }))
   const send = vi.fn(async ({ method, path }: Operation<unknown>) =>
     path.includes('/images/') && method === 'GET' ? { imageTags } : [],

@@ -15,17 +15,17 @@ import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 
-/** The tags there are, each once. */
+/** All available tags, without duplicates. */
 export interface KnownTags {
-  /** The animals that the cloud can recognise. */
+  /** Animals that the server can recognize. */
   readonly system: readonly string[]
-  /** Those that are on the user's media. */
+  /** Tags of the user's media. */
   readonly user: readonly string[]
 }
 
 const freshForMs = 60_000
 
-/** Knows the tags that media may have, and gives them to media. */
+/** Loads the available tags, and adds or removes tags of media. */
 export class TagsUseCase {
   static readonly provided = inHome(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
@@ -41,23 +41,23 @@ export class TagsUseCase {
     return this.#tags
   }
 
-  /** Never fails; the outcome shows in `tags`. */
+  /** Never rejects: the result shows in `tags`. */
   async load({ isChanged = false } = {}): Promise<void> {
     if (isChanged) await this.#load.run('after')
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
-  /** The cloud takes an item's tags as a whole: it is asked for them first, as another phone may have added some. */
+  /** The server replaces all tags of an item, so its current ones are loaded first: another phone may have added some. */
   async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
-    const question = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifUnclear: 'repeat' } as const
-    const present = await this.cloud.send(question)
-    if (!present) throw new AppFailure('refused', 'The item has gone')
-    const tags = present.imageTags.filter(tag => tag.name !== name)
+    const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifUnclear: 'repeat' } as const
+    const item = await this.cloud.send(request)
+    if (!item) throw new AppFailure('refused', 'The item has gone')
+    const tags = item.imageTags.filter(tag => tag.name !== name)
     await this.cloud.send(updateImage({ imageGuid, deviceId, tags }, this.#version))
     void this.load({ isChanged: true })
   }
 
-  /** Each of the media keeps the tags that it has. */
+  /** Adds tags to media, which keep the tags that they have. */
   async addTags(media: readonly ImageIdModel[], names: readonly string[]): Promise<void> {
     const ids = media.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
     await this.cloud.send(setTags(ids, names, this.#version))
@@ -90,6 +90,6 @@ export class TagsUseCase {
   }
 }
 
-/** Blanks around it and capitals make no other tag. */
+/** Ignores case and surrounding spaces. */
 export const isSameTag = (one: string, other: string): boolean =>
   one.trim().toLowerCase() === other.trim().toLowerCase()
