@@ -13,7 +13,7 @@ export const appLinks = [
     async open(get, id) {
       const camera = await findLinkedCamera(get, id)
       if (!camera) return
-      // Over what the user is doing, which must not be lost.
+      // Opens on top of what the user is doing, which must not be lost.
       if (isBusy(get)) get(PushedPages).show(innerGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
@@ -28,7 +28,7 @@ export const appLinks = [
   }),
 ]
 
-/** The photos that the notification was about; all of the camera's when the link doesn't say it. */
+/** The photos that the notification reports, or all of the camera's if the link contains no times. */
 function filterOf({ from, until }: PushLink): FilterModel {
   if (!from || !until) return initialFilter
   try {

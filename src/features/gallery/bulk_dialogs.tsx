@@ -11,11 +11,11 @@ import { bulkTexts as texts } from './bulk_texts'
 interface Processing {
   readonly title: string
   readonly operation: ContinualOperation
-  /** Never fails. */
+  /** Never rejects. */
   readonly ended: Promise<unknown>
 }
 
-/** How far the work on many photos has come, with a way to stop it. */
+/** Shows the progress of an operation on many photos, with a button to cancel it. */
 function GalleryProcessingPage({ argument: { title, operation, ended }, close }: DialogProps<Processing>) {
   const { processed, total, isCancelled } = useValue(operation.status)
   useEffect(() => void ended.then(() => close()), [ended, close])
@@ -35,9 +35,9 @@ function GalleryProcessingPage({ argument: { title, operation, ended }, close }:
   )
 }
 
-const flashMs = 300
+const progressDelayMs = 300
 
-/** Shows the work's progress until it ends. Gives the failure that ended it early, if there was one. */
+/** Shows the progress until the operation ends. Resolves to the failure that ended it, if any. */
 export async function watchOperation(
   feedback: Feedback,
   title: string,
@@ -50,7 +50,7 @@ export async function watchOperation(
   )
   const isShort = await withPatience(
     ended.then(() => true),
-    flashMs,
+    progressDelayMs,
   )
   if (!isShort) await feedback.dialog(GalleryProcessingPage, { title, operation, ended }, { isClosable: false })
   return ended

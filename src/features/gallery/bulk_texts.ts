@@ -2,13 +2,13 @@ import type { MediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
 
-const several = (count: number, one: string) => `${groupThousands(count)}\u00a0${count === 1 ? one : `${one}s`}`
+const plural = (count: number, one: string) => `${groupThousands(count)}\u00a0${count === 1 ? one : `${one}s`}`
 
 /** "3 photos and 1 video" */
 export function media({ count, videos }: MediaCount): string {
   if (videos === undefined) return count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`
   const photos = count - videos
-  return [photos > 0 && several(photos, 'photo'), videos > 0 && several(videos, 'video')].filter(Boolean).join(' and ')
+  return [photos > 0 && plural(photos, 'photo'), videos > 0 && plural(videos, 'video')].filter(Boolean).join(' and ')
 }
 
 const wasOrWere = ({ count }: MediaCount) => (count === 1 ? 'wasn’t' : 'weren’t')
@@ -18,11 +18,11 @@ export const notRestored = (left: MediaCount): string => `${media(left)} ${wasOr
 export const tryAgain = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
 
-/** More than two would fill the message. */
+/** Counts the cameras instead if there are more than two: their names would fill the message. */
 export const cameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
 
-/** What is said while something is done to many photos at once. */
+/** Texts for actions on many photos at once. */
 export const bulkTexts = defineTexts({
   counter: (done: number, total: number) => `${groupThousands(done)} of ${groupThousands(total)}`,
   galleryProcessingMessage: 'Keep the app open until it’s done.',

@@ -13,13 +13,13 @@ interface ChoiceBarProps {
   readonly canChooseAll: boolean
   readonly onToggleAll: () => void
   readonly onEnd: () => void
-  /** What can be done to the chosen photos. */
+  /** Buttons for the selected photos. */
   readonly children?: ReactNode
 }
 
 /**
- * How many photos are chosen, a way to choose all, and what can be done to them. As high as the bar that it stands for, so
- * that no photo moves away from under the finger.
+ * The app bar in selection mode: the number of selected photos, "select all" and the actions. It is as high as the normal
+ * app bar, so that the photos don't move under the finger.
  */
 export function ChoiceBar({ count, total, canChooseAll, onToggleAll, onEnd, children }: ChoiceBarProps) {
   const box = useRef<HTMLInputElement>(null)

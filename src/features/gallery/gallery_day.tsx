@@ -12,7 +12,7 @@ import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryDayProps extends DayPlace {
   readonly today: Temporal.PlainDate
-  /** The places that are drawn: the first, and the one after the last. */
+  /** The range of tiles to render: the index of the first one, and of the one after the last. */
   readonly from: number
   readonly to: number
   readonly rowPx: number
@@ -25,10 +25,10 @@ interface GalleryDayProps extends DayPlace {
   readonly onExpired: (item: GalleryItemModel) => void
 }
 
-/** Before a year, which belongs to days of the past ones only. */
+/** Matches a long month name before a year. Only dates of past years contain the year. */
 const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 
-/** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
+/** A day of the grid: the sticky heading, and the tiles near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
   const { date, today, items, freePlaces, topPx, heightPx, column, columns, isBeside, from, to, rowPx, hasHeading } =
     props

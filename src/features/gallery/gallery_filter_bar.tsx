@@ -14,10 +14,10 @@ import { IconButton } from '../../widgets/touch/button'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
-/** One camera's own gallery can't be filtered by cameras. */
+/** The gallery of one camera can't be filtered by cameras. */
 const kindsOfOneCamera = defaultFilterKinds.filter(kind => kind !== 'camera' && kind !== 'group')
 
-/** Opens the filter page for the gallery it stands in. */
+/** Returns a function that opens the filter page for the surrounding gallery. */
 function useOpenFilter() {
   const router = useRouter()
   const gallery = useInstance(GalleryBloc)
@@ -42,7 +42,7 @@ export function FilterButton() {
   return <IconButton icon={ListFilter} {...marked('gallery_page_filter')} aria-label={texts.filter} onClick={tap} />
 }
 
-/** What the gallery is filtered by. It makes room for the photos while the user scrolls on, and is back with the first step back. */
+/** Shows the active restrictions. Hides while the user scrolls down, and reappears when they scroll up. */
 export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
   const filters = useInstance(FilterBloc)
   const open = useOpenFilter()
@@ -61,7 +61,7 @@ export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
   )
 }
 
-/** Stands in the place of the photos when there are none. */
+/** Shown instead of the grid if there are no photos. */
 export function NothingFound() {
   const filters = useInstance(FilterBloc)
   const isFiltered = useValue(filters.appliedFilter, () => filters.isFilterApplied)

@@ -36,7 +36,7 @@ import {
 } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
-/** Where the grid's media come from. */
+/** The list that the grid shows: a gallery or the trash. */
 export type GridSource = Pick<
   GalleryBloc,
   'paging' | 'total' | 'topWanted' | 'loadMore' | 'renewAddresses' | 'place' | 'revealed'
@@ -46,27 +46,30 @@ interface GalleryGridProps {
   readonly gallery: GridSource
   readonly lists: ImageLists
   readonly mode: GalleryViewMode
-  /** Gets the element that scrolls. */
+  /** Set to the scrolling element. */
   readonly scroller: RefObject<HTMLDivElement | null>
-  /** While the user is choosing. */
+  /** The selection. Undefined outside of selection mode. */
   readonly chosen?: Chosen | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
-  /** Stands below the last item when the next page didn't come. */
+  /** Shown below the last item if the next page has failed to load. */
   readonly pagingFailed: ReactNode
 }
 
-/** Pictures are there this far beyond the screen, days with empty frames further: a fast flick always meets something. */
+/**
+ * Tiles are rendered this far beyond the screen, days with placeholder frames even further, so that fast scrolling never
+ * shows an empty page.
+ */
 const tilesAheadPx = 400
 const daysAheadPx = 1600
-/** So much of the grid is drawn at once; the rest follows with the next frames. */
-const portionPx = 150
+/** The height that is rendered at once. The rest follows in the next frames. */
+const renderStepPx = 150
 const loadAheadPx = 1800
-/** A page takes so long to come: by then a fast finger is further down. */
-const pageTravelsMs = 1500
-const mostFramesAhead = 90
+/** The expected time to load a page. Fast scrolling requires a longer distance ahead. */
+const pageLoadMs = 1500
+const maxFramesAhead = 90
 
-/** Days with their pictures, of which only those near the screen are in the page. */
+/** The grid of a gallery, grouped by day. Only tiles near the screen are in the DOM. */
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
@@ -79,8 +82,8 @@ export function GalleryGrid(props: GalleryGridProps) {
   const paging = useValue(gallery.paging)
   const total = useValue(gallery.total)
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
-  const { topPx, drawn, aheadPx, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
-  usePlace(gallery, layout, scroller, heightPx > 0, follow)
+  const { topPx, drawn, aheadPx, follow } = useRenderedPart(scroller, layout.rowPx, heightPx)
+  useScrollPosition(gallery, layout, scroller, heightPx > 0, follow)
 
   const bottomPx = topPx + heightPx
   const missingPx = bottomPx + aheadPx - layout.heightPx
@@ -92,7 +95,7 @@ export function GalleryGrid(props: GalleryGridProps) {
   }, [isWanted])
 
   const isMore = paging === 'loading' || (paging === 'idle' && lists.source === 'cloud')
-  const missing = isMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), mostFramesAhead) : 0
+  const missing = isMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), maxFramesAhead) : 0
   const framesPx = Math.ceil(missing / layout.columns) * layout.rowPx
   const days = layout.days.filter(
     day => day.topPx < bottomPx + daysAheadPx && day.topPx + day.heightPx > topPx - daysAheadPx,
@@ -138,27 +141,27 @@ function sizesOf({ columns, tileWidthPx, tilePx }: GridLayout): CSSProperties {
   return sizes as CSSProperties
 }
 
-/** Nobody wants to watch a year pass by: only the last bit is shown. */
+/** Jumps close to the top first, so that the smooth scrolling stays short. */
 function scrollToTop(list: HTMLElement): void {
-  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const reducesMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
   list.scrollTop = Math.min(list.scrollTop, list.clientHeight)
-  list.scrollTo({ top: 0, behavior: isCalm ? 'instant' : 'smooth' })
+  list.scrollTo({ top: 0, behavior: reducesMotion ? 'instant' : 'smooth' })
 }
 
 interface View {
-  /** Where the list stands, in whole rows. */
+  /** The scroll position, rounded down to whole rows. */
   readonly topPx: number
-  /** What has its pictures. */
+  /** The part of the grid whose tiles are rendered. */
   readonly drawn: Stretch
-  /** So far below the screen the list has to be known: the further the faster the finger goes. */
+  /** How far below the screen items should be loaded. Grows with the scrolling speed. */
   readonly aheadPx: number
   readonly rowPx: number
 }
 
 const nothingDrawn: Stretch = { fromPx: 0, toPx: 0 }
 
-/** Follows the scrolling list. */
-function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number, heightPx: number) {
+/** Tracks the scroll position and renders the visible part of the grid step by step. */
+function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number, heightPx: number) {
   const [view, setView] = useState<View>({ topPx: 0, drawn: nothingDrawn, aheadPx: loadAheadPx, rowPx })
   const latest = useRef(view)
   const frame = useRef(0)
@@ -168,16 +171,16 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
     const list = scroller.current
     if (!list || heightPx === 0) return
     const topPx = Math.floor(list.scrollTop / rowPx) * rowPx
-    const seen = { fromPx: topPx, toPx: topPx + heightPx + rowPx }
-    const wanted = { fromPx: Math.max(0, seen.fromPx - tilesAheadPx), toPx: seen.toPx + tilesAheadPx }
-    const former = latest.current
-    const drawn = growTowards(former.rowPx === rowPx ? former.drawn : nothingDrawn, seen, wanted, portionPx)
-    const isGrown = drawn.fromPx !== former.drawn.fromPx || drawn.toPx !== former.drawn.toPx
-    if (!isGrown && topPx === former.topPx && rowPx === former.rowPx) return
+    const visible = { fromPx: topPx, toPx: topPx + heightPx + rowPx }
+    const wanted = { fromPx: Math.max(0, visible.fromPx - tilesAheadPx), toPx: visible.toPx + tilesAheadPx }
+    const current = latest.current
+    const drawn = growTowards(current.rowPx === rowPx ? current.drawn : nothingDrawn, visible, wanted, renderStepPx)
+    const isGrown = drawn.fromPx !== current.drawn.fromPx || drawn.toPx !== current.drawn.toPx
+    if (!isGrown && topPx === current.topPx && rowPx === current.rowPx) return
     const at = performance.now()
     const speed = Math.max(0, topPx - last.current.topPx) / Math.max(16, at - last.current.at)
     last.current = { topPx, at }
-    latest.current = { topPx, drawn, aheadPx: Math.max(loadAheadPx, speed * pageTravelsMs), rowPx }
+    latest.current = { topPx, drawn, aheadPx: Math.max(loadAheadPx, speed * pageLoadMs), rowPx }
     setView(latest.current)
     frame.current = requestAnimationFrame(follow)
   }, [scroller, rowPx, heightPx])
@@ -190,42 +193,42 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
       list?.removeEventListener('scroll', follow)
     }
   }, [scroller, follow])
-  // Sizes of another layout say nothing about this one.
+  // Positions from a layout with another row height don't apply to this one.
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
-function keepPlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
-  // At the very top the newest media are wanted, whichever they are.
+function savePlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
+  // At the very top, the grid stays at the top when new media arrive.
   const first = scrollTopPx > layout.headerPx ? itemAtHeight(layout, scrollTopPx + layout.headerPx) : undefined
   gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
-/** With these the user scrolls by themselves. */
-const takingOver = ['pointerdown', 'wheel', 'keydown'] as const
+/** Events that show that the user has taken over the scrolling. */
+const userScrollEvents = ['pointerdown', 'wheel', 'keydown'] as const
 
 /**
- * Brings the grid back to where it stood when the page is shown again, to the item that was looked at last, and keeps it
- * in place when something changes above.
+ * Restores the scroll position when the page is shown again, scrolls to the item that was opened last, and keeps the
+ * position when items are added or removed above.
  */
-function usePlace(
+function useScrollPosition(
   gallery: GridSource,
   layout: GridLayout,
   scroller: RefObject<HTMLElement | null>,
   isMeasured: boolean,
   follow: () => void,
 ): void {
-  /** Of the layout that was shown last; none since the page has come into sight. */
+  /** The row height of the last layout. Undefined until the page is visible. */
   const shownRowPx = useRef<number>(undefined)
-  /** On the way to the newest media. A place kept there would hold the list when they come in. */
-  const isGoingUp = useRef(false)
+  /** Set while scrolling to the newest media. A position saved on the way would hold the grid there when they arrive. */
+  const isScrollingToTop = useRef(false)
   useEffect(() => {
-    const asked = gallery.topWanted.subscribe(() => {
+    const subscription = gallery.topWanted.subscribe(() => {
       if (!scroller.current?.scrollTop) return
-      isGoingUp.current = true
+      isScrollingToTop.current = true
       gallery.place = undefined
       scrollToTop(scroller.current)
     })
-    return () => asked.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [gallery, scroller])
   useLayoutEffect(() => {
     const list = scroller.current
@@ -244,7 +247,7 @@ function usePlace(
     shownRowPx.current = layout.rowPx
 
     const revealedPx = gallery.revealed === undefined ? undefined : rowTopOfItem(layout, gallery.revealed)
-    // A page that has just woken up may still have the former list, without the item.
+    // A page that has just become visible again may still have the previous list, without the item.
     if (revealedPx !== undefined) {
       gallery.revealed = undefined
       const { scrollTop, clientHeight } = list
@@ -254,18 +257,18 @@ function usePlace(
     }
 
     const scrolled = () => {
-      if (list.scrollTop === 0) isGoingUp.current = false
-      if (!isGoingUp.current) keepPlace(gallery, layout, list.scrollTop)
+      if (list.scrollTop === 0) isScrollingToTop.current = false
+      if (!isScrollingToTop.current) savePlace(gallery, layout, list.scrollTop)
     }
     const takeOver = () => {
-      isGoingUp.current = false
+      isScrollingToTop.current = false
     }
     scrolled()
     list.addEventListener('scroll', scrolled, { passive: true })
-    for (const type of takingOver) list.addEventListener(type, takeOver, { passive: true })
+    for (const type of userScrollEvents) list.addEventListener(type, takeOver, { passive: true })
     return () => {
       list.removeEventListener('scroll', scrolled)
-      for (const type of takingOver) list.removeEventListener(type, takeOver)
+      for (const type of userScrollEvents) list.removeEventListener(type, takeOver)
     }
   }, [gallery, layout, scroller, isMeasured, follow])
   useLayoutEffect(
@@ -276,7 +279,9 @@ function usePlace(
   )
 }
 
-/** What is inside the scrolling element's padding. Nothing until it has been measured, which is before it is painted. */
+/**
+ * The size of the scrolling element without its padding. Zero until it is measured, which happens before the first paint.
+ */
 function useContentSize(scroller: RefObject<HTMLElement | null>) {
   const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayNamePx })
   useLayoutEffect(() => {
@@ -288,7 +293,7 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
       const heightPx = list.clientHeight
       if (widthPx <= 0) return
       const size = { widthPx, heightPx, nameWidthPx: dayNamePx * textScale() }
-      setSize(former => (sameValue(former, size) ? former : size))
+      setSize(current => (sameValue(current, size) ? current : size))
     }
     measure()
     const observer = new ResizeObserver(measure)

@@ -8,7 +8,7 @@ import { trashRoute } from './gallery_routes'
 import { galleryTexts as texts } from './gallery_texts'
 import { SelectButton, useCanSelect } from './selection_bar'
 
-/** What can be done with the gallery as a whole. Without the deleted photos that is one thing, which needs no menu. */
+/** The menu of the gallery. Without the trash (feature flag), only selecting remains, which is a button then. */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
   const canSelect = useCanSelect(gallery)

@@ -10,13 +10,13 @@ import type { GalleryArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
 
-/** The gallery's tab. Its list outlives it, so that it comes back as it was left. */
+/** The gallery tab. Its list exists independently of the page, so the user returns to the same state. */
 export default function GalleryPage({ argument }: PageProps<GalleryArgument | undefined>) {
   const analytics = useInstance(AnalyticsUseCase)
   const filters = useInstance(FilterBloc)
   const { cameras } = useInstance(LocalCamerasUseCase)
   useEffect(() => LaunchScreen.release(), [])
-  // By now the view has applied the filter for the camera of a link.
+  // `GalleryView` has already applied the filter for the camera of a link.
   useOpening(() => {
     const [camera] = filters.appliedFilter.value.filter.cameras
     if (camera) analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(camera.id)))

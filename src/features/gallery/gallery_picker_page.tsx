@@ -21,7 +21,7 @@ export function binds(scope: Scope): void {
   scope.bind(GalleryBloc, get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 }
 
-/** The user looks for one photo, which is then used for something else. */
+/** Lets the user choose one photo for the page that opened it. */
 export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgument, 'picked'>) {
   const feedback = useInstance(Feedback)
   const router = useRouter()

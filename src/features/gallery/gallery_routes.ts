@@ -2,7 +2,7 @@ import { route } from '../../kernel/route'
 import type { FilterCamera, FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** The tab with the media of all cameras. Given a camera, it begins with what that one saw. */
+/** The gallery tab, with the media of all cameras. With an argument, it is filtered by this camera at first. */
 export interface GalleryArgument {
   readonly camera: FilterCamera
 }
@@ -12,21 +12,23 @@ export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/',
   tabOf: '/home',
 })
 
-/** What was deleted lately: to bring it back, or to delete it for good. */
+/** The trash: recently deleted media, to be restored or deleted permanently. */
 export interface TrashArgument {
   readonly from: 'gallery' | 'account'
 }
 
 export const trashRoute = route<TrashArgument>('/home/trash-media', () => import('./trash_page'))
 
-/** The gallery of one camera, opened from its card. It has a list of its own. */
+/** The gallery of one camera, opened from its device card. It has its own list. */
 export interface InnerGalleryArgument {
   readonly camera: FilterCamera
-  /** What it was counted by on the map: the same photos must be there. Nothing shows all. */
+  /**
+   * The filter that the map has counted the photos by, so that the gallery shows the same ones. Without it, all are shown.
+   */
   readonly filter?: FilterModel
-  /** A large photo was tapped. */
+  /** Set if the user has tapped a large photo. */
   readonly beginsLarge?: boolean
-  /** A notification has led here. */
+  /** Set if a notification has opened the page. */
   readonly isPushed?: boolean
 }
 
@@ -36,11 +38,11 @@ export const innerGalleryRoute = route<InnerGalleryArgument>(
 )
 
 export interface GalleryPickerArgument {
-  /** Has the one that the user has tapped, and the way to close the gallery once that is the right one. */
+  /** Called with the item that the user has tapped. Call `done` to close the gallery if the item is accepted. */
   readonly onPick: (item: GalleryItemModel, done: () => void) => void
 }
 
-/** All photos, to choose one for something else. It has a list and a filter of its own. */
+/** Lets the user choose a photo, for example as an avatar. It has its own list and filter. */
 export const galleryPickerRoute = route<GalleryPickerArgument, 'picked'>(
   '/gallery_picker/',
   () => import('./gallery_picker_page'),

@@ -21,11 +21,11 @@ interface GalleryTileProps {
   readonly item: GalleryItemModel
   readonly mode: GalleryViewMode
   readonly isNew: boolean
-  /** Undefined while the user isn't choosing. */
+  /** Undefined outside of selection mode. */
   readonly isChosen: boolean | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
-  /** The picture's address is no longer let in. */
+  /** Called when the image's URL has expired. */
   readonly onExpired: (item: GalleryItemModel) => void
 }
 
@@ -38,9 +38,9 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const pictures = tilePictures(item, !isLarge)
   const order = Date.parse(item.createdDateTime ?? '') || 0
   const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
-  // Without a signal, the phone may still have the small one.
+  // Offline, the small image may still be in the cache.
   const [small] = isLarge ? tilePictures(item, true) : []
-  const instead = small && (
+  const fallback = small && (
     <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />
   )
   const picture = (at: number) => (
@@ -49,11 +49,11 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       alt=""
       fit={isLarge ? 'cover' : 'small'}
       priority={{ group: at === 0 ? 'gallery' : 'prefetch', order }}
-      failed={at === 0 ? instead : <span />}
+      failed={at === 0 ? fallback : <span />}
       onImageExpired={() => onExpired(item)}
     />
   )
-  const Moving = isPanoramic(item) ? PanoramaPicture : AnimatedImageWidget
+  const AnimatedImages = isPanoramic(item) ? PanoramaPicture : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -70,7 +70,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
       >
-        {pictures.length > 1 ? <Moving count={pictures.length} image={picture} /> : picture(0)}
+        {pictures.length > 1 ? <AnimatedImages count={pictures.length} image={picture} /> : picture(0)}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
         <Marks item={item} hasHeart={!isLarge} />
         {isChosen !== undefined && <span className={styles.choice}>{isChosen && <Icon of={Check} size={16} />}</span>}
@@ -89,7 +89,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   )
 })
 
-/** What kind of medium it is, in the fewest signs. */
+/** Icons for the kind and the properties of the item. */
 function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }) {
   const { type, hqPhotoStatus } = item
   const is4K = isHqShown(item)
@@ -119,7 +119,10 @@ function Mark({ name, label, icon, isFilled = false }: MarkProps) {
   return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
 }
 
-/** Those that take turns. A panorama begins with the part that set off the camera: there is something to see. */
+/**
+ * The URLs of the images, which the tile shows in turn. A panorama starts with the zone that triggered the camera, since
+ * something is visible there.
+ */
 function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly string[] {
   if (isVideo(item)) return [item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')]
   if (item.type === 'animatedThumbnails') return displayUrls(item, { useThumbnails })
@@ -130,10 +133,10 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
 }
 
 function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
-  const wall = parseCameraLocal(item.createdDateTime)
+  const captureTime = parseCameraLocal(item.createdDateTime)
   const still = isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
   const kind = isFilm ? galleryTexts.video : isSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
-  const words = [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall), ...marks]
+  const words = [kind, item.device?.name ?? item.deviceName, captureTime && formatCaptureTime(captureTime), ...marks]
   return words.filter(Boolean).join(', ')
 }

@@ -46,18 +46,18 @@ const sizeEvents: Readonly<Record<GalleryViewMode, string>> = {
 
 interface GalleryViewProps {
   readonly title: string
-  /** What people have named stays as they typed it. */
+  /** Whether the title is a name given by the user, which is shown unchanged. */
   readonly isName?: boolean
   readonly hasBack: boolean
-  /** Whose media are wanted, when the list could also show others. */
+  /** Filters the gallery by this camera when it opens. */
   readonly camera?: FilterCamera | undefined
-  /** Who has tapped a large photo wants to go on with large ones. */
+  /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly beginsLarge?: boolean | undefined
-  /** Gets the item that is tapped, where one is wanted for something else. Nothing can be changed there. */
+  /** Called with the tapped item if the gallery is used to choose one. Nothing can be changed then. */
   readonly onPick?: ((item: GalleryItemModel) => void) | undefined
 }
 
-/** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
+/** The gallery of all cameras or of one: the app bar, the filter, and the grid or a placeholder. */
 export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const connectivity = useInstance(ConnectivityUseCase)
@@ -65,18 +65,18 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
-  // The wish is for the first look only.
+  // The argument applies to the first visit only.
   useOpening(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
   useVisits(() => gallery.open())
   useEffect(() => {
-    // A line that lets through little answers, fails and answers again.
+    // A poor connection may come and go many times.
     const isBackOnline = connectivity.online.pipe(
       skip(1),
       filter(Boolean),
       throttleTime(retryEveryMs, undefined, { leading: true, trailing: true }),
     )
-    const trying = isBackOnline.subscribe(() => gallery.open())
-    return () => trying.unsubscribe()
+    const subscription = isBackOnline.subscribe(() => gallery.open())
+    return () => subscription.unsubscribe()
   }, [gallery, connectivity])
   useSeenPhotos(gallery)
   return (
@@ -100,27 +100,27 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
         </AppBar>
       )}
       <ModeBanner />
-      {/* What is chosen is chosen of these media: others only come afterwards. */}
+      {/* The filter can't be changed in selection mode: selected photos could disappear. */}
       <GalleryFilterChips isInert={isChoosing} />
       <GalleryBody gallery={gallery} mode={size} onPick={onPick} />
     </main>
   )
 }
 
-/** The choice is kept, also for other galleries. */
+/** The tile size. The user's choice is saved for all galleries. */
 function useTileSize(beginsLarge = false) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [kept, keep] = useChoice(galleryViewMode)
+  const [savedSize, saveSize] = useChoice(galleryViewMode)
   const [isLarge, setIsLarge] = useState(beginsLarge)
-  const choose = (wanted: GalleryViewMode) => {
+  const choose = (size: GalleryViewMode) => {
     setIsLarge(false)
-    keep(wanted)
-    analytics.track(sizeEvents[wanted])
+    saveSize(size)
+    analytics.track(sizeEvents[size])
   }
-  return [isLarge ? 'large' : kept, choose] as const
+  return [isLarge ? 'large' : savedSize, choose] as const
 }
 
-/** Where there is no room for the words, the number says enough. */
+/** The words are separate elements, so that they can be hidden if there is only room for the number. */
 function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number }) {
   const items = useValue(gallery.imageLists, ({ data }) => data?.items)
   const videos = items?.length === total ? items.filter(isVideo).length : undefined
@@ -142,7 +142,7 @@ interface GalleryBodyProps extends Pick<GalleryViewProps, 'onPick'> {
 function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
   const state = useValue(gallery.imageLists)
-  // Some cameras are only there to look at.
+  // A shared camera may be view-only, so photos can be marked as favorites only once the cameras are loaded.
   const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
@@ -176,7 +176,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
       />
     )
   }
-  // The last loaded photo was deleted, and more are on their way.
+  // All loaded photos were deleted, and more are loading.
   const isBetweenPages = lists?.items.length === 0 && state.status === 'loading' && Boolean(gallery.total.value)
   if (!lists || isBetweenPages) {
     return (
@@ -206,7 +206,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
         </div>
       )}
       {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
-      {/* With another element to scroll it has to begin anew. */}
+      {/* The key restarts it if the scrolling element changes. */}
       {!chosen && (
         <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
       )}

@@ -9,7 +9,7 @@ const day = (date: string, count: number) => ({
 // 3 columns of 114 by 64, rows of 72, headings of 40.
 const layout = layOutGrid({ sections: [day('2024-05-02', 7), day('2024-05-01', 1)], expectedNew: 0 }, 'small', 358)
 
-it('finds items at heights and heights of items', () => {
+it('finds the item at a position, and the position of an item', () => {
   expect(layout).toMatchObject({ rowPx: 72, heightPx: 40 + 3 * 72 + 40 + 72 })
   for (const [heightPx, guid, rowTopPx] of [
     [0, '2024-05-02/0', 40],
@@ -23,7 +23,7 @@ it('finds items at heights and heights of items', () => {
   expect(rowTopOfItem(layout, 'gone')).toBeUndefined()
 })
 
-it('lets days that fit into a row share it', () => {
+it('puts short days next to each other if they fit into a row', () => {
   const counts = [1, 1, 1, 2, 2, 1, 5, 1, 3]
   const shared = layOutGrid(
     { sections: counts.map((count, at) => day(`2024-05-${20 - at}`, count)), expectedNew: 0 },
@@ -46,7 +46,7 @@ it('lets days that fit into a row share it', () => {
   expect(itemAtHeight(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
 })
 
-it('gives each day a row of its own where its name is wider than a photo', () => {
+it('starts a new row for each day if its heading is wider than a photo', () => {
   const sections = [day('2024-05-02', 1), day('2024-05-01', 1)]
   const { days } = layOutGrid({ sections, expectedNew: 0 }, 'small', 358, true, 170)
   expect(days.map(({ column, columns }) => [column, columns])).toEqual([
@@ -55,14 +55,14 @@ it('gives each day a row of its own where its name is wider than a photo', () =>
   ])
 })
 
-it('puts more photos side by side in a wide window', () => {
+it('has more columns in a wide window', () => {
   const columns = [358, 812, 1168].map(
     widthPx => layOutGrid({ sections: [], expectedNew: 0 }, 'small', widthPx).columns,
   )
   expect(columns).toEqual([3, 6, 9])
 })
 
-it('draws whole rows, and none of a day that lies elsewhere', () => {
+it('renders whole rows, and none of a day outside of the range', () => {
   const [first, second] = layout.days
   if (!first || !second) throw new Error('no days')
   expect(placesWithin(first, layout, 100, 120)).toEqual([0, 6])
@@ -70,7 +70,7 @@ it('draws whole rows, and none of a day that lies elsewhere', () => {
   expect(placesWithin(second, layout, 0, 200)).toEqual([0, 0])
 })
 
-it('keeps places free for new media: on today’s day, or on one of its own', () => {
+it('reserves placeholders for new media in today’s section, which it adds if necessary', () => {
   const today = Temporal.Now.plainDateISO().toString()
   const places = (dates: readonly string[]) =>
     layOutGrid({ sections: dates.map(date => day(date, 2)), expectedNew: 4 }, 'small', 358).days.map(
@@ -80,7 +80,7 @@ it('keeps places free for new media: on today’s day, or on one of its own', ()
     [4, 2],
     [0, 2],
   ])
-  // A camera further east has a new day already.
+  // A camera in a time zone further east may be a day ahead.
   const tomorrow = Temporal.Now.plainDateISO().add({ days: 1 }).toString()
   expect(places([tomorrow, today])).toEqual([
     [4, 2],
@@ -92,7 +92,7 @@ it('keeps places free for new media: on today’s day, or on one of its own', ()
   ])
 })
 
-it('draws in small steps what is seen first, and ends at what is wanted', () => {
+it('renders in small steps, starting with the visible rows', () => {
   const seen = { fromPx: 5000, toPx: 5800 }
   const wanted = { fromPx: 4600, toPx: 6200 }
   for (const start of [

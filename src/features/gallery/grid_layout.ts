@@ -2,11 +2,11 @@ import type { DateSection } from '../../models/gallery/date_sections'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { GalleryViewMode } from './tile_sizes'
 
-/** On a phone that is held upright. */
+/** For a phone in portrait orientation. */
 const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }
 const phonePx = 400
 
-/** How many pictures lie side by side. Wide windows get more of them, not larger ones. */
+/** The number of columns. Wide windows have more columns, not larger tiles. */
 export const columnsFor = (mode: GalleryViewMode, widthPx: number): number =>
   columnsOf[mode] * Math.max(1, Math.round(widthPx / phonePx))
 
@@ -14,10 +14,10 @@ export const gapPx = 8
 const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
-/** One day's place in the grid. Free places are kept at its start for media that are on their way. */
+/** The position of a day in the grid. Placeholders for media that are about to load come first. */
 export interface DayPlace extends DateSection {
   readonly freePlaces: number
-  /** Where it begins, and how many it has for itself: days with few pictures share a row. */
+  /** The first column of the day, and the number of its columns. Short days share a row. */
   readonly column: number
   readonly columns: number
   readonly isBeside: boolean
@@ -25,19 +25,19 @@ export interface DayPlace extends DateSection {
   readonly heightPx: number
 }
 
-/** What the name of a day takes at 100 % text. */
+/** The width of a day's heading at 100 % text size. */
 export const dayNamePx = 90
 
 /**
- * Where everything lies. All rows are equally high, so a day's place follows from the number of its pictures, and no
- * list of rows is needed however long the gallery gets. Days that fit into a row together share it.
+ * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number of its
+ * items, without a list of rows. Days that fit into one row share it.
  */
 export interface GridLayout {
   readonly columns: number
   readonly tileWidthPx: number
   readonly tilePx: number
   readonly rowPx: number
-  /** Of each day's heading; 0 when the days aren't kept apart. */
+  /** The height of a day's heading. 0 if the grid isn't grouped by day. */
   readonly headerPx: number
   readonly heightPx: number
   readonly days: readonly DayPlace[]
@@ -60,19 +60,19 @@ export function layOutGrid(
   const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx
-  const all = isByDay ? withFreePlaces(sections, expectedNew) : undivided(sections, expectedNew)
-  // With large text a day's name may need more than one picture's width.
+  const all = isByDay ? withPlaceholders(sections, expectedNew) : asOneDay(sections, expectedNew)
+  // With large text, a heading may be wider than a tile.
   const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
-  /** Places in the last row. */
-  let taken = columns
+  /** Occupied columns of the last row. */
+  let usedColumns = columns
   const placed = all.map(day => {
     const places = day.items.length + day.freePlaces
     const heightPx = headerPx + Math.ceil(places / columns) * rowPx
-    const column = mayShare && taken + places <= columns ? taken : 0
+    const column = mayShare && usedColumns + places <= columns ? usedColumns : 0
     const topPx = column > 0 ? bottomPx - heightPx : bottomPx
     bottomPx = topPx + heightPx
-    taken = column + places
+    usedColumns = column + places
     return { ...day, column, topPx, heightPx }
   })
   const days = placed.map((day, at): DayPlace => {
@@ -82,20 +82,23 @@ export function layOutGrid(
   return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: bottomPx, days }
 }
 
-const undivided = (sections: readonly DateSection[], expectedNew: number) => [
+const asOneDay = (sections: readonly DateSection[], expectedNew: number) => [
   { date: Temporal.Now.plainDateISO(), items: sections.flatMap(({ items }) => items), freePlaces: expectedNew },
 ]
 
-function withFreePlaces(sections: readonly DateSection[], expectedNew: number) {
+function withPlaceholders(sections: readonly DateSection[], expectedNew: number) {
   const [first] = sections
   const today = Temporal.Now.plainDateISO()
-  // A camera further east may be a day ahead of the phone.
-  const hasOwnDay = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
-  const days = hasOwnDay ? [{ date: today, items: [] }, ...sections] : sections
+  // A camera in a time zone further east may be a day ahead of the phone.
+  const needsToday = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
+  const days = needsToday ? [{ date: today, items: [] }, ...sections] : sections
   return days.map((day, index) => ({ ...day, freePlaces: index === 0 ? expectedNew : 0 }))
 }
 
-/** Which of a day's places have a row between two heights of the grid: the first, and the one after the last. */
+/**
+ * The range of a day's tiles whose rows overlap a part of the grid: the index of the first one, and of the one after the
+ * last.
+ */
 export function placesWithin(
   day: DayPlace,
   layout: GridLayout,
@@ -109,7 +112,7 @@ export function placesWithin(
   return from < Math.min(to, count) ? [from, Math.min(to, count)] : [0, 0]
 }
 
-/** The first item of the row at this height, and the height of that row. */
+/** The first item of the row at this position, and the top of the row. */
 export function itemAtHeight(
   layout: GridLayout,
   heightPx: number,
@@ -131,23 +134,23 @@ export function rowTopOfItem(layout: GridLayout, guid: string): number | undefin
 
 const rowTopOf = (day: DayPlace, layout: GridLayout, row: number) => day.topPx + layout.headerPx + row * layout.rowPx
 
-/** A stretch of the grid, from one height to another. */
+/** A vertical part of the grid. */
 export interface Stretch {
   readonly fromPx: number
   readonly toPx: number
 }
 
 /**
- * What to draw next, so that no step takes long: from what is drawn towards what is wanted, a few rows at a time. What
- * the user sees comes first. After a leap it begins anew at the top of the screen.
+ * The part of the grid to render next. It grows from the rendered part to the wanted one, `mostPx` at a time, so that no
+ * step takes long. Visible rows come first. If the user has jumped elsewhere, it starts again at the top of the screen.
  */
-export function growTowards(drawn: Stretch, seen: Stretch, wanted: Stretch, mostPx: number): Stretch {
+export function growTowards(drawn: Stretch, visible: Stretch, wanted: Stretch, maxStepPx: number): Stretch {
   const fromPx = Math.max(drawn.fromPx, wanted.fromPx)
   const toPx = Math.min(drawn.toPx, wanted.toPx)
-  if (fromPx >= toPx) return { fromPx: seen.fromPx, toPx: Math.min(seen.fromPx + mostPx, wanted.toPx) }
-  const below = Math.min(toPx + mostPx, toPx < seen.toPx ? seen.toPx : wanted.toPx)
-  if (below > toPx && toPx < seen.toPx) return { fromPx, toPx: below }
-  const above = Math.max(fromPx - mostPx, fromPx > seen.fromPx ? seen.fromPx : wanted.fromPx)
-  if (above < fromPx && fromPx > seen.fromPx) return { fromPx: above, toPx }
-  return below > toPx ? { fromPx, toPx: below } : { fromPx: above, toPx }
+  if (fromPx >= toPx) return { fromPx: visible.fromPx, toPx: Math.min(visible.fromPx + maxStepPx, wanted.toPx) }
+  const nextToPx = Math.min(toPx + maxStepPx, toPx < visible.toPx ? visible.toPx : wanted.toPx)
+  if (nextToPx > toPx && toPx < visible.toPx) return { fromPx, toPx: nextToPx }
+  const nextFromPx = Math.max(fromPx - maxStepPx, fromPx > visible.fromPx ? visible.fromPx : wanted.fromPx)
+  if (nextFromPx < fromPx && fromPx > visible.fromPx) return { fromPx: nextFromPx, toPx }
+  return nextToPx > toPx ? { fromPx, toPx: nextToPx } : { fromPx: nextFromPx, toPx }
 }

@@ -9,40 +9,43 @@ import { galleryTexts as texts } from './gallery_texts'
 import styles from './new_images_bubble.module.css'
 import type { GalleryViewMode } from './tile_sizes'
 
-const askEveryMs = 20_000
-/** One or two aren't worth the way back up. */
-const fewest = 3
+const pollIntervalMs = 20_000
+/** One or two new photos aren't worth scrolling up for. */
+const minNewPhotos = 3
 const firstPage = 50
-/** Who scrolls down has to be this much further, so that the bubble doesn't come and go at the border. */
-const further: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
+/**
+ * Additional distance that is required when scrolling down (hysteresis), so that the bubble doesn't flicker at the
+ * threshold.
+ */
+const extraDistance: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
 
-function isFarDown(index: number, former: number, mode: GalleryViewMode): boolean {
-  return index > firstPage + (index < former ? 0 : further[mode])
+function isFarDown(index: number, previousIndex: number, mode: GalleryViewMode): boolean {
+  return index > firstPage + (index < previousIndex ? 0 : extraDistance[mode])
 }
 
-/** Tells who is far down in the gallery that new photos have come at its top, and leads there. */
+/** If the user is far down in the gallery and new photos have arrived, shows a button that leads to them. */
 export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBloc; readonly mode: GalleryViewMode }) {
   const isOn = useFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
-  /** The list that the news are about. */
+  /** The `loadedUntil` of the list that lacks new photos. */
   const [outdated, setOutdated] = useState<string>()
   const last = useRef({ index: 0, isFarDown: false })
-  const hasNews = outdated !== undefined && outdated === loadedUntil
+  const hasNewPhotos = outdated !== undefined && outdated === loadedUntil
   useEffect(() => {
-    if (!isOn || hasNews || !loadedUntil) return
-    let isAsking = false
+    if (!isOn || hasNewPhotos || !loadedUntil) return
+    let isCounting = false
     const timer = setInterval(async () => {
       const index = gallery.place ? gallery.indexOf(gallery.place.guid) : 0
-      // Who stands still is as far down as before, whichever way they came.
+      // Without movement, the previous result remains valid.
       if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
-      if (!last.current.isFarDown || isAsking || document.hidden) return
-      isAsking = true
-      if ((await gallery.countNewer()) >= fewest) setOutdated(loadedUntil)
-      isAsking = false
-    }, askEveryMs)
+      if (!last.current.isFarDown || isCounting || document.hidden) return
+      isCounting = true
+      if ((await gallery.countNewer()) >= minNewPhotos) setOutdated(loadedUntil)
+      isCounting = false
+    }, pollIntervalMs)
     return () => clearInterval(timer)
-  }, [gallery, mode, isOn, hasNews, loadedUntil])
-  if (!hasNews) return null
+  }, [gallery, mode, isOn, hasNewPhotos, loadedUntil])
+  if (!hasNewPhotos) return null
   const show = () => {
     setOutdated(undefined)
     gallery.backToTop()

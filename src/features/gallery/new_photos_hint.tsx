@@ -10,23 +10,26 @@ import { galleryTexts as texts } from './gallery_texts'
 export const hasNewPhotos = (events: EventsByDevice): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
-const isKnownChoice = phoneChoice('is_coach_mark_shown', z.boolean(), false)
+const isHintShown = phoneChoice('is_coach_mark_shown', z.boolean(), false)
 
-/** Tells once, when photos come in while the user is further down, that a tap on the open tab leads to them. */
+/**
+ * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has
+ * scrolled down.
+ */
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const crumbs = useInstance(BreadCrumbProvider)
   const gallery = useInstance(GalleryBloc)
-  const [isKnown, setIsKnown] = useChoice(isKnownChoice)
+  const [isShown, setIsShown] = useChoice(isHintShown)
   const [isDue, setIsDue] = useState(false)
   useEffect(() => {
-    if (isKnown) return
-    const news = crumbs.eventsByDevice.subscribe(events => {
+    if (isShown) return
+    const subscription = crumbs.eventsByDevice.subscribe(events => {
       const isFurtherDown = gallery.place !== undefined && gallery.indexOf(gallery.place.guid) > 0
       if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
     })
-    return () => news.unsubscribe()
-  }, [crumbs, gallery, isKnown])
-  if (!isDue || isKnown) return null
+    return () => subscription.unsubscribe()
+  }, [crumbs, gallery, isShown])
+  if (!isDue || isShown) return null
   const marks = [{ control, title: texts.galleryNewMediaAvailable, text: texts.galleryTapToRefresh }]
-  return <LaterMarks look="bubble" marks={marks} onEnd={() => setIsKnown(true)} />
+  return <LaterMarks look="bubble" marks={marks} onEnd={() => setIsShown(true)} />
 }

@@ -5,7 +5,7 @@ import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
 import styles from './paging_failed.module.css'
 
-/** Stands below the photos when more of them didn't come. */
+/** Shown below the photos if the next page has failed to load. */
 export function PagingFailed({ onRetry }: { readonly onRetry: () => void }) {
   useRetryWhenBack(onRetry)
   return (

@@ -9,27 +9,27 @@ import { placeInStrip } from './panorama_strip'
 
 interface PanoramaPictureProps {
   readonly count: number
-  /** The first is the part that set off the camera. */
+  /** Renders a part of the panorama. Index 0 is the zone that triggered the camera. */
   readonly image: (index: number) => ReactNode
 }
 
-/** A panorama in the grid. Its parts come into sight in the way that the user has chosen. */
+/** A panorama in the grid. Its parts appear one after the other, with the animation that the user has chosen. */
 export function PanoramaPicture({ count, image }: PanoramaPictureProps) {
   const [mode] = useChoice(galleryMode)
-  const isChosen = useFlag('gallery360Animation')
-  if (!isChosen || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
+  const hasSetting = useFlag('gallery360Animation')
+  if (!hasSetting || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
   return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
 }
 
-/** The parts pass by side by side: without a stop, or with a rest at each. */
+/** The parts move past side by side, continuously or with a pause at each. */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
   const step = Math.floor(useTurns(count, 2 * rounds * count) / 2)
-  // While one comes in, the two before it may still be in sight.
+  // During a transition, the two previous parts may still be visible.
   const length = count < 4 ? 2 * count : count
   return (
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>
       {Array.from({ length: Math.min(length, step + 2) }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part is identified by its position
         <div key={index} style={{ left: `${placeInStrip(index, step, length) * 100}%` }}>
           {image(index % count)}
         </div>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeInStrip } from './panorama_strip'
 
-test('the part in sight, the next one and the one before always stand side by side', () => {
+test('the visible part is always next to the previous and the following one', () => {
   for (const length of [4, 6]) {
     for (let step = 0; step < 20; step++) {
       const places = Array.from({ length }, (_, index) => placeInStrip(index, step, length))

@@ -1,4 +1,4 @@
-/** Parts stand side by side on an endless strip. Those that left it two steps ago go round to its end. */
+/** The position of a part on an endless strip. Parts that left the screen two steps ago move to the end of the strip. */
 export function placeInStrip(index: number, step: number, length: number): number {
   const first = step - 2
   return first + ((((index - first) % length) + length) % length)

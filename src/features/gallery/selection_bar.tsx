@@ -11,14 +11,14 @@ import { galleryTexts as texts } from './gallery_texts'
 import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
 
-/** Nothing can be done to photos that only the phone has. While the cloud is being asked, the user may begin already. */
+/** Cached photos can't be edited. While the list is loading, the user may already start selecting. */
 export const useCanSelect = (gallery: GalleryBloc): boolean =>
   useValue(
     gallery.imageLists,
     ({ status, data }) => Boolean(data?.items.length) && (status === 'loading' || data?.source === 'cloud'),
   )
 
-/** Begins to choose photos, for those who don't know the long press. */
+/** Starts selection mode, for users who don't know the long press. */
 export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
   const canBegin = useCanSelect(gallery)
   return (
@@ -32,7 +32,7 @@ export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
   )
 }
 
-/** Stands in place of the gallery's bar while the user chooses photos. */
+/** Replaces the gallery's app bar in selection mode. */
 export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const { selection } = gallery
   const analytics = useInstance(AnalyticsUseCase)

@@ -5,7 +5,7 @@ import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
 import { type GalleryViewMode, galleryViewModes } from './tile_sizes'
 
-const looks: Readonly<Record<GalleryViewMode, { readonly icon: IconShape; readonly label: string }>> = {
+const buttons: Readonly<Record<GalleryViewMode, { readonly icon: IconShape; readonly label: string }>> = {
   small: { icon: Grid3x3, label: 'gallery_page_grid' },
   medium: { icon: LayoutGrid, label: 'gallery_page_grid_big' },
   large: { icon: RectangleHorizontal, label: 'gallery_page_tiles' },
@@ -17,10 +17,10 @@ interface TileSizeToggleProps {
   readonly offered?: readonly GalleryViewMode[]
 }
 
-/** How large the pictures of a grid are. */
+/** Buttons for the size of the tiles. */
 export function TileSizeToggle({ chosen, onChoose, offered = galleryViewModes }: TileSizeToggleProps) {
   const choose = (wanted: GalleryViewMode, button: HTMLElement) => {
-    // Where the title needs the room, only the present size is in sight: then it leads to the next one.
+    // If space is tight, only the button of the current size is visible. A tap selects the next size then.
     const isAlone = wanted === chosen && button.closest('[data-tight]') !== null
     const next = offered[(offered.indexOf(wanted) + 1) % offered.length]
     onChoose((isAlone && next) || wanted)
@@ -33,10 +33,10 @@ export function TileSizeToggle({ chosen, onChoose, offered = galleryViewModes }:
           type="button"
           className={styles.size}
           aria-pressed={mode === chosen}
-          {...marked(looks[mode].label, { says: galleryTexts.sizes[mode] })}
+          {...marked(buttons[mode].label, { says: galleryTexts.sizes[mode] })}
           onClick={({ currentTarget }) => choose(mode, currentTarget)}
         >
-          <Icon of={looks[mode].icon} size={20} />
+          <Icon of={buttons[mode].icon} size={20} />
         </button>
       ))}
     </fieldset>

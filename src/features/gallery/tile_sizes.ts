@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { phoneChoice } from '../../storage/choices'
 
 export const galleryViewModes = ['small', 'medium', 'large'] as const
-/** How large a grid's photos are. */
+/** The size of a grid's tiles. */
 export type GalleryViewMode = (typeof galleryViewModes)[number]
 
 export const galleryViewMode = phoneChoice('galleryPageView', z.enum(galleryViewModes), 'small')

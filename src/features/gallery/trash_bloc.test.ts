@@ -57,7 +57,7 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
 
 const itemsOf = (trash: TrashBloc) => trash.lists.value.data?.items ?? []
 
-it('restores in steps; what is done stays done when a later step fails, and the rest can be tried again', async () => {
+it('restores in batches; if one fails, earlier ones stay restored and the others can be retried', async () => {
   const trash = await openTrash(250)
   for (const item of itemsOf(trash).slice(0, 250)) trash.selection.toggle(item)
   failAt = { call: 2, status: 400 }
@@ -68,12 +68,12 @@ it('restores in steps; what is done stays done when a later step fails, and the 
   await trash.run('restore', new ContinualOperation(150))
   expect(asked).toEqual([100, 100, 100, 50])
   expect(photos).toHaveLength(10)
-  // What was loaded has gone, but there is more.
+  // All loaded photos are restored, but more are on the server.
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
   expect(outdate).toHaveBeenCalled()
 })
 
-it('keeps what was left out also when the cloud failed and the list was loaded anew without it', async () => {
+it('keeps an excluded photo after a failure, even if the list was reloaded without it', async () => {
   const trash = await openTrash(150)
   const kept = itemsOf(trash)[120]
   if (!kept) throw new Error('no items')
@@ -87,7 +87,7 @@ it('keeps what was left out also when the cloud failed and the list was loaded a
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(1))
 })
 
-it('deletes all but some for good, also what isn’t loaded, and keeps no picture of them', async () => {
+it('permanently deletes all except some, including photos that aren’t loaded, and clears them from the cache', async () => {
   const trash = await openTrash()
   const [kept, gone] = itemsOf(trash)
   if (!kept || !gone) throw new Error('no items')
@@ -101,7 +101,7 @@ it('deletes all but some for good, also what isn’t loaded, and keeps no pictur
   expect(forget).not.toHaveBeenCalledWith(kept.imageUrls[0])
 })
 
-it('reaches the last photo, also past one that can’t be read and when some are restored meanwhile', async () => {
+it('loads up to the last photo despite an invalid one and photos that are restored meanwhile', async () => {
   photos = photos.map((photo, at) => (at === 5 ? { imageGuid: null as unknown as string } : photo))
   const trash = await openTrash(49)
   let open = () => {}

@@ -22,7 +22,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import type { GridSource } from './gallery_grid'
 
 const pageSize = 50
-/** Here nothing is new: all means all. */
+/** In the trash, "select all" has no time limit. */
 const endOfTime = '9999-12-31T00:00:00Z'
 
 type TrashAction = 'restore' | 'remove'
@@ -32,12 +32,12 @@ interface TrashCalls {
   readonly allBut: (exceptGuids: readonly string[] | null) => Operation<void>
 }
 
-const calls: Readonly<Record<TrashAction, TrashCalls>> = {
+const operations: Readonly<Record<TrashAction, TrashCalls>> = {
   restore: { some: restoreImages, allBut: restoreAll },
   remove: { some: trashImages, allBut: trashAll },
 }
 
-/** The media that the user has deleted, as long as the cloud keeps them. Lives with the page. */
+/** The deleted media that the server still has. Exists as long as the trash page. */
 export class TrashBloc implements GridSource {
   static readonly make = (get: Get) =>
     new TrashBloc(
@@ -55,7 +55,7 @@ export class TrashBloc implements GridSource {
   readonly #list: GalleryList
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #opened = new Disposables()
-  /** Whatever belongs to the present list. A new one aborts it, so that a late answer changes nothing. */
+  /** Aborted when the list is reloaded, so that late responses change nothing. */
   #loading = new AbortController()
   #renewedAt = 0
 
@@ -88,14 +88,14 @@ export class TrashBloc implements GridSource {
     this.#opened.dispose()
   }
 
-  /** The first page. Gives the count as well, which nobody waits for. */
+  /** Loads the first page. Resolves to the number of media in the trash; undefined if the load was aborted. */
   async load(): Promise<number | undefined> {
     this.#loading.abort()
     this.#loading = new AbortController()
     const { signal } = this.#loading
     this.#list.wait()
     this.#paging.next('loading')
-    const counted = this.#count(signal)
+    const counted = this.#loadTotal(signal)
     try {
       const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
       if (signal.aborted) return undefined
@@ -126,7 +126,7 @@ export class TrashBloc implements GridSource {
     }
   }
 
-  /** When one address has run out, all have. */
+  /** All URLs expire together, so all items are reloaded. */
   async renewAddresses(): Promise<void> {
     if (ageMs(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()
@@ -138,20 +138,23 @@ export class TrashBloc implements GridSource {
     }
   }
 
-  /** Brings the chosen media back, or deletes them for good. What is done leaves the list at once, also when the rest fails. */
+  /**
+   * Restores the selected media or deletes them permanently. Items that are done leave the list at once, even if others
+   * fail.
+   */
   async run(action: TrashAction, operation: ContinualOperation): Promise<void> {
     const { allUntil, others = new Set<string>() } = this.selection.chosen.value ?? {}
     try {
       if (allUntil !== undefined && this.#paging.value !== 'complete') await this.#runAllBut(others, action, operation)
       else await this.#runInBatches(action, operation)
     } finally {
-      // Also without an answer the cloud may have done it.
+      // Even if the request has failed, the server may have restored them.
       if (action === 'restore') {
         this.media.rearranged.next()
         this.cards.outdate()
       }
     }
-    // Deleting all that was loaded must not look as if nothing were left, nor an earlier failure as if it were still true.
+    // More media may follow if all loaded ones are gone, and an earlier error no longer applies.
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
@@ -159,39 +162,41 @@ export class TrashBloc implements GridSource {
   async #runInBatches(action: TrashAction, operation: ContinualOperation): Promise<void> {
     await operation.inBatches(this.selection.items, async batch => {
       const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
-      await this.cloud.send(calls[action].some(images), { signal: operation.signal })
-      this.#leave(action, batch)
+      await this.cloud.send(operations[action].some(images), { signal: operation.signal })
+      this.#removeFromList(action, batch)
     })
   }
 
-  async #runAllBut(kept: ReadonlySet<string>, action: TrashAction, operation: ContinualOperation): Promise<void> {
+  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: ContinualOperation): Promise<void> {
     const { items } = this.selection
     try {
-      await this.cloud.send(calls[action].allBut(kept.size > 0 ? [...kept] : null), { signal: operation.signal })
+      await this.cloud.send(operations[action].allBut(excluded.size > 0 ? [...excluded] : null), {
+        signal: operation.signal,
+      })
     } catch (error) {
-      // The cloud may have done it and its answer been lost.
+      // The server may have applied the change although the response was lost.
       await this.load()
       throw error
     }
     operation.advance(operation.status.value.total)
-    this.#leave(action, items)
-    this.#list.count(kept.size)
+    this.#removeFromList(action, items)
+    this.#list.count(excluded.size)
   }
 
-  #leave(action: TrashAction, items: readonly GalleryItemModel[]): void {
+  #removeFromList(action: TrashAction, items: readonly GalleryItemModel[]): void {
     this.#list.drop(new Set(items.map(item => item.imageGuid)))
-    if (action === 'remove') for (const item of items) this.#forgetPictures(item)
+    if (action === 'remove') for (const item of items) this.#clearCachedImages(item)
   }
 
-  /** What is deleted for good doesn't stay on the phone either. */
-  #forgetPictures({ imageUrls, thumbnailUrls = [], hqImageUrls = [] }: GalleryItemModel): void {
+  /** Removes permanently deleted images from the phone's cache. */
+  #clearCachedImages({ imageUrls, thumbnailUrls = [], hqImageUrls = [] }: GalleryItemModel): void {
     const hasShortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     for (const url of [...imageUrls, ...thumbnailUrls, ...hqImageUrls]) {
       if (url) void this.pictures.forget(toFullImageUrl(hasShortUrls, url))
     }
   }
 
-  async #count(signal: AbortSignal): Promise<number> {
+  async #loadTotal(signal: AbortSignal): Promise<number> {
     try {
       const count = await this.media.countTrash(signal)
       this.#list.count(count)

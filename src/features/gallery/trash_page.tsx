@@ -30,10 +30,10 @@ export function binds(scope: Scope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
-/** Who decides what goes for good wants to see it, or to get through it quickly. */
+/** Large tiles to look at each photo, small ones to decide quickly. */
 const trashSizes: readonly GalleryViewMode[] = ['small', 'large']
 
-/** What was deleted lately. A tap chooses a photo: there is nothing else to do with it here. */
+/** The trash. A tap selects a photo, since there is nothing else to do with it here. */
 export default function TrashPage({ argument }: PageProps<TrashArgument>) {
   const trash = useInstance(TrashBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -91,7 +91,7 @@ function TrashCount({ trash }: { readonly trash: TrashBloc }) {
   return <span className={text.bodyMedium}>{total ? galleryTexts.mediaCount(total) : ''}</span>
 }
 
-/** At the thumb, and with their words: one of them can't be undone. */
+/** Buttons with text at the bottom of the screen: easy to reach, and clear, since deleting can't be undone. */
 function TrashActions({ trash }: { readonly trash: TrashBloc }) {
   const chosen = useValue(trash.selection.chosen)
   const { items = [] } = useValue(trash.lists).data ?? {}

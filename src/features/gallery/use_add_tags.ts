@@ -10,17 +10,17 @@ import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { tagsRoute } from '../tags/tags_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
-/** The cloud takes so many at once. */
-const mostTagged = 100
+/** The maximum number of items in a request. */
+const maxTagged = 100
 
-/** Gives the chosen photos tags, on top of those that each has. */
+/** Returns a function that adds tags to the selected photos, which keep their existing ones. */
 export function useAddTags(gallery: GalleryBloc) {
   const tags = useInstance(TagsUseCase)
   const cloud = useInstance(CloudGalleryUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
 
-  /** What the user has typed must not be lost to a bad line. */
+  /** Lets the user retry after a failure, so that the typed tags aren't lost. */
   const save = async (names: readonly string[]): Promise<boolean> => {
     const { items } = gallery.selection
     try {
@@ -38,7 +38,7 @@ export function useAddTags(gallery: GalleryBloc) {
 
   return async () => {
     const { selection } = gallery
-    if (selection.count > mostTagged) return feedback.showMessage(texts.taggingLimit(mostTagged))
+    if (selection.count > maxTagged) return feedback.showMessage(texts.taggingLimit(maxTagged))
     if (selection.count > selection.items.length) return feedback.showMessage(texts.taggingNeedsFewer)
     const leftOut = selection.leaveOutProtected('tagManagement')
     if (leftOut.length > 0) return feedback.showMessage(texts.taggingNotAllowed(leftOut))

@@ -4,7 +4,10 @@ import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { filterDeviceIds } from '../../models/gallery/filter_model'
 
-/** Whoever looks at a gallery sees new photos come in, and needn't be told any more that they are there. */
+/**
+ * Marks "new photos" events of the cameras as seen once an open gallery has loaded the photos. Reloads the gallery when new
+ * ones arrive.
+ */
 export function useSeenPhotos(gallery: GalleryBloc): void {
   const crumbs = useInstance(BreadCrumbProvider)
   useEffect(() => {
@@ -13,21 +16,21 @@ export function useSeenPhotos(gallery: GalleryBloc): void {
       return ids.length > 0 ? ids : undefined
     }
     let isLoading = gallery.imageLists.value.status === 'loading'
-    const lists = gallery.imageLists.subscribe(({ status, data }) => {
-      // What was loaded on an earlier visit may lack them.
+    const listSubscription = gallery.imageLists.subscribe(({ status, data }) => {
+      // A list that was loaded on an earlier visit may lack the new photos.
       if (isLoading && status === 'ready' && data.source === 'cloud')
         crumbs.applyChangedEvents(shownIds(), ['newPhotos'])
       isLoading = status === 'loading'
     })
-    const news = crumbs.eventsByDevice.subscribe(events => {
+    const eventSubscription = crumbs.eventsByDevice.subscribe(events => {
       const ids = shownIds() ?? [...events.keys()]
       if (!ids.some(id => events.get(id)?.includes('newPhotos'))) return
       gallery.expire()
       gallery.open()
     })
     return () => {
-      lists.unsubscribe()
-      news.unsubscribe()
+      listSubscription.unsubscribe()
+      eventSubscription.unsubscribe()
     }
   }, [gallery, crumbs])
 }

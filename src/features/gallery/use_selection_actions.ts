@@ -17,9 +17,9 @@ import { watchOperation } from './bulk_dialogs'
 import { bulkTexts } from './bulk_texts'
 import { galleryTexts as texts } from './gallery_texts'
 
-const mostFavorites = 10
+const maxFavorites = 10
 
-/** What can be done to the photos that the user has chosen. Each tells the user how it went. */
+/** Actions for the selected photos. Each shows its result to the user. */
 export function useSelectionActions(gallery: GalleryBloc) {
   const cloud = useInstance(CloudGalleryUseCase)
   const deletion = useInstance(MediaDeletion)
@@ -34,8 +34,8 @@ export function useSelectionActions(gallery: GalleryBloc) {
     const [first] = selection.items
     const camera = local.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
     if (first) analytics.track('Gallery_Select Media_Favorite', mediaAnalyticsProperties(first, camera))
-    if (selection.count > mostFavorites) {
-      feedback.showMessage(texts.galleryFavoritesLimit(mostFavorites))
+    if (selection.count > maxFavorites) {
+      feedback.showMessage(texts.galleryFavoritesLimit(maxFavorites))
       return
     }
     const allowed = selection.items.filter(item => isAllowed(item, 'favoritePhoto'))
@@ -51,18 +51,18 @@ export function useSelectionActions(gallery: GalleryBloc) {
     else await shareMedia(selection.items)
   }
 
-  /** Until everything is deleted, or the user leaves it at that. */
+  /** Retries until everything is deleted or the user gives up. */
   const deleteAll = async (count: number) => {
-    for (let wanted = count; ; ) {
-      const operation = new ContinualOperation(wanted)
+    for (let remaining = count; ; ) {
+      const operation = new ContinualOperation(remaining)
       const goesBeyondList = selection.count > selection.items.length
       const work = deletion.deleteChosen(gallery, operation)
       const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
-      // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
-      const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : wanted))
+      // After a lost response, the photos may be deleted anyway. A successful request may have left out some.
+      const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : remaining))
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
@@ -77,7 +77,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
         decline: commonTexts.actionClose,
       })
       if (!isWanted) return
-      wanted = left
+      remaining = left
     }
   }
 

@@ -10,7 +10,7 @@ import { watchOperation } from './bulk_dialogs'
 import type { TrashBloc } from './trash_bloc'
 import { trashTexts as texts } from './trash_texts'
 
-const words = {
+const actionTexts = {
   restore: {
     event: 'Restore',
     title: texts.deletedMediaRestoreTitle,
@@ -33,21 +33,24 @@ const words = {
   },
 } as const
 
-/** Restoring what is chosen and deleting it for good, from the question to the word of how it went. */
+/**
+ * Returns a function that restores the selected media or deletes them permanently, with a confirmation before and a message
+ * afterwards.
+ */
 export function useTrashActions(trash: TrashBloc) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   return useMemo(() => {
     const { selection } = trash
 
-    const runAll = async (action: keyof typeof words) => {
-      const { running, done, left } = words[action]
+    const runAll = async (action: keyof typeof actionTexts) => {
+      const { running, done, left } = actionTexts[action]
       const chosen = selection.countMedia()
       for (;;) {
         const operation = new ContinualOperation(selection.count)
         const failure = await watchOperation(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
-        // Whatever has gone has left the selection.
+        // Items that are done are no longer selected.
         const { count } = selection
         if (count === 0) {
           selection.end()
@@ -70,8 +73,8 @@ export function useTrashActions(trash: TrashBloc) {
       }
     }
 
-    return async (action: keyof typeof words) => {
-      const { event, title, message, action: verb, tone } = words[action]
+    return async (action: keyof typeof actionTexts) => {
+      const { event, title, message, action: verb, tone } = actionTexts[action]
       const mode = selection.chosen.value?.allUntil === undefined ? 'Select' : 'Select All'
       const { count } = selection
       const track = (step: string) =>
