@@ -18,7 +18,7 @@ import { FilterSections } from './filter_sections'
 import type { EditFilterArgument } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
-/** Changes a saved filter and its name. Nothing happens anywhere until it is saved. */
+/** Edits a saved filter and its name. Changes take effect when the user saves them. */
 export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgument, boolean>) {
   const { preset, source } = argument
   const presets = useInstance(SavedFilterPresetBloc)

@@ -22,7 +22,9 @@ import type { FilterPageArgument } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { SavedFiltersTab } from './saved_filters_tab'
 
-/** Edits the filter of the place it was opened from. Each change holds at once, so the place is ready when this closes. */
+/**
+ * Edits the filter of the page that opened it. Each change applies at once, so that page is up to date when this one closes.
+ */
 export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matching } = argument
   const filters = useInstance(FilterBloc)
@@ -31,7 +33,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
   const offers = useInstance(FilterUseCase)
   const tags = useInstance(TagsUseCase)
   const save = useSaveFilter()
-  // A camera's own gallery has no use for filters that name others.
+  // Saved filters may name other cameras, so the gallery of a single camera doesn't offer them.
   const hasSaved = useAreFiltersSaved() && source !== 'cameraMap' && filters.unfiltered.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
   useEffect(() => {
@@ -39,12 +41,12 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     void tags.load()
   }, [offers, tags])
 
-  const tellBack = () => {
+  const trackBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
   }
-  useBackEvent(tellBack)
+  useBackEvent(trackBack)
   const leave = () => {
-    tellBack()
+    trackBack()
     close()
   }
 
@@ -57,8 +59,8 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     analytics.track(names[source])
     filters.clearFilters()
   }
-  const saveFilter = async (wanted: FilterModel) => {
-    const saved = await save(wanted)
+  const saveFilter = async (toSave: FilterModel) => {
+    const saved = await save(toSave)
     if (!saved) return
     filters.applySavedPreset(saved)
     setTab('saved')
@@ -122,9 +124,9 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
   )
 }
 
-/** How much there is to see. */
+/** The label of the button: how many media match the filter. */
 function Matching({ count }: { readonly count: Value<number | undefined> }) {
-  const known = useValue(count)
-  if (known === undefined) return texts.showIn.gallery
-  return known === 0 ? texts.showNone : texts.showMatching(known)
+  const matches = useValue(count)
+  if (matches === undefined) return texts.showIn.gallery
+  return matches === 0 ? texts.showNone : texts.showMatching(matches)
 }

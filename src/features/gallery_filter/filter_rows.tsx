@@ -26,13 +26,13 @@ interface QuickLineProps {
   readonly children: ReactNode
 }
 
-/** Where the words of the rows begin. */
+/** The position of the rows' text. */
 const startPx = 56
 
-/** What is wanted most, to be had with one tap, under the row that offers everything. */
+/** Chips for common options, below the row that opens all of them. */
 export function QuickLine({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
-  // What is chosen already is seen at once, however far along the line it stands.
+  // Scrolls to the first selected chip.
   useLayoutEffect(() => {
     const chosen = line.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
     if (line.current && chosen) line.current.scrollLeft = chosen.offsetLeft - startPx
@@ -44,7 +44,7 @@ export function QuickLine({ name, children }: QuickLineProps) {
   )
 }
 
-/** Keeps the place of a line that is on its way: no row moves away from under a finger. */
+/** Placeholder for a line of chips that is still loading, so that the rows below don't move. */
 export function ComingLine() {
   return (
     <ShaderProgressWidget>
@@ -56,11 +56,11 @@ export function ComingLine() {
 interface ChosenProps<T> {
   readonly options: readonly T[]
   readonly textOf: (option: T) => string
-  /** Say it in place of the words. */
+  /** Icons to show instead of the text. */
   readonly marksOf?: ((option: T) => readonly Mark[]) | undefined
 }
 
-/** What is chosen, on one line: as many as fit, and how many more there are. */
+/** The selected options on one line: as many as fit, and the number of the others. */
 export function Chosen<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
   return (
     <WrapCounterWidget>
@@ -86,41 +86,41 @@ interface ChoicesFilterProps<T> {
   readonly name: string
   readonly icon: IconShape
   readonly options: readonly T[]
-  /** None is all. */
+  /** The selected options. Empty means no restriction. */
   readonly chosen: readonly T[]
   readonly textOf: (option: T) => string
   readonly leadOf?: (option: T) => ReactNode
-  /** What stands for an option where there is little room. */
+  /** Icons that represent an option where space is limited. */
   readonly marksOf?: (option: T) => readonly Mark[]
-  /** Each option can be chosen under the row as well. */
+  /** Whether each option is also a chip below the row. */
   readonly isQuick?: boolean
-  /** What the app reports of a choice. */
+  /** Analytics properties of a selection. */
   readonly toldOf?: (chosen: readonly T[]) => Told
-  /** What the heat map reports when the row is opened. */
+  /** Analytics properties for opening the row on the heat map. */
   readonly toldFirst?: Properties
-  /** Gets none when all are wanted. */
+  /** Called with an empty list if all options are selected. */
   readonly onChange: (chosen: readonly T[]) => void
 }
 
-/** Some of several things. Nothing is filtered as long as none, or all, are chosen. */
+/** A filter with several options. None or all of them mean no restriction. */
 export function ChoicesFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
   const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, isQuick, onChange } = props
   const { toldOf = (): Told => ({}), toldFirst } = props
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = chosen.length === 0 || options.every(option => chosen.includes(option))
-  const inForce = isAll ? options : chosen
-  const change = (wanted: readonly T[]) => {
-    const isNone = wanted.length === 0 || options.every(option => wanted.includes(option))
-    trackFilterRow(analytics, source, row, 'Save', toldOf(isNone ? options : wanted))
-    onChange(isNone ? [] : wanted)
+  const effective = isAll ? options : chosen
+  const change = (selected: readonly T[]) => {
+    const isNone = selected.length === 0 || options.every(option => selected.includes(option))
+    trackFilterRow(analytics, source, row, 'Save', toldOf(isNone ? options : selected))
+    onChange(isNone ? [] : selected)
   }
   const open = async () => {
     trackFilterRow(analytics, source, row, '', { onMap: toldFirst })
-    const boxes = { title: name, options, value: inForce, textOf, leadOf }
-    const wanted = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnTapBeside: false })
-    if (wanted) change(wanted)
-    else trackFilterRow(analytics, source, row, 'Cancel', { chosen: toldOf(inForce).chosen })
+    const boxes = { title: name, options, value: effective, textOf, leadOf }
+    const selected = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnTapBeside: false })
+    if (selected) change(selected)
+    else trackFilterRow(analytics, source, row, 'Cancel', { chosen: toldOf(effective).chosen })
   }
   return (
     <div>

@@ -66,7 +66,7 @@ interface FilterSectionsProps {
 
 type SectionProps = Omit<FilterSectionsProps, 'kinds'>
 
-/** All that can be filtered by, a row or more for each kind. Each change gives a new filter. */
+/** One or more rows for each kind of restriction. Each change calls `onChange` with a new filter. */
 export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
   const gatekeeper = useInstance(Gatekeeper)
   const areAnimalsFound = useValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
@@ -137,7 +137,7 @@ function Groups({ filter, source, onChange }: SectionProps) {
   )
 }
 
-/** Stands for a list that hasn't come yet. A tap asks for it again. */
+/** Shown instead of a list that hasn't loaded. A tap loads it again. */
 function Missing({ name, icon }: { readonly name: string; readonly icon: IconShape }) {
   const offers = useInstance(FilterUseCase)
   const [{ status }, load] = useLoaded(() => offers.refresh())
@@ -153,19 +153,19 @@ function Missing({ name, icon }: { readonly name: string; readonly icon: IconSha
   )
 }
 
-/** What kinds of cameras some are, for the reports of the heat map. */
+/** Returns a function that finds the models of cameras, for the analytics events of the heat map. */
 function useModelsOf() {
   const { cameras } = useInstance(LocalCamerasUseCase)
   return (ids: readonly string[]) =>
     ids.flatMap(id => cameras.records.value?.find(camera => camera.id === id)?.modelName ?? [])
 }
 
-/** The tags that the user's media have stand ready; the page behind the row has all. */
+/** Chips for the tags of the user's media. The row opens a page with all tags. */
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(useInstance(TagsUseCase).tags)
-  const offered = [...new Set([...(known.data?.user ?? []), ...filter.tags])]
+  const available = useValue(useInstance(TagsUseCase).tags)
+  const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRow(analytics, source, 'tags', '', toldOfTags(filter.tags))
     const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
@@ -185,7 +185,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
         testId="filter_tags"
         onOpen={() => void open()}
       />
-      {offered.length === 0 && known.status === 'loading' && <ComingLine />}
+      {offered.length === 0 && available.status === 'loading' && <ComingLine />}
       {offered.length > 0 && (
         <QuickLine name={texts.tags}>
           {offered.map(tag => (
@@ -249,7 +249,7 @@ const tendencyIcons: Readonly<Record<string, IconShape>> = {
 const windDirections = { type: 'WindDirection', onMap: 'Wind Direction', all: windDirectionValues }
 const pressureTendencies = { type: 'PressureTendency', onMap: 'Pressure', all: initialFilter.pressureTendencies }
 
-/** Wind and pictures look the same ways, clockwise from north. */
+/** Wind directions and image directions have the same order: clockwise from north. */
 const nameOfDirection = (direction: WindDirection) =>
   ImageDirection.toWire(ImageDirection.members[windDirectionValues.indexOf(direction)] ?? 'unknown')
 

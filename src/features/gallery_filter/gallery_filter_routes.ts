@@ -4,15 +4,15 @@ import type { Filters } from '../../models/gallery/filter_kinds'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
-/** The filter that is edited is the `FilterBloc` of the page that opens this one. */
+/** The filter page edits the `FilterBloc` of the page that opens it. */
 export interface FilterPageArgument {
   readonly source: FilterSource
-  /** What can be filtered by. All there is when left out. */
+  /** The kinds of restrictions to offer, if not the default ones. */
   readonly filters?: readonly Filters[]
-  /** The first day that there can be anything from. */
+  /** The first day that can be selected. */
   readonly creationDate?: Temporal.PlainDate | undefined
   readonly initialTab?: 'filters' | 'saved'
-  /** How many media pass the filter, for a place that counts them. */
+  /** The number of matching media, if the page counts them. */
   readonly matching?: Value<number | undefined>
 }
 
@@ -23,5 +23,5 @@ export interface EditFilterArgument {
   readonly source: FilterSource
 }
 
-/** Gives true when the filter was saved. */
+/** Resolves to true if the filter was saved. */
 export const editFilterRoute = route<EditFilterArgument, boolean>('/edit_filter', () => import('./edit_filter_page'))

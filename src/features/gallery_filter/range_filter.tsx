@@ -22,35 +22,35 @@ interface RangeFilterProps {
   readonly name: string
   readonly icon: IconShape
   readonly formatter: MeasurementFormatter
-  /** As they are stored, whichever unit the user sees. */
+  /** In the stored unit, whichever unit the user sees. */
   readonly range: MetricRange
   readonly bounds: MetricRange
   readonly onChange: (range: MetricRange) => void
 }
 
-/** Values from one number to another, in the user's unit. */
+/** A restriction to a range of values, shown in the user's unit. */
 export function RangeFilterWidget(props: RangeFilterProps) {
   const { row, source, name, icon, formatter, range, bounds, onChange } = props
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = range.from === bounds.from && range.to === bounds.to
-  const told = (from: number, to: number) => toldOfRange(row, from, to, formatter.unitLabel())
+  const propertiesOf = (from: number, to: number) => toldOfRange(row, from, to, formatter.unitLabel())
   const open = async () => {
     trackFilterRow(analytics, source, row, '')
-    const asked = {
+    const options = {
       title: name,
       formatter,
       range,
       bounds,
       onDefault: () => trackFilterRow(analytics, source, row, 'Default'),
     }
-    const entered = await feedback.dialog(RangeFilterDialogWidget, asked, { closesOnTapBeside: false })
+    const entered = await feedback.dialog(RangeFilterDialogWidget, options, { closesOnTapBeside: false })
     if (!entered) {
-      const { chosen } = told(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
+      const { chosen } = propertiesOf(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
       trackFilterRow(analytics, source, row, 'Cancel', { chosen })
       return
     }
-    trackFilterRow(analytics, source, row, 'Save', told(entered.from, entered.to))
+    trackFilterRow(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
     onChange(storedRange(entered, range, bounds, formatter))
   }
   return (
@@ -64,7 +64,7 @@ export function RangeFilterWidget(props: RangeFilterProps) {
   )
 }
 
-interface AskedRange {
+interface RangeDialogOptions {
   readonly title: string
   readonly formatter: MeasurementFormatter
   readonly range: MetricRange
@@ -72,27 +72,27 @@ interface AskedRange {
   readonly onDefault: () => void
 }
 
-/** Asks for two numbers. Gives them in the unit that is shown. */
-function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, MetricRange>) {
+/** Asks for two numbers. Resolves to them in the displayed unit. */
+function RangeFilterDialogWidget({ argument, close }: DialogProps<RangeDialogOptions, MetricRange>) {
   const { title, formatter, range, bounds, onDefault } = argument
-  const write = (stored: number) => formatter.formatNumber(formatter.toDisplayUnit(stored))
-  const [from, setFrom] = useState(write(range.from))
-  const [to, setTo] = useState(write(range.to))
+  const format = (stored: number) => formatter.formatNumber(formatter.toDisplayUnit(stored))
+  const [from, setFrom] = useState(format(range.from))
+  const [to, setTo] = useState(format(range.to))
   const entered = { from: readNumber(from), to: readNumber(to) }
   const shownBounds = { from: formatter.toDisplayUnit(bounds.from), to: formatter.toDisplayUnit(bounds.to) }
-  const fault = rangeFault(entered, shownBounds)
-  const faults = {
+  const error = rangeFault(entered, shownBounds)
+  const errorTexts = {
     noNumber: texts.filterHintInvalidValue,
     order: texts.filterHintInvalidRange,
-    outside: texts.filterRangeHintError(write(bounds.from), write(bounds.to)),
+    outside: texts.filterRangeHintError(format(bounds.from), format(bounds.to)),
   }
-  const isDefault = from === write(bounds.from) && to === write(bounds.to)
+  const isDefault = from === format(bounds.from) && to === format(bounds.to)
   const reset = () => {
     onDefault()
-    setFrom(write(bounds.from))
-    setTo(write(bounds.to))
+    setFrom(format(bounds.from))
+    setTo(format(bounds.to))
   }
-  const save = () => fault === undefined && close(entered)
+  const save = () => error === undefined && close(entered)
   const fieldOf = (label: string, value: string, onValue: (value: string) => void) => (
     <TextField
       label={label}
@@ -115,7 +115,7 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, Me
         <>
           <DialogTextButton label={texts.filterSetToDefault} isDisabled={isDefault} onPressed={reset} />
           <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.actionSave} isDisabled={fault !== undefined} onPressed={save} />
+          <DialogTextButton label={texts.actionSave} isDisabled={error !== undefined} onPressed={save} />
         </>
       }
     >
@@ -127,7 +127,7 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, Me
         <span className={text.bodyLarge}>{formatter.unitLabel()}</span>
       </div>
       <p className={`${styles.fault} ${text.bodyMedium}`} aria-live="polite">
-        {fault && faults[fault]}
+        {error && errorTexts[error]}
       </p>
     </PlainDialog>
   )
@@ -138,13 +138,13 @@ interface SignButtonProps {
   readonly onValue: (value: string) => void
 }
 
-/** On many phones the keyboard with the digits has no minus. */
+/** Changes the sign of the number. Many phones' number keyboards have no minus key. */
 function SignButton({ value, onValue }: SignButtonProps) {
   return (
     <IconButton
       icon={Diff}
       aria-label={texts.changeSign}
-      // The field keeps the focus, and with it the keyboard.
+      // Keeps the focus in the field, so that the keyboard stays open.
       onPointerDown={event => event.preventDefault()}
       onClick={() => onValue(withOtherSign(value))}
     />

@@ -14,17 +14,17 @@ it.each([
 })
 
 it.each([
-  ['the scale itself, as it is written', 26.05, 31.85, undefined],
-  ['the whole number that it reaches into', 26, 32, undefined],
-  ['what lies beyond', 25.9, 32, 'outside'],
-  ['one value twice', 30, 30, undefined],
-  ['the ends the wrong way round', 31, 30, 'order'],
-  ['nothing', Number.NaN, 30, 'noNumber'],
-])('judges %s', (_, from, to, fault) => {
+  ['the bounds as displayed', 26.05, 31.85, undefined],
+  ['the next whole numbers', 26, 32, undefined],
+  ['a value out of bounds', 25.9, 32, 'outside'],
+  ['the same value twice', 30, 30, undefined],
+  ['the wrong order', 31, 30, 'order'],
+  ['no number', Number.NaN, 30, 'noNumber'],
+])('checks an entered range: %s', (_, from, to, fault) => {
   expect(rangeFault({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
 })
 
-it('stores the ends of the scale as such, whatever they round to in the user’s unit', () => {
+it('stores the exact bounds, even if they are rounded in the user’s unit', () => {
   const pressure = { from: 26.0501, to: 31.85 }
   expect(storedRange({ from: 882, to: 1078 }, pressure, pressure, new PressureFormatter('metric', 2))).toEqual(pressure)
   const degrees = { from: -20, to: 110 }
@@ -34,6 +34,6 @@ it('stores the ends of the scale as such, whatever they round to in the user’s
   expect(storedRange({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
 })
 
-it('turns a number over at zero', () => {
+it('changes the sign of a number', () => {
   expect(['40', '-40', ''].map(withOtherSign)).toEqual(['-40', '40', '-'])
 })

@@ -5,7 +5,7 @@ export interface MetricRange {
   readonly to: number
 }
 
-/** A comma is a point where people write so. Anything else that isn't a number isn't one here either. */
+/** Accepts a decimal comma. NaN if the text isn't a number. */
 export function readNumber(text: string): number {
   const digits = text.trim().replace(',', '.').replace('−', '-')
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
@@ -13,7 +13,10 @@ export function readNumber(text: string): number {
 
 export const withOtherSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
 
-/** Bounds are told with all their digits, but what lies within the whole numbers around them may be entered. */
+/**
+ * Checks the range that the user has entered. The bounds have decimals, but the next whole numbers beyond them are accepted,
+ * too.
+ */
 export function rangeFault(
   { from, to }: MetricRange,
   bounds: MetricRange,
@@ -24,17 +27,17 @@ export function rangeFault(
   return from > to ? 'order' : undefined
 }
 
-/** What the user entered, as it is stored. Whatever the units round to, it stays within the bounds. */
+/** Converts the entered range to the stored unit. The result stays within the bounds despite rounding. */
 export function storedRange(
   entered: MetricRange,
-  former: MetricRange,
+  previous: MetricRange,
   bounds: MetricRange,
   formatter: MeasurementFormatter,
 ): MetricRange {
   const stored = (shown: number, before: number, atEnd: number) => {
-    // The end of the scale is the end, also where the user's unit writes it with fewer digits.
+    // The user's unit may show a bound with fewer digits. It still means the exact bound.
     if (shown === formatter.toDisplayUnit(atEnd)) return atEnd
     return Math.min(bounds.to, Math.max(bounds.from, formatter.storedValue(shown, before)))
   }
-  return { from: stored(entered.from, former.from, bounds.from), to: stored(entered.to, former.to, bounds.to) }
+  return { from: stored(entered.from, previous.from, bounds.from), to: stored(entered.to, previous.to, bounds.to) }
 }

@@ -29,12 +29,12 @@ interface SavedFiltersTabProps {
   readonly onApplied: () => void
 }
 
-/** The filters that the user has saved. A tap has one again. */
+/** The user's saved filters. A tap applies one. */
 export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabProps) {
   const presets = useInstance(SavedFilterPresetBloc)
   const saved = useValue(presets.presets)
   const applied = useValue(filters.appliedFilter).preset
-  // With these it shows which saved filters are out of date.
+  // Renders again when these change, since they determine which saved filters are outdated.
   useValue(useInstance(FilterUseCase).offer)
   useValue(useInstance(TagsUseCase).tags)
   const analytics = useInstance(AnalyticsUseCase)
@@ -106,7 +106,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
   const [unit] = useChoice(measurementUnit)
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
-    // One that was just saved may have its place far down.
+    // A filter that was just saved may be far down in the list.
     if (isOn) item.current?.scrollIntoView({ block: 'nearest' })
   }, [isOn])
   return (
@@ -129,13 +129,13 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
   )
 }
 
-const mostParts = 3
+const maxParts = 3
 
-/** The first few things that it filters by: animals, cameras and weather tell more of it than the time of day. */
+/** The most telling restrictions of a filter: animals, cameras and weather come before the time of day. */
 function Summary({ parts }: { readonly parts: readonly FilterPart[] }) {
-  const told = parts.toReversed().slice(0, mostParts)
-  const more = parts.length - told.length
-  const words = [...told.map(({ label }) => label), ...(more > 0 ? [texts.moreItems(more)] : [])]
+  const shown = parts.toReversed().slice(0, maxParts)
+  const hiddenCount = parts.length - shown.length
+  const words = [...shown.map(({ label }) => label), ...(hiddenCount > 0 ? [texts.moreItems(hiddenCount)] : [])]
   return words.map((word, at) => (
     <span key={word}>
       {word}

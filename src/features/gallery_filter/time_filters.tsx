@@ -22,37 +22,37 @@ interface TimeFilterProps {
 
 const time = (text: string) => Temporal.PlainTime.from(text)
 
-/** When animals move, and when they rest. */
+/** Parts of the day that differ in the animals' activity. */
 const partsOfDay = [
   { name: texts.morning, startTime: time('05:00'), endTime: time('11:00') },
   { name: texts.midday, startTime: time('11:00'), endTime: time('16:00') },
   { name: texts.evening, startTime: time('16:00'), endTime: time('22:00') },
 ] as const
 
-/** To the cloud a day is from one midnight to the next: no window reaches past it. */
+/** The server can't filter by a period that includes midnight. */
 const dayStart = time('00:00')
 const dayEnd = time('23:59')
 
-/** Media taken between two times of day, by the cameras' clocks. */
+/** Restricts media to a time of day, by the cameras' clocks. */
 export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilterProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { startTime, endTime } = filter
-  const tell = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
-    trackFilterRow(analytics, source, 'timeOfDay', ...timesTold(source, step, how, times))
+  const track = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
+    trackFilterRow(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
 
   const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
     const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
     onChange({ ...filter, startTime: isWholeDay ? undefined : start, endTime: isWholeDay ? undefined : end })
   }
-  const ask = async (step: 'Start' | 'End', asked: TimeOfDayArgument) => {
+  const ask = async (step: 'Start' | 'End', options: TimeOfDayArgument) => {
     const chosen = await feedback.dialog(
       TimeOfDayDialogPicker,
-      { ...asked, use12HourFormat: usesTwelveHours() },
+      { ...options, use12HourFormat: usesTwelveHours() },
       { closesOnTapBeside: false },
     )
     if (chosen instanceof Temporal.PlainTime) return chosen
-    tell(step, chosen === 'default' ? 'Default' : 'Cancel', filter)
+    track(step, chosen === 'default' ? 'Default' : 'Cancel', filter)
     if (chosen === 'default') set()
     return undefined
   }
@@ -60,7 +60,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     trackFilterRow(analytics, source, 'timeOfDay', '')
     const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
     if (!start) return
-    tell('Start', 'Save', { startTime: start })
+    track('Start', 'Save', { startTime: start })
     const isTooEarly = (end: Temporal.PlainTime) => Temporal.PlainTime.compare(end, start) < 0
     const end = await ask('End', {
       title: texts.filterTimeOfDayEnd,
@@ -69,7 +69,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
       faultOf: chosen => (isTooEarly(chosen) ? texts.filterTimeTooEarly(formatTimeOfDay(start)) : undefined),
     })
     if (!end) return
-    tell('End', 'Save', { startTime: start, endTime: end })
+    track('End', 'Save', { startTime: start, endTime: end })
     set(start, end)
   }
   return (
@@ -85,7 +85,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
         {partsOfDay.map(part => {
           const isOn = Boolean(startTime?.equals(part.startTime) && endTime?.equals(part.endTime))
           const choose = () => {
-            tell('End', 'Save', part)
+            track('End', 'Save', part)
             set(part.startTime, part.endTime)
           }
           return <ChoiceChip key={part.name} label={part.name} isOn={isOn} onChange={isOn ? () => set() : choose} />
@@ -97,8 +97,8 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
 
 type Times = Pick<FilterModel, 'startTime' | 'endTime'>
 
-/** The heat map tells of each of the two dialogs by itself. */
-function timesTold(source: FilterSource, step: string, how: string, { startTime, endTime }: Times): [string, Told] {
+/** The step and the properties of an analytics event. The heat map tracks the two dialogs separately. */
+function trackedTimes(source: FilterSource, step: string, how: string, { startTime, endTime }: Times): [string, Told] {
   const picked = endTime ?? startTime
   const onMap = how === 'Save' && picked ? { [`${step} Time`]: plainTime(picked) } : {}
   const chosen = how === 'Default' ? undefined : spanText(startTime, endTime)
@@ -113,10 +113,10 @@ function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = '
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)
 }
 
-/** Trail cameras are younger than that. */
+/** Earlier than any photo of a trail camera. */
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
-/** Media of some days, from the first one's midnight to the last one's. */
+/** Restricts media to a range of dates, including the whole last day. */
 export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDate?: Temporal.PlainDate | undefined }) {
   const { filter, source, onChange, startDate = firstDay } = props
   const feedback = useInstance(Feedback)
@@ -132,8 +132,8 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
       if (chosen) onChange({ ...filter, startDate: undefined, endDate: undefined, type: undefined })
       return
     }
-    const told = { chosen: `${formatDate(chosen.start)}-${formatDate(chosen.end)}` }
-    trackFilterRow(analytics, source, 'date', 'save', told)
+    const properties = { chosen: `${formatDate(chosen.start)}-${formatDate(chosen.end)}` }
+    trackFilterRow(analytics, source, 'date', 'save', properties)
     const endDate = chosen.end.toPlainDateTime('23:59:59')
     onChange({ ...filter, startDate: chosen.startsAt, endDate, type: undefined })
   }

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import { countFitting } from './wrap_counter_rules'
 
 it.each([
-  { name: 'the last may use the counter’s room', available: 201, shown: 4 },
-  { name: 'a chip that just touches the end doesn’t fit', available: 200, shown: 3 },
+  { name: 'the last chip may use the counter’s space', available: 201, shown: 4 },
+  { name: 'a chip that just touches the edge doesn’t fit', available: 200, shown: 3 },
   { name: 'nothing fits', available: 60, shown: 0 },
 ])('chips on one line: $name', ({ available, shown }) => {
   expect(countFitting([50, 50, 50, 50], available, 20)).toBe(shown)

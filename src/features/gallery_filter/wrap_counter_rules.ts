@@ -1,4 +1,4 @@
-/** How many chips fit on the line, with room for the counter unless all of them do. */
+/** The number of chips that fit on one line. Unless all of them do, the counter needs space, too. */
 export function countFitting(widths: readonly number[], available: number, counter: number): number {
   let used = 0
   for (const [at, width] of widths.entries()) {

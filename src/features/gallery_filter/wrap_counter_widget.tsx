@@ -4,18 +4,18 @@ import { drawnTexts } from '../../widgets/drawn/drawn_texts'
 import { countFitting } from './wrap_counter_rules'
 import styles from './wrap_counter_widget.module.css'
 
-/** Chips on one line, as many as fit, and how many more there are. */
+/** Shows as many chips on one line as fit, and the number of the others. */
 export function WrapCounterWidget({ children }: { readonly children: readonly ReactNode[] }) {
   const line = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState(children.length)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other chips have other widths
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new chips have different widths
   useLayoutEffect(() => {
     const box = line.current
     if (!box) return
     const measure = () => {
       const widths = [...box.children].map(child => child.getBoundingClientRect().width)
       const counter = widths.pop() ?? 0
-      // The first is there in any case, cut where it has to be: a mere number would say nothing.
+      // The first chip is always shown, truncated if necessary: a number alone would say nothing.
       setShown(Math.max(countFitting(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)))
     }
     const resized = new ResizeObserver(measure)
