@@ -9,7 +9,7 @@ import styles from './camera_state.module.css'
 import { itemShown, MediaDetailsBloc } from './media_details_bloc'
 import type { Stage } from './stage'
 
-/** How far the camera of the item on the screen is with a new picture, while one is asked of it. */
+/** The progress of an on-demand request to the camera of the current item. */
 export function CameraState({ stage }: { readonly stage: Stage }) {
   const item = useValue(useInstance(MediaDetailsBloc).place, itemShown)
   const isZoomed = useValue(stage.isZoomed)
@@ -22,7 +22,7 @@ function Progress({ item }: { readonly item: GalleryItemModel }) {
   const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
   const moment = useValue(useInstance(OnDemandBloc).moments).get(id)
   const step = onDemandStep(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
-  // "Just came in" would seem to speak of the picture on the screen. A message tells of the new one.
+  // "Just came in" would seem to refer to the item on the screen. A message announces the new one.
   if (!step || step.tone === 'done') return null
   return (
     <div className={`${styles.state} ${text.bodyMedium}`}>

@@ -6,10 +6,10 @@ import { phoneChoice, useChoice } from '../../storage/choices'
 import { LaterMarks } from '../../widgets/guidance/later_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
-/** Also when they have found the button by themselves. */
+/** Whether the user knows the button for colors, from the hint or by having used it. */
 export const areColorsKnown = phoneChoice('colorized_coachmark', z.boolean(), false)
 
-/** Tells once, at the first photo that has them, what the button for colors does. */
+/** Explains the button for colors once, at the first photo that has them. */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useInstance(AnalyticsUseCase)
   const [isKnown, setIsKnown] = useChoice(areColorsKnown)

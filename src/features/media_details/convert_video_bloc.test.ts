@@ -13,7 +13,7 @@ const film = GalleryItemModel.parse({
   imageUrls: ['https://m/a.avi'],
 })
 
-it('tells a video that didn’t come from one that can’t be converted', async () => {
+it('distinguishes a failed download from a video that can’t be converted', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
   const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
@@ -27,7 +27,7 @@ it('tells a video that didn’t come from one that can’t be converted', async 
   expect(await causeOf(new TypeError('no encoder'), convert)).toEqual({ status: 'failed', cause: 'video' })
 })
 
-it('converts a video only once, and forgets it with the view', async () => {
+it('converts a video only once, and revokes its URL when it is disposed', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
   const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))

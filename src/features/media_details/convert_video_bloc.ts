@@ -14,10 +14,10 @@ type Conversion =
   | { readonly status: 'loading' }
   | { readonly status: 'converting'; readonly done: number }
   | { readonly status: 'converted'; readonly url: string; readonly file: Blob }
-  /** `cause`: it didn’t come, or nothing can be made of it. */
+  /** `line`: the download has failed. `video`: the file can't be converted. */
   | { readonly status: 'failed'; readonly cause: 'line' | 'video' }
 
-/** The videos that this browser couldn't play as they are. What was made of them lasts until the view closes. */
+/** Converts videos that this browser can't play. The results are available until the page closes. */
 export class ConvertVideoBloc {
   static readonly of = (get: Get) => new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertVideo)
 
@@ -30,38 +30,38 @@ export class ConvertVideoBloc {
     private readonly convertFile: typeof convertVideo,
   ) {}
 
-  /** By guid. */
+  /** By GUID. */
   get conversions(): Value<ReadonlyMap<string, Conversion>> {
     return this.#conversions
   }
 
   urlOf({ imageGuid }: GalleryItemModel): string | undefined {
-    const known = this.#conversions.value.get(imageGuid)
-    return known?.status === 'converted' ? known.url : undefined
+    const conversion = this.#conversions.value.get(imageGuid)
+    return conversion?.status === 'converted' ? conversion.url : undefined
   }
 
   fileOf({ imageGuid }: GalleryItemModel): Blob | undefined {
-    const known = this.#conversions.value.get(imageGuid)
-    return known?.status === 'converted' ? known.file : undefined
+    const conversion = this.#conversions.value.get(imageGuid)
+    return conversion?.status === 'converted' ? conversion.file : undefined
   }
 
-  /** Gives whether there is something to play now. How it goes shows in `conversions`. */
+  /** Resolves to whether the video was converted by this call. `conversions` shows the progress. */
   async convert(item: GalleryItemModel): Promise<boolean> {
     const { imageGuid } = item
-    const former = this.#conversions.value.get(imageGuid)
-    if (former && former.status !== 'failed') return false
+    const current = this.#conversions.value.get(imageGuid)
+    if (current && current.status !== 'failed') return false
     const { signal } = this.#closed
     this.#set(imageGuid, { status: 'loading' })
     try {
       const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), videoUrl(item) ?? '')
       const video = await this.loader.download(url, signal)
-      const made = await this.convertFile(
+      const converted = await this.convertFile(
         video,
         done => signal.aborted || this.#set(imageGuid, { status: 'converting', done }),
         signal,
       )
       if (signal.aborted) return false
-      this.#set(imageGuid, { status: 'converted', url: URL.createObjectURL(made), file: made })
+      this.#set(imageGuid, { status: 'converted', url: URL.createObjectURL(converted), file: converted })
       return true
     } catch (error) {
       if (!signal.aborted) {

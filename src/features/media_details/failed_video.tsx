@@ -20,24 +20,24 @@ import { VideoWait } from './video_wait'
 
 interface FailedVideoProps {
   readonly item: GalleryItemModel
-  /** Else nothing has come at all, and nothing can be found out. */
+  /** Whether there was an error. Otherwise no data has arrived, and the app can't check whether the video exists. */
   readonly wasRefused: boolean
   readonly onTryAgain: () => void
 }
 
 /**
- * Stands where a video doesn't play. One that is there all the same is loaded whole and converted if need be; where that
- * doesn't help either, the file itself is all that can be offered.
+ * Shown if a video can't be played. If it exists, the app downloads it, converts it and tries again. If that doesn't help,
+ * the user can only share the file.
  */
 export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
   const bloc = useInstance(ConvertVideoBloc)
   const conversion = useValue(bloc.conversions).get(item.imageGuid)
-  const isThere = useIsThere(videoUrl(item) ?? '', wasRefused)
+  const exists = useExists(videoUrl(item) ?? '', wasRefused)
   const status = conversion?.status
   useEffect(() => {
-    if (isThere && !status) void bloc.convert(item)
-  }, [isThere, status, bloc, item])
-  // One that was converted before this view came doesn't play either.
+    if (exists && !status) void bloc.convert(item)
+  }, [exists, status, bloc, item])
+  // A retry is useful only if the conversion has ended just now. An earlier result can't be played either.
   const wasWorking = useRef(false)
   useEffect(() => {
     if (status === 'converted' && wasWorking.current) onTryAgain()
@@ -45,11 +45,11 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   }, [status, onTryAgain])
 
   const isConverting = status === 'loading' || status === 'converting'
-  const isWaiting = isConverting || (!status && isThere !== false)
-  const isHopeless = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
+  const isWaiting = isConverting || (!status && exists !== false)
+  const isUnplayable = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
   const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
-  // Also while it isn't known whether the video is there: it may only have lacked the connection.
-  useRetryWhenBack(isConverting || isHopeless ? undefined : retry)
+  // Also while it is unknown whether the video exists: maybe there was only no connection.
+  useRetryWhenBack(isConverting || isUnplayable ? undefined : retry)
 
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
@@ -59,7 +59,7 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
       </VideoWait>
     )
   }
-  if (isHopeless) return <UnplayableVideo item={item} />
+  if (isUnplayable) return <UnplayableVideo item={item} />
   return (
     <div className={styles.failed} role="alert">
       <Icon of={CircleExclamationPoint} size={40} />
@@ -84,14 +84,17 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
   )
 }
 
-/** Undefined until it is known. What no browser plays wasn't tried, so nothing speaks against it. */
-function useIsThere(url: string, isAsked: boolean): boolean | undefined {
+/**
+ * Whether the video exists on the server. Undefined until it is known. A format that no browser plays wasn't tried yet, so
+ * the file is assumed to exist.
+ */
+function useExists(url: string, isAsked: boolean): boolean | undefined {
   const source = useInstance(VideoSource)
   const [isThere, setIsThere] = useState<boolean | undefined>(isNeverPlayed(url) || (isAsked ? undefined : false))
   useEffect(() => {
     if (isNeverPlayed(url) || !isAsked) return
     let isOpen = true
-    void source.isThere(url).then(answer => isOpen && setIsThere(answer))
+    void source.isThere(url).then(result => isOpen && setIsThere(result))
     return () => {
       isOpen = false
     }

@@ -1,14 +1,14 @@
 import { reportFault } from '../../kernel/faults'
 
-/** Locking comes with full screen on phones only; TypeScript leaves it out, since few browsers have it. */
+/** TypeScript doesn't declare `lock`, since few browsers have it. */
 type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }
 
-/** iPhones know none before iOS 16.4. */
-const orientationOfPhone = (): LockableOrientation | undefined => screen.orientation
+/** Undefined on iPhones before iOS 16.4. */
+const screenOrientation = (): LockableOrientation | undefined => screen.orientation
 
 export const canFillScreen = (): boolean => document.fullscreenEnabled
 
-/** Gives the page the whole screen and turns it on its side, where the phone allows that. */
+/** Switches to full screen, and to landscape orientation if the phone allows it. */
 export async function fillScreen(element: Element): Promise<void> {
   try {
     await element.requestFullscreen({ navigationUI: 'hide' })
@@ -16,20 +16,20 @@ export async function fillScreen(element: Element): Promise<void> {
     reportFault('full screen', error)
     return
   }
-  // Refused on desks and by some phones; then whoever holds the phone turns it.
-  await orientationOfPhone()
+  // Desktop browsers and some phones refuse this. Users can still turn the phone.
+  await screenOrientation()
     ?.lock?.('landscape')
     .catch(() => {})
 }
 
-/** Also gives back the phone's own orientation. */
+/** Leaves full screen, which also unlocks the orientation. */
 export function leaveFullScreen(): void {
   if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
 }
 
-/** Asks the phone to stay on its side, until the function that it gives is called. Browsers allow it to few apps. */
+/** Locks the landscape orientation until the returned function is called. Many browsers ignore it. */
 export function keepWide(): () => void {
-  const orientation = orientationOfPhone()
+  const orientation = screenOrientation()
   void orientation?.lock?.('landscape').catch(() => {})
   return () => {
     try {

@@ -21,13 +21,13 @@ import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { MediaDetailsBloc } from './media_details_bloc'
 
-const pendingAgainMs = 15_000
+const pollIntervalMs = 15_000
 
-/** How the request for an item's better version stands, and what can be done about it. */
+/** The status of the request for an item's high-quality version, with a button to request it or to cancel. */
 export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
   const hq = useInstance(HqUseCase)
   const { request, cancel } = useRequests(item)
-  useFollowed(item)
+  usePendingRequest(item)
   if (!hq.canRequest(item)) return null
 
   const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
@@ -40,7 +40,7 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
         </Button>
       )
     case 'pending':
-      // A panorama's strip leaves no room for more than a button.
+      // Above a panorama's strip, there is only room for a button.
       return isPanoramic(item) ? (
         <Button
           look="outlined"
@@ -80,7 +80,7 @@ function useRequests(item: GalleryItemModel) {
   const router = useRouter()
   const { cameras } = useInstance(LocalCamerasUseCase)
   const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
-  const tell = (outcome: HqOutcome) => {
+  const showOutcome = (outcome: HqOutcome) => {
     const { limits } = texts
     const name = item.device?.name ?? limits.thisCamera
     const notices = {
@@ -94,11 +94,11 @@ function useRequests(item: GalleryItemModel) {
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
-  // Who has stopped waiting hears of it all the same.
+  // Shows the result even if the user has stopped waiting.
   const run = async (work: () => Promise<HqOutcome>) => {
-    const end = work()
-    await feedback.whileLoading(end.then(tell)).catch(() => {})
-    return end
+    const outcome = work()
+    await feedback.whileLoading(outcome.then(showOutcome)).catch(() => {})
+    return outcome
   }
   const request = async () => {
     const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
@@ -114,17 +114,17 @@ function useRequests(item: GalleryItemModel) {
 
 const isPlanLimit = (outcome: HqOutcome): boolean => outcome === 'photoLimit' || outcome === 'videoLimit'
 
-/** Cameras answer in their own time. Who waits for it sees it come. */
-function useFollowed(item: GalleryItemModel): void {
+/** Reloads the item regularly while its request is pending: the camera may take a while. */
+function usePendingRequest(item: GalleryItemModel): void {
   const details = useInstance(MediaDetailsBloc)
   const lifeCycle = useInstance(LifeCycle)
   const reload = useEffectEvent(() => details.reload(item))
   const { imageGuid } = item
   const isPending = item.hqPhotoStatus === 'pending'
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another item is followed anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another item needs a new poller
   useEffect(() => {
     if (!isPending) return
-    const poller = new Poller(pendingAgainMs, async () => {
+    const poller = new Poller(pollIntervalMs, async () => {
       if (lifeCycle.state.value !== 'resumed') return 'again'
       const fresh = await reload()
       return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'

@@ -14,9 +14,7 @@ import { supportsHqRequest } from '../../models/camera/device_kind'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { Choices } from '../../storage/choices'
 
-/**
- * `pendingLimit`: the camera has enough to send already. `photoLimit`, `videoLimit`: its plan has no more of them.
- */
+/** `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: its plan has none left. */
 export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
 
 const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
@@ -28,7 +26,7 @@ const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
   ['PaymentCardNearlyExpired', 'cardRefused'],
 ]
 
-/** Cameras send small versions first. This asks them for the better one, and takes that back. */
+/** Requests the high-quality version of an item, since cameras send small versions first. Can also cancel the request. */
 export class HqUseCase {
   static readonly provided = inHome(
     get =>
@@ -43,13 +41,13 @@ export class HqUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** Whether the item's camera can send one, and the user may ask for it. */
+  /** Whether the item's camera can send a high-quality version, and the user may request it. */
   canRequest({ imageSource, isOnDemand, type, device }: GalleryItemModel): boolean {
     if (imageSource !== 'device' || isOnDemand !== false || type === 'cameraVideo' || !device) return false
     return supportsHqRequest(modelFromCode(device.deviceType?.model)) && hasPermission(device, 'hqRequest')
   }
 
-  /** Never throws. With `force` a video is bought when the plan has none left. */
+  /** Never rejects. With `force`, an additional video is bought if the plan has none left. */
   async request(item: GalleryItemModel, force = this.choices.of(buysWithoutAsking).value): Promise<HqOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')

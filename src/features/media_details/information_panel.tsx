@@ -35,11 +35,11 @@ import { MediaTags } from './media_tags'
 
 interface InformationPanelProps {
   readonly item: GalleryItemModel
-  /** More may still come from the cloud. */
+  /** Whether the details are still loading. */
   readonly isLoading: boolean
 }
 
-/** What is known of a photo or video: when and where it was taken, and in which weather. */
+/** The details of a photo or video: when and where it was taken, the weather, and its tags. */
 export const InformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
   const takenAt = parseCameraLocal(item.createdDateTime)
   return (
@@ -55,7 +55,7 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
   )
 })
 
-/** Weather belongs to a place. */
+/** Without a location, there is no weather. */
 const hasPlace = ({ latitude, longitude }: GalleryItemModel): boolean =>
   hasValidLocation({ lat: latitude, lon: longitude })
 
@@ -84,7 +84,7 @@ function Weather({ item, isLoading }: InformationPanelProps) {
           icon={Wind}
           after={
             direction && (
-              // The wind blows away from the direction that it is named after.
+              // The wind is named after the direction that it comes from, but the arrow points to where it blows.
               <span
                 className={styles.arrow}
                 style={{ rotate: `${(windDirection ?? 0) + 180}deg` }}
@@ -125,7 +125,7 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
       </div>
     )
   }
-  // Only the details tell for certain that the item has no place.
+  // Only the details show for certain that the item has no location.
   const mayHavePlace = hasPlace(item) || !hasDetails(item)
   return (
     <div className={`${styles.hint} ${text.bodyMedium}`}>

@@ -5,7 +5,7 @@ import type { LinkedMediaArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
 
-/** The usual view of a photo or video, with a list that has no other. */
+/** The usual page of a photo or video, with a list that contains nothing else. */
 export function binds(scope: Scope, argument: LinkedMediaArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)

@@ -37,7 +37,7 @@ beforeEach(() => {
   actions = own(
     new MediaActionsBloc(
       gallery,
-      // The cloud's own word of an item doesn't come through.
+      // Reloading the item fails.
       { place, letGo: vi.fn(), reload: async () => undefined },
       { send: (() => answer) as CloudProvider['send'] },
       { request: async () => hqOutcome, cancel: async () => hqOutcome },
@@ -49,7 +49,7 @@ beforeEach(() => {
   )
 })
 
-it('shows a request that the cloud has taken or may have taken, and none that it has refused', async () => {
+it('shows a request as pending if the server has or may have accepted it, but not if it was refused', async () => {
   hqOutcome = 'photoLimit'
   expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual(['photoLimit', 'notRequested'])
   for (const outcome of ['done', 'unclear'] as const) {
@@ -60,7 +60,7 @@ it('shows a request that the cloud has taken or may have taken, and none that it
   }
 })
 
-it('shows new colors only to who still looks at the photo, and the next photo as it was taken', async () => {
+it('shows new colors only while their photo is on the screen, and the next photo without colors', async () => {
   const colored = { enhancedColorizedImageUrl: 'enhanced.jpg', colorizedImageUrls: ['colored.jpg'] }
   const versions: string[] = []
   const following = actions.recolored.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))

@@ -18,7 +18,7 @@ import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { type HqOutcome, HqUseCase } from './hq_use_case'
 import { MediaDetailsBloc } from './media_details_bloc'
 
-/** The version in which the user sees an item. All others are shown as they are. */
+/** The colorization of the current item. All other items are shown as taken. */
 interface Recolored {
   readonly guid: string | undefined
   readonly version: ColorizationType
@@ -30,7 +30,7 @@ const versionEvents: Readonly<Record<ColorizationType, string>> = {
   colorized: 'Gallery media_Noctera_Colorization',
 }
 
-/** What the user does to the item on the screen. Its answers change the gallery's list, which all views show. */
+/** The user's actions on the current item. Their results go into the gallery's list, which all pages share. */
 export class MediaActionsBloc {
   static readonly of = (get: Get) =>
     new MediaActionsBloc(
@@ -58,7 +58,7 @@ export class MediaActionsBloc {
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    // Who swipes on sees the next picture as it was taken.
+    // When the user swipes on, the next item is shown as taken.
     this.#opened.add(
       details.place.subscribe(() => {
         if (this.#shownGuid !== this.#recolored.value.guid) this.#show('none')
@@ -70,7 +70,7 @@ export class MediaActionsBloc {
     return this.#recolored
   }
 
-  /** The items whose colours the cloud is just guessing. */
+  /** GUIDs of the items that the server is colorizing. */
   get coloring(): Value<ReadonlySet<string>> {
     return this.#coloring
   }
@@ -80,7 +80,10 @@ export class MediaActionsBloc {
     return this.gallery.updateFavorite(item, !item.isFavorite)
   }
 
-  /** Shows the next version, or asks the cloud for one. Fails when there is none to be had. */
+  /**
+   * Shows the next version, or lets the server colorize the item first. Rejects if that fails, unless the item no longer
+   * exists.
+   */
   async recolor(item: GalleryItemModel): Promise<void> {
     const { imageGuid } = item
     if (this.#coloring.value.has(imageGuid)) return
@@ -92,27 +95,27 @@ export class MediaActionsBloc {
     }
     this.#coloring.next(new Set([...this.#coloring.value, imageGuid]))
     try {
-      const colored = await this.#askForColors(item)
+      const colored = await this.#requestColors(item)
       if (this.#shownGuid !== imageGuid) return
       this.#show(hasVersion(colored, 'enhanced') ? 'enhanced' : hasVersion(colored, 'colorized') ? 'colorized' : 'none')
     } catch (error) {
       AppLogger.e(`Colorization failed for image ${imageGuid}`, error)
-      if (await this.#isThere(item)) throw error
+      if (await this.#stillExists(item)) throw error
     } finally {
       this.#coloring.next(new Set([...this.#coloring.value].filter(guid => guid !== imageGuid)))
     }
   }
 
-  /** Tells the user when it doesn't work. */
+  /** If this fails, the user sees a message. */
   async delete(item: GalleryItemModel): Promise<void> {
     if (await this.deletion.deleteItem(item)) this.details.letGo(item)
   }
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
     const outcome = await this.hq.request(item, force)
-    // Nobody is to pay for it twice: it counts as asked for until the cloud says that it wasn't.
+    // If the outcome is unknown, the request counts as pending: the user could pay twice.
     if (outcome === 'done' || outcome === 'unclear') this.showTaken(item, { hqPhotoStatus: 'pending' })
-    else if (outcome === 'failed') void this.#isThere(item)
+    else if (outcome === 'failed') void this.#stillExists(item)
     return outcome
   }
 
@@ -122,13 +125,13 @@ export class MediaActionsBloc {
     return outcome
   }
 
-  /** The cloud has taken a change: it shows at once, also where the cloud's own word of the item doesn't come through. */
+  /** Call this when the server has accepted a change. It shows at once, even if reloading the item fails. */
   showTaken(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
     this.gallery.replace([{ ...this.#latest(item), ...change }])
     void this.details.reload(item)
   }
 
-  /** With what reports tell of the item. */
+  /** Adds the analytics properties of the item. */
   track(event: string, item: GalleryItemModel, more: { readonly 'Nocterra State'?: string } = {}): void {
     const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     this.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })
@@ -147,32 +150,35 @@ export class MediaActionsBloc {
     this.#recolored.next({ guid: this.#shownGuid, version })
   }
 
-  async #askForColors(item: GalleryItemModel): Promise<GalleryItemModel> {
+  async #requestColors(item: GalleryItemModel): Promise<GalleryItemModel> {
     const version = {
       shortUrls: this.gatekeeper.isOn('cloudFrontShortenURL'),
       oldApi: this.gatekeeper.isOn('oldFileManagerApi'),
     }
-    const answer = await this.cloud.send(getOnDemandColorization(item, item.type, version))
-    if (!answer) throw new AppFailure('unreadable', 'The cloud sent no colours')
-    const { colorizedImageUrl, enhancedColorizedImageUrl } = answer
+    const response = await this.cloud.send(getOnDemandColorization(item, item.type, version))
+    if (!response) throw new AppFailure('unreadable', 'The cloud sent no colours')
+    const { colorizedImageUrl, enhancedColorizedImageUrl } = response
     const colored = normalizePanoramicSegments({
       ...this.#latest(item),
       colorizedImageUrl,
       enhancedColorizedImageUrl,
-      colorizedImageUrls: urlsOf(answer.colorizedImageUrls, colorizedImageUrl),
-      enhancedColorizedImageUrls: urlsOf(answer.enhancedColorizedImageUrls, enhancedColorizedImageUrl),
+      colorizedImageUrls: urlsOf(response.colorizedImageUrls, colorizedImageUrl),
+      enhancedColorizedImageUrls: urlsOf(response.enhancedColorizedImageUrls, enhancedColorizedImageUrl),
     })
     this.gallery.replace([colored])
     return colored
   }
 
-  /** What the cloud refuses it may not have any more. Then the user hears that, and the list loses it. */
-  async #isThere(item: GalleryItemModel): Promise<boolean> {
+  /**
+   * Reloads the item after a refused request, since it may no longer exist. In that case, it is removed from the list, and
+   * the user sees a message.
+   */
+  async #stillExists(item: GalleryItemModel): Promise<boolean> {
     await this.details.reload(item)
     return this.gallery.indexOf(item.imageGuid) >= 0
   }
 
-  /** It may have been changed while the cloud was busy. */
+  /** The item may have changed during the request. */
   #latest(item: GalleryItemModel): GalleryItemModel {
     return this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item
   }

@@ -16,7 +16,7 @@ export const mediaActionsTexts = defineTexts({
 
   colorizationError: 'No colors for this photo right now. Try again later.',
 
-  // By what the camera sends: the better photo, the 4K photo, or the video behind a preview.
+  // By the kind of the high-quality version: an HD photo, a 4K photo, or the video of a preview.
   hq: {
     request: { photo: 'Get HD photo', fourK: 'Get 4K photo', video: 'Get HD video' },
     pending: { photo: 'HD requested', fourK: '4K requested', video: 'Video requested' },

@@ -15,7 +15,7 @@ interface Badge {
   readonly icon?: IconShape
 }
 
-/** What is special about an item, in the fewest signs. */
+/** Badges for the special properties of an item. */
 function badgesOf(item: GalleryItemModel): readonly Badge[] {
   const isPreview = item.type === 'animatedThumbnails' && !isVideo(item) && item.hqPhotoStatus !== 'disabled'
   const isFourK = isHqShown(item)

@@ -53,18 +53,18 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-describe('the place in the list', () => {
-  it('is the last item when the list has become shorter than the place that was tapped', () => {
+describe('the position in the list', () => {
+  it('is the last item if the list has become shorter than the tapped position', () => {
     expect(shown(open(30))).toBe('photo 19')
   })
 
-  it('stays at the same item when others arrive above it or leave', () => {
+  it('stays at the same item when others are added or removed above it', () => {
     const bloc = open(0, 'photo 7')
     gallery.show([item('new'), ...gallery.items.slice(3)])
     expect([shown(bloc), bloc.place.value.index]).toEqual(['photo 7', 5])
   })
 
-  it('goes to what took the place of an item that is gone, or one back at the end', () => {
+  it('moves to the next item if the current one is removed, or to the previous one at the end', () => {
     const bloc = open(18)
     gallery.show(gallery.items.filter(({ imageGuid }) => imageGuid !== 'photo 18'))
     expect(shown(bloc)).toBe('photo 19')
@@ -72,14 +72,14 @@ describe('the place in the list', () => {
     expect(shown(bloc)).toBe('photo 17')
   })
 
-  it('is told to the grid with every step', () => {
+  it('is passed to the grid with every step', () => {
     open(7).step(1)
     expect(gallery.revealIndex).toHaveBeenLastCalledWith(8)
   })
 })
 
 describe('the end of the list', () => {
-  it('is a page that waits for more, and then shows it', () => {
+  it('is a waiting page, which shows the next item when it is loaded', () => {
     const bloc = open(19)
     expect(gallery.loadMore).toHaveBeenCalled()
     bloc.step(1)
@@ -88,7 +88,7 @@ describe('the end of the list', () => {
     expect(shown(bloc)).toBe('photo 20')
   })
 
-  it('asks again when the list was loaded anew meanwhile and ends sooner', () => {
+  it('requests more items again if the list was reloaded and is shorter now', () => {
     const bloc = open(19)
     bloc.step(1)
     gallery.loadMore.mockClear()
@@ -98,14 +98,14 @@ describe('the end of the list', () => {
     expect(shown(bloc)).toBe('photo 10')
   })
 
-  it('is the last item when nothing more will come', () => {
+  it('is the last item if there are no more on the server', () => {
     const bloc = open(19)
     bloc.step(1)
     gallery.paging.next('complete')
     expect([shown(bloc), bloc.canStep(1)]).toEqual(['photo 19', false])
   })
 
-  it('is the last item after a failure; only the user tries again', () => {
+  it('is the last item after a failure, which only the user can retry', () => {
     const bloc = open(19)
     bloc.step(1)
     gallery.loadMore.mockClear()
@@ -120,7 +120,7 @@ describe('the end of the list', () => {
 describe('details', () => {
   const bare = (guid: string) => item(guid, { animalRecognitionResults: undefined })
 
-  it('that arrive late change the item in the list, not the one on the screen', async () => {
+  it('that arrive late update their item in the list, not the one on the screen', async () => {
     gallery.show([bare('a'), item('b')])
     const bloc = open(0)
     gallery.reloadItem.mockImplementation(async given => {
@@ -134,7 +134,7 @@ describe('details', () => {
     expect(bloc.place.value.items[0]?.description).toBe('by the creek')
   })
 
-  it('tell that the cloud doesn’t have the item any more, but not when only the list was loaded anew', async () => {
+  it('reveal that the item was deleted on the server, but not if it is only missing in a reloaded list', async () => {
     const events: string[] = []
     for (const isKnown of [true, false]) {
       gallery.show([item('a'), bare('b')])
@@ -150,7 +150,7 @@ describe('details', () => {
     expect(events).toEqual(['vanished false'])
   })
 
-  it('are asked for only where the user stays, and not awaited after a failure', async () => {
+  it('are loaded only if the user stays at an item, and marked as missing after a failure', async () => {
     gallery.show([bare('a'), bare('b'), item('c')])
     gallery.reloadItem.mockResolvedValue(undefined)
     const bloc = open(0)
@@ -159,7 +159,7 @@ describe('details', () => {
     expect(gallery.reloadItem.mock.calls.map(([{ imageGuid }]) => imageGuid)).toEqual(['b'])
     expect([...bloc.withoutDetails.value]).toEqual(['b'])
 
-    // Who opens the information has them asked for once more.
+    // Opening the information retries the load.
     gallery.reloadItem.mockResolvedValue(item('b'))
     bloc.loadMissingDetails()
     await vi.runAllTimersAsync()

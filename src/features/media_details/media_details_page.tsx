@@ -59,10 +59,10 @@ export function binds(scope: Scope, argument: MediaDetailsArgs): void {
 
 const barHeight = 56
 const bannerHeight = 60
-/** Videos can't be had in a better version. */
+/** There are no high-quality versions of videos to zoom into. */
 const largestVideoZoom = 4
 
-/** One photo or video at full size, and its neighbours in the gallery's list beside it. */
+/** One photo or video at full size. Swiping shows its neighbors in the gallery's list. */
 export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>) {
   const gallery = useInstance(GalleryBloc)
   const bloc = useInstance(MediaDetailsBloc)
@@ -94,7 +94,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   )
 }
 
-/** Three of them, however long the list is. */
+/** Renders only the current page and its two neighbors. */
 function Pages({ stage, isPortrait }: { stage: Stage; isPortrait: boolean }) {
   const gallery = useInstance(GalleryBloc)
   const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
@@ -116,12 +116,12 @@ function useStage(bloc: MediaDetailsBloc): Stage {
     () =>
       new Stage({
         canStep: by => bloc.canStep(by),
-        // The stage puts the new page where the finger has left it, before anything is painted.
+        // Renders synchronously, since the stage positions the new page before the next paint.
         step: by => flushSync(() => bloc.step(by)),
         largestZoom: () => {
           const { items, index } = bloc.place.value
           const item = items[index]
-          // On the page that waits for more there is nothing to enlarge, and nothing may keep the user there.
+          // The waiting page can't be zoomed: the user couldn't swipe back.
           if (!item) return 1
           return isVideo(item) ? largestVideoZoom : maxZoomScale(item)
         },
@@ -130,7 +130,7 @@ function useStage(bloc: MediaDetailsBloc): Stage {
   )
 }
 
-/** A wide view has no room for the information, and gives all of it to the picture. */
+/** Adapts the stage to the size of the view. In landscape orientation, there is no room for the information. */
 function useLayout(stage: Stage) {
   const surface = useRef<HTMLDivElement>(null)
   const hasBanner = useValue(useInstance(SpecialModeUseCase).mode) !== 'none'
@@ -147,10 +147,10 @@ function useLayout(stage: Stage) {
     layOut()
     const observer = new ResizeObserver(layOut)
     observer.observe(view)
-    const forget = stage.watch(view)
+    const stopWatching = stage.watch(view)
     return () => {
       observer.disconnect()
-      forget()
+      stopWatching()
     }
   }, [stage, hasBanner])
   return { surface, isPortrait }
@@ -161,7 +161,7 @@ function useKeys(stage: Stage): void {
   useEffect(() => {
     const press = ({ key, target }: KeyboardEvent) => {
       if (key === 'Escape') void router.maybePop()
-      // A slider under the hand moves by the same keys.
+      // A focused slider uses the same keys.
       else if (target instanceof HTMLInputElement) return
       else if (key === 'ArrowLeft') stage.turn(-1)
       else if (key === 'ArrowRight') stage.turn(1)
@@ -175,17 +175,17 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   useEffect(() => {
-    const events = bloc.events.subscribe(event => {
+    const eventSubscription = bloc.events.subscribe(event => {
       feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryDomainTexts.photoMissing, { type: 'error' })
       if (event === 'vanished') close()
     })
-    // The count may be older than a photo that has just come.
-    const emptied = combineLatest([gallery.total, gallery.imageLists]).subscribe(() => {
+    // The count may be outdated, so the list has to be empty, too.
+    const emptySubscription = combineLatest([gallery.total, gallery.imageLists]).subscribe(() => {
       if (gallery.total.value === 0 && gallery.imageLists.value.data?.items.length === 0) close()
     })
     return () => {
-      events.unsubscribe()
-      emptied.unsubscribe()
+      eventSubscription.unsubscribe()
+      emptySubscription.unsubscribe()
       leaveFullScreen()
     }
   }, [bloc, gallery, feedback, close])
@@ -200,7 +200,7 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
         {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
         {hasTools && <MediaTools place="bar" />}
       </AppBar>
-      {/* In a wide view it would hide the animals. */}
+      {/* In landscape orientation, the banner would cover the animals. */}
       {!hasTools && <ModeBanner />}
       {children}
     </div>
@@ -218,7 +218,7 @@ function Position() {
   const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
   const item = items[index]
   if (!item) return null
-  // There is nothing to count, but by ear the page has a name.
+  // A single item has no position, but screen readers need a title.
   if (gallery.isOfOne) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
   const position = groupThousands(index + 1)
   return total === undefined ? position : texts.title(position, groupThousands(total))
@@ -242,7 +242,7 @@ function BoxesButton() {
   )
 }
 
-/** The button that brings the information up can't be reached over it, and has the focus again when that has gone. */
+/** Moves the focus into the information when it opens, since it covers the button. Returns the focus when it closes. */
 function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolean): void {
   const opener = useRef<Element>(null)
   useLayoutEffect(() => {
@@ -262,12 +262,12 @@ function Information({ stage }: { stage: Stage }) {
   const analytics = useInstance(AnalyticsUseCase)
   const isRevealed = useValue(stage.isRevealed)
   const withoutDetails = useValue(bloc.withoutDetails)
-  // The picture goes first: mostly nobody reads this while swiping.
+  // The image is rendered first: while swiping, few users read the information.
   const item = useDeferredValue(useValue(bloc.place, itemShown))
   useBackHandler(isRevealed, stage.closeInformation)
   const sheet = useRef<HTMLElement>(null)
   useFocusWithin(sheet, isRevealed)
-  const place = useCallback(
+  const attachSheet = useCallback(
     (element: HTMLElement | null) => {
       sheet.current = element
       stage.refs.sheet(element)
@@ -287,7 +287,13 @@ function Information({ stage }: { stage: Stage }) {
 
   if (!item) return null
   return (
-    <section className={styles.sheet} ref={place} tabIndex={-1} aria-label={texts.information} inert={!isRevealed}>
+    <section
+      className={styles.sheet}
+      ref={attachSheet}
+      tabIndex={-1}
+      aria-label={texts.information}
+      inert={!isRevealed}
+    >
       <div ref={stage.refs.text}>
         <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
       </div>

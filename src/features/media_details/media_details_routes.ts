@@ -2,18 +2,18 @@ import { route } from '../../kernel/route'
 import type { ColorizationType } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** Where in the gallery's list to begin: the place that was tapped, or the photo itself when the caller knows it. */
+/** Where to start in the gallery's list. `position` is used if the list doesn't contain `guid`. */
 export interface MediaDetailsArgs {
   readonly position: number
   readonly guid?: string
 }
 
-/** Opened from a gallery, whose list it shows and whose place it moves. */
+/** Opened from a gallery. Uses the gallery's list and changes its scroll position. */
 export const mediaDetailsRoute = route<MediaDetailsArgs>('./media_details', () => import('./media_details_page'), {
   enter: 'fade',
 })
 
-/** One item by itself, from a link: it isn't in any list that the user has looked at. */
+/** A single item, opened by a link. It doesn't belong to a gallery's list. */
 export interface LinkedMediaArgs extends MediaDetailsArgs {
   readonly item: GalleryItemModel
 }
@@ -27,7 +27,7 @@ export interface PanoramicPageArgs {
   readonly version: ColorizationType
 }
 
-/** All parts of a panorama side by side, over the whole screen. Opened from the view of a single item. */
+/** A panorama in full screen, with its parts side by side. Opened from the page of a single item. */
 export const panoramicRoute = route<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
   enter: 'fade',
 })

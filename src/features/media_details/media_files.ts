@@ -2,12 +2,12 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 
-// Which of an item's files a page shows, or of one part of a panorama or series. An empty text stands where there is none.
+// URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
 
 export const wholePicture = (item: GalleryItemModel, part: number): string =>
   isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isSeries(item) ? part : undefined)
 
-/** The smaller versions, of which the gallery has shown one already. The smallest comes first. */
+/** The smaller versions, smallest first. The gallery has already loaded one of them. */
 export function smallPictures(item: GalleryItemModel, part: number): readonly string[] {
   const urls =
     isPanoramic(item) || part > 0

@@ -14,11 +14,13 @@ import { MediaTools } from './media_tools'
 import type { Stage } from './stage'
 import { ZoneMenu } from './zone_menu'
 
-/** The foot of an upright view: the way to the information, what can be asked of the camera, and the tool bar. */
+/**
+ * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the toolbar.
+ */
 export function MediaFoot({ stage }: { readonly stage: Stage }) {
   const isZoomed = useValue(stage.isZoomed)
   const isRevealed = useValue(stage.isRevealed)
-  // The picture goes first.
+  // The image is rendered first.
   const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, itemShown))
   const foot = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -27,7 +29,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
     if (!current || !(bar instanceof HTMLElement)) return
     const observer = new ResizeObserver(() => {
       stage.setBottomBar(bar.offsetHeight)
-      // For what has to stay above it.
+      // For elements that have to stay above it.
       current.parentElement?.style.setProperty('--foot', `${current.offsetHeight}px`)
     })
     observer.observe(current)

@@ -19,18 +19,18 @@ import { VideoPlayer } from './video_player'
 
 interface MediaPageProps {
   readonly item: GalleryItemModel
-  /** Counted from the page on the screen. */
+  /** Relative to the current page. */
   readonly offset: number
   readonly stage: Stage
   readonly hasBoxes: boolean
   readonly isPortrait: boolean
-  /** The item's addresses have run out. */
+  /** Called when the item's URLs have expired. */
   readonly onExpired: (item: GalleryItemModel) => void
 }
 
-const noticeable = 0.02
+const ratioTolerance = 0.02
 
-/** One item of the list at full size. A neighbour shows its small picture only: who looks at one needs no other. */
+/** One item of the list at full size. Neighbors of the current page load only their small images. */
 export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   const { item, offset, stage } = props
   const isCurrent = offset === 0
@@ -38,12 +38,12 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   useEffect(() => {
     if (isCurrent) stage.setRatio(ratio)
   }, [isCurrent, ratio, stage])
-  // Two versions of one picture differ by a rounded pixel, which must not make it jump.
+  // Due to rounding, two versions of an image may differ by a pixel. The layout must not change then.
   const onSize = (width: number, height: number) => {
     const measured = width / height
-    if (measured > 0 && Number.isFinite(measured) && Math.abs(measured - ratio) > noticeable) setRatio(measured)
+    if (measured > 0 && Number.isFinite(measured) && Math.abs(measured - ratio) > ratioTolerance) setRatio(measured)
   }
-  const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Film : Photo
+  const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Video : Photo
   return (
     <SlidingPage offset={offset}>
       <AboveFoot {...props}>
@@ -53,7 +53,9 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   )
 })
 
-/** Leaves room for the buttons of an upright view, which go when the picture is enlarged or the information comes up. */
+/**
+ * Leaves space for the buttons in portrait orientation, which disappear if the image is zoomed or the information is open.
+ */
 function AboveFoot({ item, offset, stage, isPortrait, children }: MediaPageProps & { readonly children: ReactNode }) {
   const isZoomed = useValue(stage.isZoomed)
   const isRevealed = useValue(stage.isRevealed)
@@ -77,7 +79,7 @@ interface ContentProps extends MediaPageProps {
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
   const version = useVersion(item)
-  // Who looks from near would see little but a thick line.
+  // In a zoomed image, the frames around animals would be thick lines.
   const isZoomed = useValue(stage.isZoomed)
   const picture = (part: number) => (
     <MediaPicture {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
@@ -95,7 +97,7 @@ function Photo(props: ContentProps) {
   )
 }
 
-function Film(props: ContentProps) {
+function Video(props: ContentProps) {
   const { item, isCurrent, ratio, stage, onSize, onExpired } = props
   return (
     <>
@@ -107,7 +109,7 @@ function Film(props: ContentProps) {
   )
 }
 
-/** Upright there is room for a strip that turns it; a wide view opens all of it on a page of its own. */
+/** In portrait orientation, a strip turns the panorama. In landscape orientation, a button opens it on a page of its own. */
 function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
   const turn = usePanoramaTurn(item, isCurrent)
@@ -147,7 +149,7 @@ function Zoomable({ item, isCurrent, ratio, stage, children }: ContentProps & { 
   )
 }
 
-/** The page behind the last item, while more are on their way. */
+/** The page after the last item while more are loading. */
 export function WaitingPage({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
@@ -166,7 +168,7 @@ function SlidingPage({ offset, children }: { offset: number; children: ReactNode
   )
 }
 
-/** They would hide more than they tell while the picture is small or seen from near. */
+/** Hidden while the information is open, which contains the badges, too. */
 function Badges({ item, stage }: { item: GalleryItemModel; stage: Stage }) {
   const isRevealed = useValue(stage.isRevealed)
   return isRevealed ? null : <MediaBadges item={item} className={styles.badges} />

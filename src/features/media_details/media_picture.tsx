@@ -21,16 +21,16 @@ import styles from './media_page.module.css'
 
 interface MediaPictureProps {
   readonly item: GalleryItemModel
-  /** Of a panorama. */
+  /** The part of a panorama or series. */
   readonly part?: number
   readonly version?: ColorizationType
   readonly group?: RequestPriority['group']
   readonly isCurrent: boolean
   readonly onSize?: ((width: number, height: number) => void) | undefined
   readonly onExpired: () => void
-  /** The cloud doesn't have the picture yet. */
+  /** Shown if the server doesn't have the image yet. */
   readonly missing?: Missing | undefined
-  /** For pictures that are tried again together. Without it, each is by itself. */
+  /** Retries several images together. Without it, each is retried separately. */
   readonly onTryAgain?: () => void
 }
 
@@ -40,7 +40,7 @@ interface Missing {
   readonly onTap: () => void
 }
 
-/** The small picture at once, and over it the whole one as soon as it is there. A video keeps its small one. */
+/** Shows the small image at once, and the full-size one on top as soon as it is loaded. A video has only the small one. */
 export function MediaPicture(props: MediaPictureProps) {
   const [attempt, setAttempt] = useState(0)
   return <Attempt key={attempt} onTryAgain={() => setAttempt(attempt + 1)} {...props} />
@@ -51,20 +51,20 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
-  const isWanted = wasCurrent && !isVideo(item)
-  const wholeUrl = isWanted ? toFullImageUrl(hasShortUrls, wholePicture(item, part)) : ''
+  const loadsWhole = wasCurrent && !isVideo(item)
+  const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, wholePicture(item, part)) : ''
   const urls = useInstance(ObjectUrls)
   const smaller = smallPictures(item, part).map(url => toFullImageUrl(hasShortUrls, url))
-  // Once chosen it stays: another version of the same picture would only flicker.
-  const [shownBefore] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
-  const small = usePicture(smaller[shownBefore] ?? smaller[0] ?? '', { group, order: 1 })
+  // The choice is final: changing to another version would only cause flickering.
+  const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
+  const small = usePicture(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
   const whole = usePicture(wholeUrl, { group, order: 0 }, onExpired)
-  const coloredUrl = isWanted ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
+  const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
   const colored = usePicture(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
 
-  const isFailed = isWanted && whole.status === 'failed'
+  const isFailed = loadsWhole && whole.status === 'failed'
   const hasSmall = small.status === 'shown'
   const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
   const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
@@ -83,7 +83,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
           onError={small.onBroken}
         />
       )}
-      {isWanted && whole.status === 'shown' && (
+      {loadsWhole && whole.status === 'shown' && (
         <img
           className={styles.picture}
           src={whole.url}
@@ -106,7 +106,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
           {...marked('mediaDetails_colored', { value: version })}
         />
       )}
-      {isWanted && (whole.status === 'loading' || colored.status === 'loading') && (
+      {loadsWhole && (whole.status === 'loading' || colored.status === 'loading') && (
         <div className={hasSmall ? styles.sharpening : styles.waiting}>
           <LoadingView />
         </div>

@@ -29,7 +29,7 @@ const texts = defineTexts({
   saving: { done: 'The tags are saved.', failed: 'The tags weren’t saved. Try again.' },
 })
 
-/** What an item is tagged with. Who may change that adds and removes tags here. */
+/** The tags of an item. Users with the permission can add and remove tags. */
 export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   const actions = useInstance(MediaActionsBloc)
   const tags = useInstance(TagsUseCase)
@@ -42,19 +42,19 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   const names = [...new Set(item.imageTags.map(({ name }) => name))]
   if (!canManage && names.length === 0) return null
 
-  const inDemo = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+  const showDemoMessage = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
   const save = async (imageTags: readonly ImageTagModel[], change: () => Promise<void>) => {
     const saved = change().then(() => actions.showTaken(item, { imageTags: [...imageTags] }))
     await feedback.change(saved, texts.saving)
   }
   const add = async () => {
-    if (mode === 'demo') return inDemo()
+    if (mode === 'demo') return showDemoMessage()
     analytics.track('Gallery Media Detail_Add Tag')
     const added = await router.push(tagsRoute, names)
     if (added?.length) await save([...item.imageTags, ...added.map(newTag)], () => tags.addTags([item], added))
   }
   const remove = async (name: string) => {
-    if (mode === 'demo') return inDemo()
+    if (mode === 'demo') return showDemoMessage()
     const properties = { 'Tag Selected': name }
     analytics.track('Gallery Media Detail_Delete Tag', properties)
     const isWanted = await feedback.dialog(QuestionDialog, {

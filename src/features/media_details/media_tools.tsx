@@ -28,14 +28,14 @@ interface Tool {
   readonly icon: IconShape
   readonly label: string
   readonly onTap: () => void
-  /** For what is on or off. */
+  /** For toggle buttons. */
   readonly isOn?: boolean
   readonly isWorking?: boolean
   readonly isDisabled?: boolean
   readonly ref?: RefObject<HTMLButtonElement | null>
 }
 
-/** What the user can do with the item on the screen: at the foot of an upright view, in the bar of a wide one. */
+/** The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape. */
 export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
   const item = useValue(useInstance(MediaDetailsBloc).place, itemShown)
   return (
@@ -48,7 +48,7 @@ export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
 function Tools({ item }: { readonly item: GalleryItemModel }) {
   const colors = useRef<HTMLButtonElement>(null)
   const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
-  // Until the cloud has answered nobody knows whether the item is still there.
+  // A cached item may no longer exist on the server.
   const isKnown = useValue(useInstance(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
   const buttons = tools
     .filter(tool => tool !== false)
@@ -77,7 +77,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
   )
 }
 
-const may = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | 'removePhoto'): boolean =>
+const isAllowed = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | 'removePhoto'): boolean =>
   !device || hasPermission(device, permission)
 
 function useFavorite(item: GalleryItemModel): Tool | false {
@@ -85,7 +85,7 @@ function useFavorite(item: GalleryItemModel): Tool | false {
   const isOn = item.isFavorite === true
   return (
     item.device !== undefined &&
-    may(item, 'favoritePhoto') && {
+    isAllowed(item, 'favoritePhoto') && {
       key: 'media_detail_favorite',
       icon: isOn ? FavoriteFilled : FavoriteLine,
       label: texts.favorite,
@@ -131,7 +131,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   )
 }
 
-/** Which version of the item the user looks at. */
+/** The colorization in which the item is shown. */
 export function useVersion({ imageGuid }: GalleryItemModel): ColorizationType {
   const { guid, version } = useValue(useInstance(MediaActionsBloc).recolored)
   return guid === imageGuid ? version : 'none'
@@ -150,7 +150,7 @@ function useShare(item: GalleryItemModel): Tool {
     key: 'media_detail_share',
     icon: ShareDots,
     label: texts.share,
-    // A video without its file has nothing to hand on.
+    // A preview without a video file can't be shared.
     isDisabled: isVideo(item) && !videoUrl(item),
     onTap: share,
   }
@@ -172,11 +172,11 @@ function useDelete(item: GalleryItemModel): Tool | false {
     const isSure = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
-    // Who has stopped waiting needn't be told.
+    // If the user has stopped waiting, no message is necessary.
     await feedback.whileLoading(actions.delete(item)).catch(() => {})
   }
   return (
-    may(item, 'removePhoto') && {
+    isAllowed(item, 'removePhoto') && {
       key: 'media_detail_delete',
       icon: Delete,
       label: texts.delete,

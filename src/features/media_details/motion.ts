@@ -1,5 +1,5 @@
-/** Where something is: one number for each way that it can move. */
-type Place = Readonly<Record<string, number>>
+/** A position, with a number for each direction in which something can move. */
+type Position = Readonly<Record<string, number>>
 
 export interface Drawn {
   readonly element: HTMLElement
@@ -15,16 +15,18 @@ interface Glide<P> {
 const easeOut = 'cubic-bezier(0.2, 0.8, 0.3, 1)'
 
 /**
- * Moves elements by their transforms, past React. While it glides by itself the browser's compositor does the work, so
- * it stays smooth when the page is busy; and it can be caught at any moment.
+ * Moves elements by setting their transforms directly, without React. Animations run on the browser's compositor, so they
+ * stay smooth when the page is busy. They can be stopped at any moment.
  */
-export class Motion<P extends Place> {
+export class Motion<P extends Position> {
   #at: P
   #glide: Glide<P> | undefined
 
   constructor(
     start: P,
-    /** The elements that show the place; their transforms must be made of the same functions each time. */
+    /**
+     * Returns the elements to move and their transforms. To be animated, these must always consist of the same functions.
+     */
     private readonly draw: (at: P) => readonly Drawn[],
   ) {
     this.#at = start
@@ -34,11 +36,11 @@ export class Motion<P extends Place> {
     if (!this.#glide) return this.#at
     const { from, to, animations } = this.#glide
     const progress = animations[0]?.effect?.getComputedTiming().progress ?? 1
-    const between = Object.keys(to).map(key => [key, mix(from[key] ?? 0, to[key] ?? 0, progress)])
+    const between = Object.keys(to).map(key => [key, interpolate(from[key] ?? 0, to[key] ?? 0, progress)])
     return Object.fromEntries(between) as P
   }
 
-  /** Stops where it is just now. */
+  /** Stops an animation at its current position. */
   catch(): P {
     if (this.#glide) this.moveTo(this.at)
     return this.#at
@@ -69,4 +71,4 @@ export class Motion<P extends Place> {
   }
 }
 
-const mix = (from: number, to: number, progress: number): number => from + (to - from) * progress
+const interpolate = (from: number, to: number, progress: number): number => from + (to - from) * progress

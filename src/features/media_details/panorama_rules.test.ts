@@ -6,7 +6,7 @@ const full: Around = { view: phone, parts: 6, isEndless: true }
 const half: Around = { view: phone, parts: 3, isEndless: false }
 const flat: Around = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
 
-/** Which parts are seen from the left edge to the right one, without gaps. */
+/** Returns the visible parts from left to right. Fails if there is a gap. */
 function seen(around: Around, x: number, scale: number, places: readonly number[]): readonly number[] {
   const width = partWidth(around) * scale
   const visible = places
@@ -20,16 +20,16 @@ function seen(around: Around, x: number, scale: number, places: readonly number[
 
 it.each([
   ['a phone', full, 1],
-  ['a phone, from near', full, 4],
-  ['a very flat window', flat, 1],
-])('goes on for ever without a gap: %s', (_, around, scale) => {
+  ['a phone, zoomed in', full, 4],
+  ['a very low window', flat, 1],
+])('turns endlessly without a gap: %s', (_, around, scale) => {
   const width = partWidth(around) * scale
   for (let turned = -30.25; turned <= 30; turned += 0.5) {
     const at = { x: -turned * width, y: 0, scale }
     const parts = seen(around, at.x, scale, placesAround(around, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
-    // Thrown as far as it may go, both ends of the way are covered by the same parts.
+    // Even if it glides as far as possible, the same parts cover the view at the start and at the end.
     const thrown = { ...at, x: at.x - longestGlide(around, scale) }
     const places = placesAround(around, at, thrown)
     seen(around, at.x, scale, places)
@@ -38,7 +38,7 @@ it.each([
   expect(copiesOf(full)).toBe(1)
 })
 
-it('ends a 180 at both sides, and lays a whole one in the middle', () => {
+it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {
   const end = phone.width - 3 * partWidth(half)
   expect(keepAround({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
   expect(keepAround({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })

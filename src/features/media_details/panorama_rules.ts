@@ -1,22 +1,22 @@
 import type { Point, Size, Zoom } from '../../widgets/touch/zoom'
 import { usualRatio } from './stage_rules'
 
-// A panorama that fills the height of the screen and is moved sideways. Numbers only.
+// Calculations for a panorama that fills the height of the screen and moves sideways.
 
-/** The panorama as it lies in the view. */
+/** A panorama and the size of its view. */
 export interface Around {
   readonly view: Size
   readonly parts: number
-  /** The last part joins the first: it goes on for ever in both directions. */
+  /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
 }
 
 export const partWidth = ({ view }: Around): number => view.height * usualRatio
 
-/** One turn, as wide as it is drawn. */
+/** The displayed width of all parts. */
 const turnWidth = (around: Around, scale: number): number => partWidth(around) * around.parts * scale
 
-/** No gap at an end; a whole one that is narrower than the view lies in its middle. */
+/** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
 export function keepAround({ x, y, scale }: Zoom, around: Around): Zoom {
   const { view, isEndless } = around
   const spare = view.width - turnWidth(around, scale)
@@ -24,23 +24,23 @@ export function keepAround({ x, y, scale }: Zoom, around: Around): Zoom {
   return { x: isEndless ? x : inside, y: Math.min(Math.max(y, view.height * (1 - scale)), 0), scale }
 }
 
-/** What lies at `at` stays there. */
+/** Changes the zoom. The point `at` stays in its place. */
 export function zoomAround(zoom: Zoom, at: Point, scale: number): Zoom {
   const factor = scale / zoom.scale
   return { x: at.x - (at.x - zoom.x) * factor, y: at.y - (at.y - zoom.y) * factor, scale }
 }
 
-/** So many times an endless panorama has to be there, so that its parts can always be laid where they are seen. */
+/** How many copies of an endless panorama are necessary to fill the view at any position. */
 export const copiesOf = (around: Around): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
-/** How far a thrown one may glide: the parts are laid out before it starts. */
+/** The maximum distance of a glide. It is limited because the parts are positioned before the animation starts. */
 export const longestGlide = (around: Around, scale: number): number =>
   Math.max(0, turnWidth(around, scale) * copiesOf(around) - around.view.width - 2 * partWidth(around) * scale)
 
 /**
- * Where each part lies, in pixels of the unzoomed strip, for a view that goes from one place to another. A part that
- * has left at one side comes in again at the other; what is seen never jumps.
+ * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts that
+ * have left the view on one side come in again on the other. Visible parts never jump.
  */
 export function placesAround(around: Around, from: Zoom, to: Zoom): readonly number[] {
   const width = partWidth(around)

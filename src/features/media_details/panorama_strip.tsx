@@ -24,10 +24,12 @@ interface StripProps {
   readonly isHidden: boolean
 }
 
-/** In pixels; the style sheet has it too. */
+/** In pixels. The style sheet contains the same value. */
 export const stripHeight = 104
 
-/** All parts of a panorama in small, with their directions and zones. A finger on it turns the picture above. */
+/**
+ * Small images of all parts of a panorama, with their directions and zones. Dragging on the strip turns the panorama above.
+ */
 export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
   const parts = item.imageUrls.map((_, part) => part)
@@ -37,7 +39,7 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
   const press = (event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return
-    // The same keys turn the pages of the gallery.
+    // The same keys turn to the next or previous item.
     event.stopPropagation()
     turn.glideTo(Math.round(turn.position.value) + by)
   }
@@ -74,11 +76,11 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
 interface LabelsProps {
   readonly turn: PanoramaTurn
   readonly labels: readonly (string | number)[]
-  /** The zone that set off the camera. */
+  /** The zone that triggered the camera. */
   readonly marked?: number
 }
 
-/** One for each part; that of the part on the screen stands out. */
+/** A label for each part. The visible part's label is highlighted. */
 function Labels({ turn, labels, marked }: LabelsProps) {
   const shown = useValue(turn.position, wholePart)
   return (
@@ -94,15 +96,15 @@ function Labels({ turn, labels, marked }: LabelsProps) {
   )
 }
 
-const almost = 0.05
+const tolerance = 0.05
 
 /** Undefined while the view is between two parts. */
 function wholePart(position: number): number | undefined {
   const nearest = Math.round(position)
-  return Math.abs(position - nearest) < almost ? nearest : undefined
+  return Math.abs(position - nearest) < tolerance ? nearest : undefined
 }
 
-/** Both lists of the points of the compass begin in the north and go around it. */
+/** Both lists of directions go clockwise from north. */
 function compassTextOf(direction: ImageDirection | undefined) {
   const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
   return point && compassTexts[point]
@@ -125,25 +127,25 @@ function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly p
   )
 }
 
-const trembling = 4
+const dragThresholdPx = 4
 
-/** A tap turns to the part under the finger, a drag moves the frame along with it. */
+/** A tap turns to the part under the finger. A drag moves the frame. */
 function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): () => void {
   let drag: { readonly id: number; readonly from: number; readonly offset: number; isMoving: boolean } | undefined
-  // Measured as the finger comes: to ask again at each of its moves would have the browser lay out the page each time.
-  let first = { left: 0, width: 1 }
-  const partAt = ({ clientX }: PointerEvent): number => (clientX - first.left) / first.width
+  // Measured only at the start of a drag: measuring on each move would force a new layout every time.
+  let firstThumbnail = { left: 0, width: 1 }
+  const partAt = ({ clientX }: PointerEvent): number => (clientX - firstThumbnail.left) / firstThumbnail.width
   const onDown = (event: PointerEvent) => {
     if (drag || event.button !== 0) return
     surface.setPointerCapture(event.pointerId)
-    first = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? first
-    // Who takes hold of the frame moves it from where it is; elsewhere it comes to the finger.
+    firstThumbnail = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? firstThumbnail
+    // A drag that starts on the frame moves it from its place. Elsewhere, the frame jumps to the finger.
     const offset = turn.position.value - (partAt(event) - 0.5)
     drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
   }
   const onMove = (event: PointerEvent) => {
     if (drag?.id !== event.pointerId) return
-    drag.isMoving ||= Math.abs(event.clientX - drag.from) > trembling
+    drag.isMoving ||= Math.abs(event.clientX - drag.from) > dragThresholdPx
     if (drag.isMoving) turn.follow(partAt(event) - 0.5 + drag.offset)
   }
   const onUp = (event: PointerEvent) => {

@@ -4,11 +4,11 @@ import { Motion } from './motion'
 import { type Around, copiesOf, keepAround, longestGlide, partWidth, placesAround, zoomAround } from './panorama_rules'
 import { rubber } from './stage_rules'
 
-/** A thrown panorama glides on for about this long. */
+/** After a fling, the panorama glides as far as it would move in this time at the speed of the finger. */
 const glideMs = 350
 const settleMs = 260
 
-/** Looks around in a panorama: fingers turn it, enlarge it and throw it. Writes to the elements, past React. */
+/** Handles the gestures on a panorama: drag, pinch and fling. Moves the elements directly, without React. */
 export class PanoramaSurface implements Touched {
   readonly #motion = new Motion<{ x: number; y: number; scale: number }>({ ...atRest }, ({ x, y, scale }) =>
     this.#strip ? [{ element: this.#strip, transform: `translate(${x}px, ${y}px) scale(${scale})` }] : [],
@@ -16,9 +16,9 @@ export class PanoramaSurface implements Touched {
   #strip: HTMLElement | undefined
   #around: Around
   #places: readonly number[] = []
-  #begun: Zoom = atRest
+  #gestureStart: Zoom = atRest
   #pinch: Pinch | undefined
-  /** In parts, at the left edge; undefined once it has been laid out. */
+  /** The part at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
 
   constructor(
@@ -37,19 +37,19 @@ export class PanoramaSurface implements Touched {
     if (strip) this.#moveTo(this.#motion.at)
   }
 
-  /** Gives how many times the parts have to be there. */
+  /** Adapts to the size of the view. Returns how many copies of the parts are necessary. */
   layOut(view: Size): number {
-    const former = partWidth(this.#around)
+    const previousWidth = partWidth(this.#around)
     const { x, scale } = this.#motion.at
     this.#around = { ...this.#around, view }
-    const parts = this.#start ?? -x / (former * scale)
+    const parts = this.#start ?? -x / (previousWidth * scale)
     this.#start = undefined
     this.#places = []
     this.#moveTo(keepAround({ x: -parts * partWidth(this.#around), y: 0, scale: 1 }, this.#around))
     return copiesOf(this.#around)
   }
 
-  /** By so many parts, for those who have no finger on it. */
+  /** Turns by a number of parts. For the keyboard. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
     this.#glideTo({ x: x - by * partWidth(this.#around) * scale, y, scale }, settleMs)
@@ -60,23 +60,23 @@ export class PanoramaSurface implements Touched {
   }
 
   onDragStart(): void {
-    this.#begun = this.#motion.at
+    this.#gestureStart = this.#motion.at
     this.#pinch = undefined
   }
 
   onDrag(by: Point): void {
-    const wanted = { ...this.#begun, x: this.#begun.x + by.x, y: this.#begun.y + by.y }
+    const wanted = { ...this.#gestureStart, x: this.#gestureStart.x + by.x, y: this.#gestureStart.y + by.y }
     const inside = keepAround(wanted, this.#around)
     this.#moveTo({ ...inside, x: inside.x + rubber(wanted.x - inside.x, this.#around.view.width) })
   }
 
   onPinchStart(pinch: Pinch): void {
-    this.#begun = this.#motion.at
+    this.#gestureStart = this.#motion.at
     this.#pinch = pinch
   }
 
   onPinch(pinch: Pinch): void {
-    if (this.#pinch) this.#moveTo(afterPinch(this.#begun, this.#pinch, pinch, this.largest))
+    if (this.#pinch) this.#moveTo(afterPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
   }
 
   onRelease(speed: Point): void {
@@ -94,27 +94,28 @@ export class PanoramaSurface implements Touched {
   onTap(): void {}
 
   onDoubleTap(at: Point): void {
-    const now = this.#motion.at
-    this.#glideTo(zoomAround(now, at, isZoomed(now) ? 1 : this.largest), settleMs)
+    const current = this.#motion.at
+    this.#glideTo(zoomAround(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
   }
 
   #moveTo(at: Zoom): void {
-    this.#lay(at, at)
+    this.#positionParts(at, at)
     this.#motion.moveTo({ ...at })
   }
 
-  #glideTo(wanted: Zoom, durationMs: number): void {
+  #glideTo(target: Zoom, durationMs: number): void {
     const from = this.#motion.at
-    const most = longestGlide(this.#around, Math.min(from.scale, wanted.scale))
-    const x = from.scale === wanted.scale ? from.x + Math.min(Math.max(wanted.x - from.x, -most), most) : wanted.x
-    const to = keepAround({ ...wanted, x }, this.#around)
+    const maxDistance = longestGlide(this.#around, Math.min(from.scale, target.scale))
+    const x =
+      from.scale === target.scale ? from.x + Math.min(Math.max(target.x - from.x, -maxDistance), maxDistance) : target.x
+    const to = keepAround({ ...target, x }, this.#around)
     if (to.x === from.x && to.y === from.y && to.scale === from.scale) return
-    this.#lay(from.scale === to.scale ? from : to, to)
+    this.#positionParts(from.scale === to.scale ? from : to, to)
     this.#motion.glideTo({ ...to }, durationMs)
   }
 
-  /** Only what has changed its side is touched. */
-  #lay(from: Zoom, to: Zoom): void {
+  /** Positions the parts. Updates only those that have moved to the other side. */
+  #positionParts(from: Zoom, to: Zoom): void {
     const places = placesAround(this.#around, from, to)
     const parts = this.#strip?.children ?? []
     places.forEach((place, index) => {

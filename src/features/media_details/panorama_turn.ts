@@ -2,14 +2,14 @@ import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import { Motion } from './motion'
 
-/** `track` holds a panorama's parts side by side, `frame` marks on the strip below which of them is to be seen. */
+/** `track` contains the parts of the panorama side by side. `frame` marks the visible part on the strip below. */
 type Part = 'track' | 'frame'
 
 const turnMs = 150
-/** A finger that rests for so long has found what it was looking for. */
-const restsAfterMs = 100
+/** If the finger rests for this long, the visible part is loaded. */
+const settleDelayMs = 100
 
-/** Which part of a panorama is on the screen. Between two of them it is a broken number. */
+/** The part of a panorama that is on the screen. Between two parts, the position is a fraction. */
 export class PanoramaTurn {
   readonly #elements: Partial<Record<Part, HTMLElement>> = {}
   readonly #position: BehaviorSubject<number>
@@ -24,8 +24,8 @@ export class PanoramaTurn {
     this.#position = new BehaviorSubject(start)
     this.#settled = new BehaviorSubject(start)
     this.#motion = new Motion({ at: start }, ({ at }) => [
-      ...this.#drawn('track', `translateX(${-100 * at}%)`),
-      ...this.#drawn('frame', `translateX(${100 * at}%)`),
+      ...this.#transforms('track', `translateX(${-100 * at}%)`),
+      ...this.#transforms('frame', `translateX(${100 * at}%)`),
     ])
   }
 
@@ -34,12 +34,12 @@ export class PanoramaTurn {
     frame: (element: HTMLElement | null) => this.#attach('frame', element),
   }
 
-  /** Where it is, or where it is about to be. */
+  /** The current position, or the target of an animation. */
   get position(): Value<number> {
     return this.#position
   }
 
-  /** The same without what a finger only passes: nothing of that is worth loading, or may hold the finger up. */
+  /** Like `position`, but without parts that a drag only passes. Loading those would be useless and slow down the drag. */
   get settled(): Value<number> {
     return this.#settled
   }
@@ -54,13 +54,13 @@ export class PanoramaTurn {
     this.settle()
   }
 
-  /** Goes along with a finger, until `settle`. */
+  /** Follows a drag. Call `settle` when it ends. */
   follow(position: number): void {
-    // A layer of its own moves without being drawn anew; at rest it would keep an enlarged picture from being sharp.
+    // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image blurry.
     this.#elements.track?.style.setProperty('will-change', 'transform')
     this.#motion.moveTo({ at: this.#publish(position) })
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => this.#settled.next(this.#position.value), restsAfterMs)
+    this.#timer = setTimeout(() => this.#settled.next(this.#position.value), settleDelayMs)
   }
 
   settle(): void {
@@ -85,7 +85,7 @@ export class PanoramaTurn {
     this.#motion.moveTo(this.#motion.at)
   }
 
-  #drawn(part: Part, transform: string) {
+  #transforms(part: Part, transform: string) {
     const element = this.#elements[part]
     return element ? [{ element, transform }] : []
   }

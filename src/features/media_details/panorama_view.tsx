@@ -20,18 +20,18 @@ import { ZoneInView } from './zone_in_view'
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
   readonly turn: PanoramaTurn
-  /** A neighbour of the page on the screen loads nothing but its small pictures. */
+  /** Neighbors of the current page load only their small images. */
   readonly isCurrent: boolean
   readonly hasBoxes: boolean
   readonly onSize: (width: number, height: number) => void
   readonly onExpired: () => void
 }
 
-/** Each page turns its own; those beside the screen follow the one on it. */
+/** Each page has its own panorama position. Neighbors follow the current page. */
 export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): PanoramaTurn {
   const view = useInstance(ZoneInView)
   const count = item.imageUrls.length
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the item turns nothing
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const turn = useMemo(() => new PanoramaTurn(count, view.partOf(item)), [item.imageGuid, count, view])
   useEffect(() => {
     const following = isCurrent
@@ -42,7 +42,7 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
   return turn
 }
 
-/** One part of a panorama at a time; the strip below turns it. */
+/** Shows one part of a panorama at a time. The strip below turns it. */
 export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useValue(turn.settled)
   const version = useVersion(item)
@@ -52,7 +52,7 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
       <div className={styles.track} ref={turn.refs.track}>
         {item.imageUrls.map((url, part) => {
           const isSeen = Math.abs(part - settled) < 1
-          // Nobody turns a neighbour of the page on the screen.
+          // The neighbors of the current page can't be turned.
           if (!isCurrent && !isSeen) return null
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
@@ -72,7 +72,7 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
   )
 }
 
-/** In a wide view there is room for all of it, on a page of its own. */
+/** Opens the whole panorama on a page of its own. For landscape orientation. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const version = useVersion(item)

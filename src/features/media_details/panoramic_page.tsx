@@ -20,22 +20,21 @@ import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
 import { useMissingPart } from './use_missing_part'
 
-/** A panorama over the whole screen, its parts side by side. A 360 goes on for ever in both directions. */
+/** A panorama in full screen, with its parts side by side. A 360° panorama is endless in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const { imageGuid } = argument.item
-  // The gallery has its newest addresses and parts.
+  // The gallery has the latest URLs and parts of the item.
   const item =
-    useValue(gallery.imageLists, ({ data }) => data?.items.find(known => known.imageGuid === imageGuid)) ??
-    argument.item
+    useValue(gallery.imageLists, ({ data }) => data?.items.find(each => each.imageGuid === imageGuid)) ?? argument.item
   const [attempt, setAttempt] = useState(0)
   const count = item.imageUrls.length
   const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   const { surface, strip, copies, turn } = useSurface(argument)
 
   useEffect(keepWide, [])
-  // For the arrow keys.
+  // The arrow keys need the focus.
   useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
   const missingPart = useMissingPart(item)
@@ -88,7 +87,7 @@ function useSurface({ item }: PanoramicPageArgs) {
   const view = useRef<HTMLDivElement>(null)
   const strip = useRef<HTMLDivElement>(null)
   const [copies, setCopies] = useState(1)
-  // It begins with what set off the camera; a 180 has that in its middle.
+  // Starts with the zone that triggered the camera. A 180° panorama starts in the middle.
   const panorama = useMemo(() => {
     const isEndless = item.type === 'panoramic360'
     const start = isEndless ? segmentOffsetForZone(item) : 1
@@ -101,15 +100,15 @@ function useSurface({ item }: PanoramicPageArgs) {
     layOut()
     const observer = new ResizeObserver(layOut)
     observer.observe(element)
-    const forget = watchFingers(element, panorama)
+    const stopWatching = watchFingers(element, panorama)
     return () => {
       observer.disconnect()
-      forget()
+      stopWatching()
     }
   }, [panorama])
   const turn = useCallback((by: number) => panorama.turn(by), [panorama])
-  // Each gets its place as soon as it is there.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: for that it has to know of them
+  // Positions new copies as soon as they are rendered.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs again when the number of copies changes
   useLayoutEffect(() => panorama.attach(strip.current), [panorama, copies])
   return { surface: view, strip, copies, turn }
 }

@@ -10,28 +10,28 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
 
-/** The cloud looks for animals on photos only. */
+/** The server recognizes animals in photos and panoramas only. */
 export const isSearched = (item: GalleryItemModel): boolean => item.type === 'cameraPhoto' || isPanoramic(item)
 
-const share = (part: number, whole: number) => `${(part / whole) * 100}%`
+const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 
 /**
- * Frames around the animals that the cloud has found, and their names. It measured the plain picture, while a better version with more
- * pixels may be on the screen: so the plain one is asked for its size.
+ * Frames around the animals that the server has recognized, with their names. The coordinates belong to the original image.
+ * A version with another resolution may be on the screen, so the original is loaded for its size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
-  const analysed = usePicture(url, { group: 'mediaDetails', order: -1 })
+  const original = usePicture(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<Size>()
   const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
-  if (boxes.length === 0 || analysed.status !== 'shown') return null
+  if (boxes.length === 0 || original.status !== 'shown') return null
   return (
     <>
       <img
         className={styles.measure}
-        src={analysed.url}
+        src={original.url}
         alt=""
         onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
           setSize({ width: naturalWidth, height: naturalHeight })
@@ -64,17 +64,17 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
       {size &&
         boxes.map(({ coordinates: [left = 0, top = 0, , bottom = 0], tag }) => {
           const { label, color, textColor } = tagLook(tag?.name)
-          // Above its frame, and where there is no room below it: it must not cover the animal.
+          // The name is above the frame, or below it if there is no room. It must not cover the animal.
           const place =
             top > size.height / 8
-              ? { bottom: share(size.height - top, size.height) }
-              : { top: share(bottom, size.height) }
+              ? { bottom: percentOf(size.height - top, size.height) }
+              : { top: percentOf(bottom, size.height) }
           return (
             label && (
               <span
                 key={`${label} ${left} ${top}`}
                 className={`${styles.animal} ${text.labelMedium}`}
-                style={{ left: share(left, size.width), ...place, background: color, color: textColor }}
+                style={{ left: percentOf(left, size.width), ...place, background: color, color: textColor }}
               >
                 {label}
               </span>

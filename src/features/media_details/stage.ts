@@ -19,70 +19,70 @@ import {
 import { type Drawn, Motion } from './motion'
 import { offsetAfterPull, openOffset, pageAfterDrag, rubber, usualRatio } from './stage_rules'
 
-/** What the stage needs to know of the list, and tells it. */
+/** The pages that the user swipes through. */
 interface Pages {
   readonly canStep: (by: -1 | 1) => boolean
-  /** Draws the pages around the new one before it returns. */
+  /** Renders the new pages before it returns. */
   readonly step: (by: -1 | 1) => void
   readonly largestZoom: () => number
 }
 
 /**
- * `track` holds the pages side by side, `lift` raises them when the information comes up, `sheet` is the information
- * and `text` what scrolls in it; `picture` is the page that can be enlarged.
+ * `track` contains the pages side by side, `lift` raises them when the information opens, `sheet` is the information, `text`
+ * its scrolling content, and `picture` the page that can be zoomed.
  */
 type Part = 'track' | 'lift' | 'sheet' | 'text' | 'picture'
-type Doing = 'nothing' | 'paging' | 'pulling' | 'panning' | 'pinching'
+type Gesture = 'nothing' | 'paging' | 'pulling' | 'panning' | 'pinching'
 
 const turnMs = 280
 const pullMs = 240
 const zoomMs = 260
-/** A thrown picture glides on for about this long. */
-const panGlide = 180
-const revealedFrom = 50
+/** After a fling, a zoomed image glides as far as it would move in this time at the speed of the finger. */
+const panGlideMs = 180
+const revealedOffset = 50
 
 /**
- * Pages that are swiped, pictures that are pinched, information that is pulled up: everything that fingers move. It
- * writes transforms straight to the elements; React hears only of what has changed for good.
+ * Handles all gestures of the page: swiping between items, zooming, and pulling up the information. Sets the transforms of
+ * the elements directly. React only learns about lasting changes.
  */
 export class Stage implements Touched {
-  /** Single ones; two make the picture larger. */
+  /** Single taps. A double tap zooms instead. */
   readonly taps = new Subject<void>()
   readonly #parts: Partial<Record<Part, HTMLElement>> = {}
   readonly #isZoomed = new BehaviorSubject(false)
   readonly #isRevealed = new BehaviorSubject(false)
 
-  readonly #turn = new Motion({ x: 0 }, ({ x }) => this.#drawn('track', `translateX(${x}px)`))
+  readonly #turn = new Motion({ x: 0 }, ({ x }) => this.#transforms('track', `translateX(${x}px)`))
   readonly #zoom = new Motion<{ x: number; y: number; scale: number }>({ ...atRest }, ({ x, y, scale }) =>
-    this.#drawn('picture', `translate(${x}px, ${y}px) scale(${scale})`),
+    this.#transforms('picture', `translate(${x}px, ${y}px) scale(${scale})`),
   )
   readonly #pull = new Motion({ offset: 0 }, ({ offset }) => {
-    const shown = Math.min(offset, this.#open)
-    const raised = this.#open === 0 ? 0 : (shown / this.#open) * this.#lift
+    const shown = Math.min(offset, this.#openOffset)
+    const raised = this.#openOffset === 0 ? 0 : (shown / this.#openOffset) * this.#liftHeight
     return [
-      ...this.#drawn('lift', `translateY(${-raised}px)`),
-      ...this.#drawn('sheet', `translateY(${-shown}px)`),
-      ...this.#drawn('text', `translateY(${shown - offset}px)`),
+      ...this.#transforms('lift', `translateY(${-raised}px)`),
+      ...this.#transforms('sheet', `translateY(${-shown}px)`),
+      ...this.#transforms('text', `translateY(${shown - offset}px)`),
     ]
   })
 
   #size: Size = { width: 1, height: 1 }
   #bar = 0
   #bottomBar = 0
-  /** The height of what lies under the present picture and goes up with it. */
+  /** The height of what is below the current image and moves up with it. */
   #foot = 0
   #hasInformation = false
   #ratio = usualRatio
-  #doing: Doing = 'nothing'
-  /** Where things were when the present drag or pinch began. */
-  #begun = { x: 0, offset: 0, end: 0, zoom: atRest as Zoom, pinch: { x: 0, y: 0, spread: 1 } }
+  #gesture: Gesture = 'nothing'
+  /** The positions at the start of the current drag or pinch. */
+  #gestureStart = { x: 0, offset: 0, end: 0, zoom: atRest as Zoom, pinch: { x: 0, y: 0, spread: 1 } }
 
   constructor(private readonly pages: Pages) {}
 
   get isZoomed(): Value<boolean> {
     return this.#isZoomed
   }
-  /** The information lies open, or is about to. */
+  /** Whether the information is open or opening. */
   get isRevealed(): Value<boolean> {
     return this.#isRevealed
   }
@@ -99,20 +99,20 @@ export class Stage implements Touched {
     return watchFingers(surface, this)
   }
 
-  /** The phone was turned, or a bar came or went. */
+  /** Call this when the size of the view has changed, or the height of the bar at its top. */
   layOut(size: Size, bar: number, hasInformation: boolean): void {
     const before = this.#frame
     this.#size = size
     this.#bar = bar
     this.#hasInformation = hasInformation
     const { sheet } = this.#parts
-    if (sheet) sheet.style.height = `${this.#open}px`
+    if (sheet) sheet.style.height = `${this.#openOffset}px`
     this.#turn.moveTo({ x: 0 })
-    this.#pullTo(this.#isRevealed.value ? this.#open : 0, 0)
+    this.#pullTo(this.#isRevealed.value ? this.#openOffset : 0, 0)
     this.#zoomTo(inNewFrame(this.#zoom.at, before, this.#frame), 0)
   }
 
-  /** The proportions of the picture on the present page, as soon as they are known. */
+  /** Sets the aspect ratio of the current image as soon as it is known. */
   setRatio(ratio: number): void {
     if (ratio === this.#ratio) return
     const before = this.#frame
@@ -120,33 +120,33 @@ export class Stage implements Touched {
     if (this.#isZoomed.value) this.#zoomTo(inNewFrame(this.#zoom.at, before, this.#frame), 0)
   }
 
-  /** What covers the foot of the view. An enlarged picture can be moved out from under it. */
+  /** Sets the height of the bar that covers the bottom of the view. A zoomed image can be moved above it. */
   setBottomBar(height: number): void {
     this.#bottomBar = height
   }
 
-  /** Until the function that it gives is called. */
+  /** Reserves space below the current image until the returned function is called. */
   keepFoot(height: number): () => void {
     const set = (foot: number) => {
       this.#foot = foot
       const { sheet } = this.#parts
-      if (sheet) sheet.style.height = `${this.#open}px`
-      if (this.#isRevealed.value) this.#pullTo(this.#open, pullMs)
+      if (sheet) sheet.style.height = `${this.#openOffset}px`
+      if (this.#isRevealed.value) this.#pullTo(this.#openOffset, pullMs)
     }
     set(height)
     return () => set(0)
   }
 
-  openInformation = (): void => this.#pullTo(this.#open, pullMs)
+  openInformation = (): void => this.#pullTo(this.#openOffset, pullMs)
   closeInformation = (): void => this.#pullTo(0, pullMs)
 
-  /** The text has changed, and may be shorter now than it was scrolled. */
+  /** Call this when the text has changed. Scrolls back if it is shorter now. */
   fitInformation(): void {
     const { offset } = this.#pull.at
-    if (offset > this.#open && offset > this.#end) this.#pullTo(this.#end, pullMs)
+    if (offset > this.#openOffset && offset > this.#endOffset) this.#pullTo(this.#endOffset, pullMs)
   }
 
-  /** As after a swipe. */
+  /** Turns to the next or previous page, as after a swipe. */
   turn(by: -1 | 1, from = this.#turn.at.x): void {
     if (this.pages.canStep(by)) {
       this.pages.step(by)
@@ -156,53 +156,59 @@ export class Stage implements Touched {
   }
 
   onDown(): void {
-    this.#doing = 'nothing'
+    this.#gesture = 'nothing'
     this.#turn.catch()
     this.#pull.catch()
   }
 
   onDragStart(direction: 'sideways' | 'upright'): void {
-    const { pinch } = this.#begun
-    this.#begun = { x: this.#turn.at.x, offset: this.#pull.at.offset, end: this.#end, zoom: this.#zoom.at, pinch }
-    if (this.#isZoomed.value || this.#doing === 'pinching') this.#takePicture('panning')
-    // A page that was caught on its way goes on with the finger.
-    else if (direction === 'sideways' || this.#begun.x !== 0) this.#doing = 'paging'
-    else if (this.#open > 0) this.#doing = 'pulling'
+    const { pinch } = this.#gestureStart
+    this.#gestureStart = {
+      x: this.#turn.at.x,
+      offset: this.#pull.at.offset,
+      end: this.#endOffset,
+      zoom: this.#zoom.at,
+      pinch,
+    }
+    if (this.#isZoomed.value || this.#gesture === 'pinching') this.#holdPicture('panning')
+    // If the finger has stopped a page that was still moving, it continues to move the page.
+    else if (direction === 'sideways' || this.#gestureStart.x !== 0) this.#gesture = 'paging'
+    else if (this.#openOffset > 0) this.#gesture = 'pulling'
   }
 
   onDrag({ x, y }: Point): void {
-    const begun = this.#begun
-    if (this.#doing === 'paging') this.#turn.moveTo({ x: this.#held(begun.x + x) })
-    else if (this.#doing === 'pulling') this.#pullBy(begun.offset - y)
-    else if (this.#doing === 'panning') this.#panBy(begun.zoom, x, y)
+    const start = this.#gestureStart
+    if (this.#gesture === 'paging') this.#turn.moveTo({ x: this.#withResistance(start.x + x) })
+    else if (this.#gesture === 'pulling') this.#pullBy(start.offset - y)
+    else if (this.#gesture === 'panning') this.#panBy(start.zoom, x, y)
   }
 
   onPinchStart(pinch: Pinch): void {
     if (this.#pull.at.offset > 0) {
-      this.#doing = 'nothing'
+      this.#gesture = 'nothing'
       return
     }
-    this.#takePicture('pinching')
+    this.#holdPicture('pinching')
     this.#turn.glideTo({ x: 0 }, turnMs)
-    this.#begun = { ...this.#begun, zoom: this.#zoom.at, pinch }
+    this.#gestureStart = { ...this.#gestureStart, zoom: this.#zoom.at, pinch }
   }
 
   onPinch(pinch: Pinch): void {
-    if (this.#doing !== 'pinching') return
-    const zoom = afterPinch(this.#begun.zoom, this.#begun.pinch, pinch, this.pages.largestZoom())
+    if (this.#gesture !== 'pinching') return
+    const zoom = afterPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
     this.#zoom.moveTo(zoom)
     this.#setZoomed(zoom)
   }
 
   onRelease(speed: Point): void {
-    const doing = this.#doing
-    this.#doing = 'nothing'
-    if (doing === 'panning' || doing === 'pinching') {
-      this.#letGoOfPicture(speed)
+    const gesture = this.#gesture
+    this.#gesture = 'nothing'
+    if (gesture === 'panning' || gesture === 'pinching') {
+      this.#releasePicture(speed)
       return
     }
-    this.#letGoOfPage(speed)
-    this.#letGoOfInformation(doing === 'pulling' ? -speed.y : undefined)
+    this.#releasePage(speed)
+    this.#releaseInformation(gesture === 'pulling' ? -speed.y : undefined)
   }
 
   onTap(): void {
@@ -214,19 +220,19 @@ export class Stage implements Touched {
     this.#zoomTo(afterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
-  get #open(): number {
+  get #openOffset(): number {
     return this.#hasInformation ? openOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
-  /** How far the picture goes up to lie just under the bar. */
-  get #lift(): number {
+  /** How far the image moves up, to end directly below the bar. */
+  get #liftHeight(): number {
     const { width, height } = this.#size
     return height / 2 - this.#bar - Math.min(height - this.#bar, width / usualRatio) / 2
   }
 
-  /** Where the end of a long text can be read. */
-  get #end(): number {
-    return Math.max(this.#open, this.#parts.text?.offsetHeight ?? 0)
+  /** The offset that shows the end of a long text. */
+  get #endOffset(): number {
+    return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }
 
   get #frame(): Frame {
@@ -235,7 +241,7 @@ export class Stage implements Touched {
 
   #attach(part: Part, element: HTMLElement | null): void {
     if (!element) {
-      // A page that the user has left is a whole picture again.
+      // When the user leaves a page, its image is no longer zoomed.
       if (part === 'picture') this.#parts.picture?.style.removeProperty('transform')
       delete this.#parts[part]
       return
@@ -244,23 +250,23 @@ export class Stage implements Touched {
     if (part === 'track') this.#turn.moveTo(this.#turn.at)
     else if (part === 'picture') this.#zoomTo(atRest, 0)
     else {
-      if (part === 'sheet') element.style.height = `${this.#open}px`
+      if (part === 'sheet') element.style.height = `${this.#openOffset}px`
       this.#pull.moveTo(this.#pull.at)
     }
   }
 
-  #drawn(part: Part, transform: string): Drawn[] {
+  #transforms(part: Part, transform: string): Drawn[] {
     const element = this.#parts[part]
     return element ? [{ element, transform }] : []
   }
 
-  /** Past the first and the last page there is only so much to pull. */
-  #held(x: number): number {
+  /** Adds resistance when the user drags beyond the first or the last page. */
+  #withResistance(x: number): number {
     return x === 0 || this.pages.canStep(x > 0 ? -1 : 1) ? x : rubber(x, this.#size.width)
   }
 
   #pullBy(offset: number): void {
-    const inside = Math.min(Math.max(offset, 0), this.#begun.end)
+    const inside = Math.min(Math.max(offset, 0), this.#gestureStart.end)
     this.#pull.moveTo({ offset: offset < 0 ? 0 : inside + rubber(offset - inside, this.#size.height) })
     this.#setRevealed(inside)
   }
@@ -271,8 +277,8 @@ export class Stage implements Touched {
     this.#setRevealed(offset)
   }
 
-  #panBy(begun: Zoom, x: number, y: number): void {
-    const wanted = { x: begun.x + x, y: begun.y + y, scale: begun.scale }
+  #panBy(start: Zoom, x: number, y: number): void {
+    const wanted = { x: start.x + x, y: start.y + y, scale: start.scale }
     const inside = keepInside(wanted, this.#frame)
     const { width, height } = this.#size
     this.#zoom.moveTo({
@@ -282,33 +288,36 @@ export class Stage implements Touched {
     })
   }
 
-  #letGoOfPage(speed: Point): void {
+  #releasePage(speed: Point): void {
     const { x } = this.#turn.at
     if (x === 0) return
-    const by = pageAfterDrag({ at: x, dragged: x - this.#begun.x, speed: speed.x, width: this.#size.width })
+    const by = pageAfterDrag({ at: x, dragged: x - this.#gestureStart.x, speed: speed.x, width: this.#size.width })
     if (by === 0) this.#turn.glideTo({ x: 0 }, turnMs)
     else this.turn(by, x)
   }
 
-  /** Without a speed nobody pulled it; it may have been caught on its way. */
-  #letGoOfInformation(speed: number | undefined): void {
+  /**
+   * Opens or closes the information after a drag. Without a speed it wasn't dragged, but the finger may have stopped it
+   * while it was moving.
+   */
+  #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at
-    if (speed === undefined && (to === 0 || to >= this.#open)) return
-    const { offset: from, end } = this.#begun
-    this.#pullTo(offsetAfterPull({ from, to, speed: speed ?? 0, open: this.#open, end, bar: this.#bar }), pullMs)
+    if (speed === undefined && (to === 0 || to >= this.#openOffset)) return
+    const { offset: from, end } = this.#gestureStart
+    this.#pullTo(offsetAfterPull({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }), pullMs)
   }
 
-  /** While fingers move it, the picture is a layer of its own; at rest that would keep it from being drawn sharply. */
-  #takePicture(doing: 'panning' | 'pinching'): void {
-    this.#doing = doing
+  /** Gives the image its own layer while fingers move it. At rest, the layer would make it blurry. */
+  #holdPicture(gesture: 'panning' | 'pinching'): void {
+    this.#gesture = gesture
     this.#parts.picture?.style.setProperty('will-change', 'transform')
   }
 
-  #letGoOfPicture(speed: Point): void {
+  #releasePicture(speed: Point): void {
     this.#parts.picture?.style.removeProperty('will-change')
     const { x, y, scale } = this.#zoom.at
-    const thrown = { x: x + speed.x * panGlide, y: y + speed.y * panGlide, scale }
-    const { pinch } = this.#begun
+    const thrown = { x: x + speed.x * panGlideMs, y: y + speed.y * panGlideMs, scale }
+    const { pinch } = this.#gestureStart
     this.#zoomTo(settle(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
@@ -323,7 +332,7 @@ export class Stage implements Touched {
   }
 
   #setRevealed(offset: number): void {
-    const isRevealed = offset > revealedFrom
+    const isRevealed = offset > revealedOffset
     if (isRevealed !== this.#isRevealed.value) this.#isRevealed.next(isRevealed)
   }
 }

@@ -7,16 +7,16 @@ describe('pageAfterDrag', () => {
     ['more than half', -201, 0, 1],
     ['more than half to the right', 201, 0.1, -1],
     ['a short fling', -30, -0.8, 1],
-    ['thrown back', -250, 0.8, 0],
+    ['a fling back', -250, 0.8, 0],
   ])('%s', (_, at, speed, step) => expect(pageAfterDrag({ at, dragged: at, speed, width: 400 })).toBe(step))
 
-  it('goes on to the next when the present one is thrown on while it still comes in', () => {
+  it('moves on to the next page if the user flings the current one while it is still coming in', () => {
     expect(pageAfterDrag({ at: 120, dragged: -100, speed: -1, width: 400 })).toBe(1)
   })
 })
 
 describe('rubber', () => {
-  it('gives way less and less, and never by the whole size', () => {
+  it('resists more and more, and never moves by the whole size', () => {
     expect(rubber(-40, 400)).toBeCloseTo(-20.85, 1)
     expect(rubber(4000, 400)).toBeLessThan(400)
   })
@@ -27,9 +27,9 @@ describe('information', () => {
   const pull = (from: number, to: number, more: { speed?: number; end?: number } = {}) =>
     offsetAfterPull({ from, to, speed: 0, open, end: open, bar: 56, ...more })
 
-  it('lies open below the picture under the bar', () => expect(open).toBe(519))
+  it('opens below the bar and the image', () => expect(open).toBe(519))
 
-  it('has no place of its own where the picture takes the whole height', () => {
+  it('can’t open if the image takes the whole height', () => {
     expect(openOffset({ width: 800, height: 400 }, 56)).toBe(0)
   })
 
@@ -37,7 +37,7 @@ describe('information', () => {
     ['springs back after a small drag', 0, 50, 0],
     ['opens after a longer one', 0, 51, open],
     ['stays open after a small drag back', open, open - 50, open],
-    ['goes away after a longer one', open, open - 51, 0],
+    ['closes after a longer one', open, open - 51, 0],
   ])('%s', (_, from, to, rest) => expect(pull(from, to)).toBe(rest))
 
   it('opens after a flick', () => expect(pull(0, 35, { speed: 1.5 })).toBe(open))

@@ -6,12 +6,12 @@ import { useInstance } from '../../kernel/page_context'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { panoramaTexts as texts } from './panorama_texts'
 
-/** What stands where the cloud has no picture of a panorama's part yet. Who taps it has the cloud look again. */
+/** The placeholder for a part of a panorama that the server doesn't have yet, with a button to check again. */
 export function useMissingPart(item: GalleryItemModel) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const lookAgain = async () => {
+  const checkAgain = async () => {
     analytics.track('Gallery Media Detail_Failed_Refresh')
     const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => 'unawaited' as const)
     if (fresh === 'unawaited') return
@@ -19,5 +19,5 @@ export function useMissingPart(item: GalleryItemModel) {
     const hasMore = fresh.imageUrls.filter(Boolean).length > item.imageUrls.filter(Boolean).length
     if (!hasMore) feedback.showMessage(texts.notThereYet)
   }
-  return { text: texts.isProcessing, label: texts.refresh, onTap: () => void feedback.runIfConnected(lookAgain) }
+  return { text: texts.isProcessing, label: texts.refresh, onTap: () => void feedback.runIfConnected(checkAgain) }
 }

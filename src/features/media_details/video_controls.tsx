@@ -12,7 +12,7 @@ import { formatPlayTime, type VideoPlayback } from './video_playback'
 
 interface VideoControlsProps {
   readonly playback: VideoPlayback
-  /** Takes away what covers the video. */
+  /** Closes the information, which covers the video. */
   readonly onExpand: () => void
 }
 
@@ -36,7 +36,7 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
       </div>
     )
   }
-  // Hidden ones stay within reach of keys and screen readers.
+  // Hidden controls remain accessible by keyboard and screen reader.
   return (
     <div className={styles.controls} data-hidden={controls === 'hide'}>
       <RoundButton icon={Rewind} size={28} aria-label={texts.back} onTap={() => playback.skip(-1)} />

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { formatPlayTime, VideoPlayback } from './video_playback'
 
-/** What the player uses of a `<video>`. */
+/** The members of a `<video>` element that the player uses. */
 class FakeVideo extends EventTarget {
   src = ''
   currentTime = 0
@@ -45,7 +45,7 @@ afterEach(() => {
 })
 
 describe('opening', () => {
-  it('plays at the second try with a fresh address', async () => {
+  it('retries with a new URL after an error', async () => {
     video.tell('error')
     await settle(1000)
     expect(video.src).toBe('fresh.mp4')
@@ -53,7 +53,7 @@ describe('opening', () => {
     expect([playback.state.value.phase, video.paused]).toEqual(['ready', false])
   })
 
-  it('gives up after three tries, and begins anew when the user asks for it', async () => {
+  it('gives up after three attempts, and starts over if the user retries', async () => {
     for (let attempt = 0; attempt < 3; attempt++) {
       video.tell('error')
       await settle(1000)
@@ -66,7 +66,7 @@ describe('opening', () => {
     expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['opening', 5])
   })
 
-  it('tries the same address again on a line that hangs, and is through with it within 47 seconds', async () => {
+  it('retries the same URL if no data arrives, and gives up within 47 seconds', async () => {
     await settle(16_000)
     expect([video.src, playback.state.value.phase, playback.state.value.isSilent]).toEqual([
       'first.mp4',
@@ -99,7 +99,7 @@ describe('opening', () => {
     expect(playback.state.value.phase).toBe('failed')
   })
 
-  it('goes on where a video broke off', async () => {
+  it('resumes an interrupted video at the same position', async () => {
     video.tell('loadedmetadata', 'loadeddata')
     video.currentTime = 42
     video.tell('timeupdate', 'error')
@@ -110,7 +110,7 @@ describe('opening', () => {
   })
 })
 
-it('goes on from where it was wound to, not from where it broke off before', async () => {
+it('resumes at the position that the user has chosen, not at the one of an earlier interruption', async () => {
   const breakOff = async () => {
     video.tell('error')
     video.currentTime = 0
@@ -141,7 +141,7 @@ describe('controls', () => {
     expect(controls()).toBe('show')
   })
 
-  it('leave one button while the information is up; it plays on', async () => {
+  it('are reduced to the play button while the information is open', async () => {
     playback.collapse(true)
     playback.tap()
     expect([controls(), video.paused]).toEqual(['collapse', true])
@@ -158,7 +158,7 @@ describe('controls', () => {
     expect([video.currentTime, video.paused]).toEqual([0, false])
   })
 
-  it('let a video wait while it is wound, and play on only if it did', () => {
+  it('pause the video while the user seeks, and resume it only if it was playing', () => {
     playback.beginSeeking()
     expect(video.paused).toBe(true)
     playback.endSeeking(12)

@@ -3,16 +3,16 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import type { Value } from '../../kernel/state'
 
-/** `collapse` leaves one button while the information covers the screen. */
+/** `collapse`: only the play button, while the information covers the screen. */
 type ControlsState = 'show' | 'hide' | 'collapse'
 
 interface VideoState {
-  /** `opening` until the first picture is there. */
+  /** `opening` until the first frame is loaded. */
   readonly phase: 'opening' | 'ready' | 'failed'
   readonly isPlaying: boolean
-  /** It has run out of what is loaded. */
+  /** Whether the video waits for more data. */
   readonly isStalled: boolean
-  /** Nothing has come for a while, and nobody has said why. */
+  /** Whether no data has arrived for a while, although there was no error. */
   readonly isSilent: boolean
   /** In seconds. */
   readonly position: number
@@ -20,17 +20,19 @@ interface VideoState {
   readonly controls: ControlsState
 }
 
-/** Gives the address to play for one try, good until the signal aborts. The last one may have been refused. */
+/**
+ * Resolves to the URL for one attempt, valid until the signal aborts. `wasRefused`: the previous one has caused an error.
+ */
 export type FindAddress = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
 
-const mostTries = 3
+const maxAttempts = 3
 const retryAfterMs = 1000
 const hideAfterMs = 3000
 const skipSeconds = 5
-/** A request that hangs says nothing at all. */
-const silenceMs = 15_000
+/** How long to wait for data, since a hanging request causes no error. */
+const silenceTimeoutMs = 15_000
 
-const first: VideoState = {
+const initialState: VideoState = {
   phase: 'opening',
   isPlaying: false,
   isStalled: false,
@@ -40,51 +42,51 @@ const first: VideoState = {
   controls: 'hide',
 }
 
-/** Plays one video: opens it, again where that fails, and knows when its controls are wanted. */
+/** Plays one video. Retries if it can't be loaded, and determines when its controls are visible. */
 export class VideoPlayback {
   readonly #opened = new Disposables()
-  readonly #state = new BehaviorSubject(first)
+  readonly #state = new BehaviorSubject(initialState)
   readonly #startedAt = performance.now()
   #source = new AbortController()
-  #tries = 0
+  #attempts = 0
   #wasRefused = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
-  /** Runs while the user waits for pictures, anew with everything that comes. */
+  /** Runs while the user waits for data. Restarted whenever some arrives. */
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
-  /** Where the video broke off. */
+  /** The position where the video was interrupted. */
   #resumeAt = 0
-  /** What the user last decided; a video that waits or is wound stands still all the same. */
+  /** Whether the user wants the video to play. Loading and seeking pause it nevertheless. */
   #wantsToPlay = true
-  #stalls = 0
+  #stallCount = 0
 
   constructor(
     private readonly video: HTMLVideoElement,
     private readonly findAddress: FindAddress,
   ) {
-    const changed = () => this.#read()
+    const update = () => this.#update()
     this.#on('loadedmetadata', () => {
       if (this.#resumeAt > 0) video.currentTime = this.#resumeAt
-      this.#read()
+      this.#update()
     })
-    this.#on('loadeddata', () => this.#show())
-    this.#on('error', () => this.#refuse(video.error?.message ?? 'no reason given'))
+    this.#on('loadeddata', () => this.#onFirstFrame())
+    this.#on('error', () => this.#onError(video.error?.message ?? 'no reason given'))
     this.#on('timeupdate', () => {
-      // It got further than the last time: whatever stood in the way is gone.
-      if (video.currentTime > this.#resumeAt + 1) this.#tries = 0
-      this.#read()
+      // The video has passed the point of the interruption, so the problem is solved.
+      if (video.currentTime > this.#resumeAt + 1) this.#attempts = 0
+      this.#update()
     })
     this.#on('waiting', () => {
-      this.#stalls++
+      this.#stallCount++
       this.#publish({ isStalled: true })
-      this.#listen()
+      this.#restartSilenceTimer()
     })
     this.#on('ended', () => {
       this.#wantsToPlay = false
       this.#publish({ controls: 'show' })
     })
-    for (const event of ['play', 'pause', 'ended', 'durationchange', 'seeked'] as const) this.#on(event, changed)
-    this.#on('progress', () => this.#listen())
+    for (const event of ['play', 'pause', 'ended', 'durationchange', 'seeked'] as const) this.#on(event, update)
+    this.#on('progress', () => this.#restartSilenceTimer())
     for (const event of ['playing', 'canplay'] as const)
       this.#on(event, () => this.#publish({ isStalled: false, isSilent: false }))
     void this.#open()
@@ -94,9 +96,9 @@ export class VideoPlayback {
     return this.#state
   }
 
-  /** From the error view: three more tries. */
+  /** Starts over with three attempts. For the button of the error view. */
   tryAgain(): void {
-    this.#tries = 0
+    this.#attempts = 0
     this.#publish({ phase: 'opening', isSilent: false })
     void this.#open()
   }
@@ -108,7 +110,7 @@ export class VideoPlayback {
   onBackOnline(wasDead: boolean): void {
     const { phase, isStalled, position } = this.#state.value
     if (phase === 'failed' || (phase === 'ready' && !isStalled)) return
-    this.#tries = 0
+    this.#attempts = 0
     if (!wasDead) return
     this.#resumeAt = Math.max(this.#resumeAt, position)
     void this.#open()
@@ -121,7 +123,7 @@ export class VideoPlayback {
     this.#hideSoon()
   }
 
-  /** For keys, which don't say where they would tap. */
+  /** Shows the controls after a key press. */
   showControls(): void {
     const { controls, phase } = this.#state.value
     if (controls === 'collapse' || phase !== 'ready') return
@@ -152,12 +154,12 @@ export class VideoPlayback {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // Should it break off now, it goes on from here.
+    // After an interruption, the video resumes here.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }
 
-  /** The video waits while a finger looks for a place in it. */
+  /** Pauses the video while the user seeks. */
   beginSeeking(): void {
     clearTimeout(this.#hideTimer)
     this.video.pause()
@@ -170,52 +172,52 @@ export class VideoPlayback {
   }
 
   dispose(): void {
-    AppLogger.d(`[PERF][Video] dispose: ${this.#elapsed()}ms, bufferingCount: ${this.#stalls}`)
+    AppLogger.d(`[PERF][Video] dispose: ${this.#elapsed()}ms, bufferingCount: ${this.#stallCount}`)
     this.#opened.dispose()
     this.#source.abort()
     clearTimeout(this.#hideTimer)
     clearTimeout(this.#retryTimer)
     clearTimeout(this.#silenceTimer)
-    // Without this the browser goes on loading a video that nobody sees.
+    // Otherwise the browser would continue to load the video.
     this.video.pause()
     this.video.removeAttribute('src')
     this.video.load()
   }
 
   async #open(): Promise<void> {
-    this.#tries++
+    this.#attempts++
     this.#source.abort()
     const source = new AbortController()
     this.#source = source
     try {
-      const address = await this.findAddress(this.#wasRefused, source.signal)
+      const url = await this.findAddress(this.#wasRefused, source.signal)
       if (source.signal.aborted) return
-      if (address === '') return this.#giveUp()
+      if (url === '') return this.#giveUp()
       clearTimeout(this.#retryTimer)
-      this.video.src = address
-      this.#listen()
+      this.video.src = url
+      this.#restartSilenceTimer()
     } catch (error) {
-      if (!source.signal.aborted) this.#refuse(error)
+      if (!source.signal.aborted) this.#onError(error)
     }
   }
 
-  #refuse(reason: unknown): void {
+  #onError(reason: unknown): void {
     this.#wasRefused = true
     this.#publish({ isSilent: false })
     this.#fail(reason)
   }
 
-  /** On a line that hangs, a question would hang as well: the same address is tried again. */
-  #giveUpWaiting(): void {
+  /** Retries the same URL. A request for a new one would hang, too. */
+  #onSilence(): void {
     this.#wasRefused = false
     this.#publish({ isSilent: true })
     this.#fail('nothing has come for a while')
   }
 
   #fail(reason: unknown): void {
-    AppLogger.e(`The video could not be opened, attempt ${this.#tries}`, reason)
+    AppLogger.e(`The video could not be opened, attempt ${this.#attempts}`, reason)
     this.#resumeAt = Math.max(this.#resumeAt, this.#state.value.position)
-    if (this.#tries >= mostTries) {
+    if (this.#attempts >= maxAttempts) {
       this.#giveUp()
       return
     }
@@ -225,18 +227,18 @@ export class VideoPlayback {
     this.#retryTimer = setTimeout(() => void this.#open(), retryAfterMs)
   }
 
-  #listen(): void {
+  #restartSilenceTimer(): void {
     clearTimeout(this.#silenceTimer)
     const { phase, isStalled } = this.#state.value
     if (phase !== 'opening' && !isStalled) return
-    this.#silenceTimer = setTimeout(() => this.#giveUpWaiting(), silenceMs)
+    this.#silenceTimer = setTimeout(() => this.#onSilence(), silenceTimeoutMs)
   }
 
   #giveUp(): void {
     this.#publish({ phase: 'failed', isStalled: false })
   }
 
-  #show(): void {
+  #onFirstFrame(): void {
     if (this.#state.value.phase !== 'ready') AppLogger.d(`[PERF][Video] timeToFirstFrame: ${this.#elapsed()}ms`)
     this.#publish({ phase: 'ready', isStalled: false, isSilent: false })
     if (this.#wantsToPlay) this.#play()
@@ -251,7 +253,7 @@ export class VideoPlayback {
   #play(): void {
     this.#wantsToPlay = true
     this.video.play().catch((error: unknown) => {
-      // Some browsers want a tap first: then the button to play has to be in sight.
+      // Some browsers require a tap first, so the play button has to be visible.
       if (error instanceof DOMException && error.name === 'NotAllowedError') this.#publish({ controls: 'show' })
     })
   }
@@ -263,9 +265,9 @@ export class VideoPlayback {
     }, hideAfterMs)
   }
 
-  #read(): void {
+  #update(): void {
     const { currentTime, duration, paused, ended } = this.video
-    // Between two sources the element says 0; the user is still where the first one broke off.
+    // While the URL changes, the element reports 0. The user still expects the position of the interruption.
     const position = this.video.readyState === 0 ? this.#state.value.position : currentTime
     const length = Number.isFinite(duration) ? duration : this.#state.value.duration
     this.#publish({ position, duration: length, isPlaying: !paused && !ended })

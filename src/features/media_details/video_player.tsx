@@ -24,9 +24,9 @@ interface VideoPlayerProps {
   readonly onSize: (width: number, height: number) => void
 }
 
-/** The one player: it lies over the item's still picture and is there only while the item is on the screen. */
+/** The video player. It covers the item's still image and exists only for the current item. */
 export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
-  const findAddress = useAddress(item)
+  const findAddress = useFindAddress(item)
   const [playback, setPlayback] = useState<VideoPlayback>()
   const attach = useCallback(
     (video: HTMLVideoElement) => {
@@ -103,8 +103,8 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
   )
 }
 
-/** Addresses run out. After a failure the item is asked for a fresh one, if that was the reason. */
-function useAddress(item: GalleryItemModel): FindAddress {
+/** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
+function useFindAddress(item: GalleryItemModel): FindAddress {
   const source = useInstance(VideoSource)
   const conversion = useInstance(ConvertVideoBloc)
   const gallery = useInstance(GalleryBloc)
@@ -115,7 +115,7 @@ function useAddress(item: GalleryItemModel): FindAddress {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
-      // It is converted at once.
+      // The video is converted at once, without a first attempt to play it.
       if (isNeverPlayed(url)) return ''
       if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)

@@ -3,7 +3,7 @@ import text from '../../theme/text.module.css'
 import { LoadingView } from '../../widgets/states/state_views'
 import styles from './video_player.module.css'
 
-/** Stands where a video will play, and says what is being done for it where there is something to say. */
+/** Shown while a video is loading or being converted, with an optional status text. */
 export function VideoWait({ children, ...rest }: ComponentProps<'div'>) {
   if (!children) return <LoadingView />
   return (

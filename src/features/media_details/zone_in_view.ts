@@ -3,11 +3,11 @@ import type { Value } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
-/** Where the user has turned to in a panorama: who goes through a series of them keeps looking that way. */
+/** The zone that the user has turned to in a panorama. When they swipe on, the next panoramas show the same zone. */
 export class ZoneInView {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
-  /** Undefined until they have turned one: then each shows first what set it off. */
+  /** Undefined until the user turns a panorama. Until then, each one starts with the zone that triggered the camera. */
   get zone(): Value<number | undefined> {
     return this.#zone
   }

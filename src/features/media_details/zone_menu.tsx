@@ -31,7 +31,7 @@ const zoneTypes = [
   ['photoZone6', 'videoZone6'],
 ] as const satisfies readonly (readonly OnDemandType[])[]
 
-/** What the camera of a panorama sees now: all around, or where the user is just looking. */
+/** Requests a new photo or video from the camera of a panorama: of all zones, or of the one that is on the screen. */
 export function ZoneMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item
   const model = modelFromCode(device?.deviceType?.model)
@@ -49,16 +49,16 @@ interface RequestsProps {
 function Requests({ item, id, seesAllAround }: RequestsProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
-  const following = useInstance(OnDemandUseCase)
+  const onDemand = useInstance(OnDemandUseCase)
   const requests = useInstance(OnDemandBloc)
   const router = useRouter()
   const view = useInstance(ZoneInView)
   const camera = useValue(useInstance(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
   const isSending = useValue(requests.moments).get(id) === 'sending'
   useValue(view.zone)
-  useEffect(() => following.watch(), [following])
+  useEffect(() => onDemand.watch(), [onDemand])
 
-  // Where the user lets it take requests is on the camera's card.
+  // On-demand requests are turned off. They can be turned on at the device card.
   if (camera?.onDemandState === 'off') return null
   const zone = view.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]

@@ -24,14 +24,14 @@ import { BuckScoringBloc, type BuckScoringEvent } from './buck_scoring_bloc'
 
 const isDisclaimerDismissed = phoneChoice('buck_scoring_disclaimer_dismissed', z.boolean(), false)
 
-/** For photos with a buck: has its antlers measured, and opens the result. */
+/** A button for photos of a buck. Requests a score, or opens it. */
 export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   const bloc = useInstance(BuckScoringBloc)
   const feedback = useInstance(Feedback)
   const [isDismissed, setDismissed] = useChoice(isDisclaimerDismissed)
   const state = useValue(bloc.states).get(item.imageGuid)
   useEffect(() => void bloc.follow(item), [bloc, item])
-  useOutcome(item)
+  useResultMessages(item)
 
   const begin = async () => {
     if (!isDismissed && (await feedback.dialog(DisclaimerDialog, undefined)) === true) setDismissed(true)
@@ -60,7 +60,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
           look="outlined"
           className={styles.button}
           icon={BuckScoreBadge}
-          // The cloud has it, but the phone doesn't yet.
+          // The server has the score, but it isn't loaded yet.
           isWorking={!state?.response}
           onClick={view}
           {...mark}
@@ -76,13 +76,13 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   }
 }
 
-/** Who waits for a score sees it as soon as it is there. Those of other photos wait until they are looked at. */
-function useOutcome(item: GalleryItemModel): void {
+/** Shows the result of a scoring when it arrives, if the photo is still on the screen. */
+function useResultMessages(item: GalleryItemModel): void {
   const bloc = useInstance(BuckScoringBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   useEffect(() => {
-    const tell = async ({ about, response }: BuckScoringEvent) => {
+    const showResult = async ({ about, response }: BuckScoringEvent) => {
       if (about === 'failed') feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
       if (about === 'recalculated') feedback.showMessage(texts.recalculatedSuccess, { type: 'successful' })
       if (about === 'singleBuckNeeded') {
@@ -96,12 +96,12 @@ function useOutcome(item: GalleryItemModel): void {
       }
       await feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
     }
-    const events = bloc.events.subscribe(event => void (event.imageGuid === item.imageGuid && tell(event)))
-    return () => events.unsubscribe()
+    const subscription = bloc.events.subscribe(event => void (event.imageGuid === item.imageGuid && showResult(event)))
+    return () => subscription.unsubscribe()
   }, [bloc, feedback, analytics, item])
 }
 
-/** Says what the score is worth. Gives whether the user wants to hear it again. */
+/** Explains how accurate the score is. Resolves to true if the dialog shouldn't be shown again. */
 function DisclaimerDialog({ close }: DialogProps<void, boolean>) {
   const [isTicked, setIsTicked] = useState(false)
   return (

@@ -1,4 +1,4 @@
-/** Hunters measure antlers in eighths of an inch, which they don't reduce: 4/8 stays 4/8. */
+/** Antlers are measured in eighths of an inch. The fractions aren't reduced: 4/8 stays 4/8. */
 export function splitIntoEighths(inches = 0): { readonly whole: number; readonly eighths: number } {
   if (!Number.isFinite(inches) || inches < 0) return { whole: 0, eighths: 0 }
   const all = Math.round(inches * 8)
@@ -7,7 +7,7 @@ export function splitIntoEighths(inches = 0): { readonly whole: number; readonly
 
 export const confidencePercent = (confidence = 0): number => Math.round(confidence * 100)
 
-/** From red over yellow to green. */
+/** From red through yellow to green. */
 export function confidenceColor(percent: number): string {
   const steps = [
     [50, '#ff4215'],

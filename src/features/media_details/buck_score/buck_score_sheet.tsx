@@ -25,7 +25,7 @@ interface Scored {
   readonly bloc: BuckScoringBloc
 }
 
-/** The antlers of a buck in numbers. */
+/** The details of a buck score. */
 export function BuckScoreSheet({ argument, close }: DialogProps<Scored>) {
   return (
     <FlexibleBottomSheet
@@ -143,7 +143,7 @@ interface MeasurementsProps {
   readonly right: Lengths
 }
 
-/** Four of each side, counted from the skull. */
+/** Four lengths for each antler, counted from the skull. */
 function Measurements({ label, prefix, left, right }: MeasurementsProps) {
   const sides = [
     { side: texts.left, lengths: left },

@@ -24,7 +24,7 @@ const photo = (more: object = {}) =>
 const scoring = (scoreRecognitionStatus: string) =>
   photo({ animalRecognitionResults: [{ coordinates: [], tag, scoreRecognitionStatus }] })
 
-/** Answers with each status in turn, and then goes on with the last. */
+/** Responds with each status in turn, then repeats the last one. */
 class FakeCloud {
   estimate: string | AppFailure = 'InProgress'
   statuses: (string | AppFailure)[] = ['InProgress']
@@ -61,19 +61,19 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('asks for a finished score at once', async () => {
+it('loads a finished score at once', async () => {
   cloud.estimate = 'completed'
   await bloc.score(photo())
   expect(cloud.asked).toEqual(['estimate', 'score'])
   expect([phase(), events]).toEqual(['scored', ['completed']])
 })
 
-it('waits about three minutes, also past failing questions, and then gives up', async () => {
+it('polls for about three minutes despite failed requests, and then gives up', async () => {
   cloud.estimate = 'notStarted'
   cloud.statuses = [new AppFailure('unreachable', 'no signal'), 'unknown', 'inProgress']
   const startedAt = Date.now()
   void bloc.score(photo())
-  // A second tap begins nothing.
+  // A second tap doesn't start another scoring.
   void bloc.score(photo())
   await vi.advanceTimersByTimeAsync(300_000)
   expect(cloud.asked.filter(about => about === 'status')).toHaveLength(36)
@@ -81,7 +81,7 @@ it('waits about three minutes, also past failing questions, and then gives up', 
   expect([phase(), events, Date.now() - startedAt >= 175_000]).toEqual(['idle', ['failed'], true])
 })
 
-it('keeps the last score when measuring anew fails, and tells what a photo needs', async () => {
+it('keeps the previous score if a recalculation fails, and reports that the photo has to show a single buck', async () => {
   cloud.estimate = 'completed'
   await bloc.score(photo())
   cloud.estimate = new AppFailure('refused', 'no', { code: 'BuckScoringSingleBuckRequired' })
@@ -89,13 +89,13 @@ it('keeps the last score when measuring anew fails, and tells what a photo needs
   expect([phase(), events]).toEqual(['scored', ['completed', 'singleBuckNeeded']])
 })
 
-it('follows what the cloud is measuring already, until the photo is no buck any more', async () => {
+it('resumes a scoring in progress, until the photo loses its buck tag', async () => {
   void bloc.follow(scoring('InProgress'))
   await vi.advanceTimersByTimeAsync(6000)
   expect(bloc.offerFor(photo(), bloc.states.value.get('a'))).toBe('analyzing')
   await bloc.follow(photo({ imageTags: [] }))
   cloud.statuses = ['completed']
-  // The old one must not end the job that follows it.
+  // The aborted job must not end the next one.
   void bloc.follow(scoring('InProgress'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect([phase(), events]).toEqual(['scored', ['completed']])
@@ -105,9 +105,9 @@ it.each([
   ['a buck', photo(), 'getScore'],
   ['a scored buck', scoring('Completed'), 'viewScore'],
   ['a doe', photo({ imageTags: [] }), 'hidden'],
-  ['a buck that the user has named, but nobody has found', photo({ animalRecognitionResults: [] }), 'hidden'],
+  ['a buck that was tagged by the user, but not recognized', photo({ animalRecognitionResults: [] }), 'hidden'],
   ['a buck on a video', photo({ type: 'CameraVideo' }), 'hidden'],
-])('offers what fits %s', (_, item, offer) => {
+])('offers the right action for %s', (_, item, offer) => {
   expect(bloc.offerFor(item, undefined)).toBe(offer)
 })
 

@@ -10,7 +10,7 @@ import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../model
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { BuckScoringUseCase } from './buck_scoring_use_case'
 
-/** While a score is measured anew the last one stays. */
+/** The previous score stays during a recalculation. */
 interface BuckScoringState {
   readonly phase: 'idle' | 'scoring' | 'scored'
   readonly response?: BuckScoreResponseModel | undefined
@@ -24,12 +24,12 @@ export interface BuckScoringEvent {
   readonly response?: BuckScoreResponseModel
 }
 
-/** What the button to the score offers. */
+/** The state of the score button. */
 type BuckScoreOffer = 'hidden' | 'getScore' | 'analyzing' | 'viewScore'
 
 const singleBuckCode = 'BuckScoringSingleBuckRequired'
 
-/** The scores of the bucks that the user looks at: one measuring for each photo, and what has become of it. */
+/** Buck scores of the photos that the user opens. Runs at most one scoring for each photo. */
 export class BuckScoringBloc {
   static readonly of = (get: Get) => new BuckScoringBloc(get(BuckScoringUseCase), get(Gatekeeper))
 
@@ -42,7 +42,7 @@ export class BuckScoringBloc {
     private readonly gatekeeper: Gatekeeper,
   ) {}
 
-  /** By guid; photos that nobody has asked about have none. */
+  /** By GUID. Photos that were neither scored nor loaded here have no state. */
   get states(): Value<ReadonlyMap<string, BuckScoringState>> {
     return this.#states
   }
@@ -50,9 +50,9 @@ export class BuckScoringBloc {
   offerFor(item: GalleryItemModel, state: BuckScoringState | undefined): BuckScoreOffer {
     const isBuck = item.type === 'cameraPhoto' && item.imageSource === 'device' && hasWhiteTailBuckTag(item)
     if (!this.gatekeeper.isOn('buckScoring') || !isBuck || !hasBuckBox(item)) return 'hidden'
-    const known = state ? undefined : buckScoreStatus(item)
-    if (state?.phase === 'scoring' || known === 'inProgress') return 'analyzing'
-    if (state?.phase === 'scored' || known === 'completed') return 'viewScore'
+    const status = state ? undefined : buckScoreStatus(item)
+    if (state?.phase === 'scoring' || status === 'inProgress') return 'analyzing'
+    if (state?.phase === 'scored' || status === 'completed') return 'viewScore'
     return mayRequest(item) ? 'getScore' : 'hidden'
   }
 
@@ -67,7 +67,10 @@ export class BuckScoringBloc {
     )
   }
 
-  /** The item came on the screen, or more is known of it. */
+  /**
+   * Call this when the photo is shown or its details have changed. Resumes a scoring in progress and loads a finished score.
+   * Aborts if the photo has lost its buck tag.
+   */
   async follow(item: GalleryItemModel): Promise<void> {
     if (!this.gatekeeper.isOn('buckScoring')) return
     const { imageGuid } = item
@@ -113,7 +116,7 @@ export class BuckScoringBloc {
       const needsSingleBuck = AppFailure.from(error).code === singleBuckCode
       this.events.next({ about: needsSingleBuck ? 'singleBuckNeeded' : 'failed', imageGuid })
     } finally {
-      // A later one for the same photo is not this one's to end.
+      // A newer job for the same photo must not be removed.
       if (this.#jobs.get(imageGuid) === job) this.#jobs.delete(imageGuid)
     }
   }

@@ -15,10 +15,10 @@ import { inHome } from '../../../kernel/scope'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { pause } from '../../../utils/pause'
 
-const mostPolls = 36
-const pollEveryMs = 5000
+const maxPolls = 36
+const pollIntervalMs = 5000
 
-/** Has the antlers of a buck measured. The cloud takes its time, so it is asked again and again. */
+/** Lets the server score a buck's antlers. This takes a while, so the status is polled. */
 export class BuckScoringUseCase {
   static readonly provided = inHome(
     get => new BuckScoringUseCase(get(CloudProvider), get(TokenStorageUseCase), get(LocalCamerasUseCase)),
@@ -33,40 +33,40 @@ export class BuckScoringUseCase {
   async requestScore(item: GalleryItemModel, signal: AbortSignal): Promise<BuckScoreResponseModel> {
     const photo = await this.#photoOf(item)
     const { status } = await this.cloud.send(estimateBuckScore(photo))
-    return this.#await(photo, status, signal)
+    return this.#pollScore(photo, status, signal)
   }
 
-  /** For a photo that the cloud is measuring already. */
+  /** Waits for a scoring that is already in progress. */
   async resumeScore(item: GalleryItemModel, signal: AbortSignal): Promise<BuckScoreResponseModel> {
-    return this.#await(await this.#photoOf(item), 'inProgress', signal)
+    return this.#pollScore(await this.#photoOf(item), 'inProgress', signal)
   }
 
-  /** For one that is done. */
+  /** Loads a finished score. */
   async fetchScore(item: GalleryItemModel): Promise<BuckScoreResponseModel> {
     return this.cloud.send(getBuckScore(await this.#photoOf(item)))
   }
 
-  async #await(photo: ScoredPhoto, first: BuckScoringStatus, signal: AbortSignal): Promise<BuckScoreResponseModel> {
+  async #pollScore(photo: ScoredPhoto, first: BuckScoringStatus, signal: AbortSignal): Promise<BuckScoreResponseModel> {
     let status = first
     for (let polls = 0; status !== 'completed'; polls++) {
-      if (status === 'failed' || status === 'timedOut' || polls >= mostPolls) {
+      if (status === 'failed' || status === 'timedOut' || polls >= maxPolls) {
         throw new AppFailure('timedOut', `Buck scoring ended as ${status}`)
       }
-      if (polls > 0) await pause(pollEveryMs)
-      throwIfEnded(signal)
+      if (polls > 0) await pause(pollIntervalMs)
+      throwIfAborted(signal)
       try {
         status = (await this.cloud.send(getBuckScoringStatus(photo))).status
       } catch (error) {
-        // The measuring goes on all the same.
+        // The scoring continues even if a status request fails.
         AppLogger.d(`Buck scoring status polling failed for ${photo.imageGuid}: ${error}`)
         status = 'inProgress'
       }
     }
-    throwIfEnded(signal)
+    throwIfAborted(signal)
     return this.cloud.send(getBuckScore(photo))
   }
 
-  /** The cloud files a score under the camera's owner, also for those whom the camera is shared with. */
+  /** The server stores scores by the camera's owner, even if the camera is shared with the user. */
   async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<ScoredPhoto> {
     const ownerUserId =
       device?.ownerUser?.userId ??
@@ -78,6 +78,6 @@ export class BuckScoringUseCase {
   }
 }
 
-function throwIfEnded(signal: AbortSignal): void {
+function throwIfAborted(signal: AbortSignal): void {
   if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the score any more')
 }
