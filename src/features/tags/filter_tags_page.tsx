@@ -13,7 +13,7 @@ import { offeredTags, withTag } from './tag_rules'
 import type { FilterTagsArgument } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
-/** Picks the tags to filter by, of which a photo needs one. */
+/** Lets the user choose tags to filter by. A photo has to have at least one of them. */
 export default function FilterTagsPage({ argument, close }: PageProps<FilterTagsArgument, readonly string[]>) {
   const { tags: initial, source } = argument
   const tags = useInstance(TagsUseCase)
@@ -52,7 +52,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
         onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
       />
       <TagLists
-        offered={known => offeredTags(known, { isUsedOnly: true })}
+        offered={available => offeredTags(available, { isUsedOnly: true })}
         chosen={chosen}
         onAdd={tag => setChosen(withTag(chosen, tag))}
       />

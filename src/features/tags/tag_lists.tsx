@@ -17,7 +17,7 @@ interface ChosenTagsProps {
   readonly onRemove: (tag: string) => void
 }
 
-/** The tags that the user has picked so far. */
+/** The tags that the user has chosen so far. */
 export function ChosenTags({ title, tags, note, onRemove }: ChosenTagsProps) {
   return (
     <section className={styles.list}>
@@ -36,10 +36,10 @@ interface TagListsProps {
   readonly onAdd: (tag: string) => void
 }
 
-/** The tags there are to pick from. */
+/** The available tags that aren't chosen yet. */
 export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
   const tags = useInstance(TagsUseCase)
-  const known = useValue(tags.tags)
+  const available = useValue(tags.tags)
   const unchosen = (list: readonly string[]) => list.filter(tag => !isChosen(chosen, tag))
   const skeleton = (
     <ShaderProgressWidget>
@@ -50,7 +50,7 @@ export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
   )
   return (
     <LoadableView
-      value={known}
+      value={available}
       skeleton={skeleton}
       failed={texts.tagsFailed}
       onRetry={() => void tags.load({ isChanged: true })}

@@ -3,7 +3,7 @@ import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_ru
 
 const known = { system: ['Deer', 'White Tail Buck', 'Hog'], user: ['deer ', 'Split G2', 'White Tail Buck'] }
 
-it('offers animals and own words apart, and nothing twice', () => {
+it('offers animals and custom tags separately, without duplicates', () => {
   expect(offeredTags(known)).toEqual({ common: known.system, custom: ['Split G2'] })
   expect(offeredTags(known, { existing: ['hog', ' split g2'] })).toEqual({
     common: ['Deer', 'White Tail Buck'],
@@ -12,13 +12,13 @@ it('offers animals and own words apart, and nothing twice', () => {
   expect(offeredTags(known, { isUsedOnly: true }).common).toEqual(['deer ', 'White Tail Buck'])
 })
 
-it('holds ten tags, of which none is there twice', () => {
+it('allows up to ten tags, without duplicates', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
   expect([isFull([...nine, '1'], []), isFull(nine, ['new'])]).toEqual([false, true])
   expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
 })
 
-it('knows tags by the names that the app shows', () => {
+it('finds tags by the names that the app displays', () => {
   const suggested = (typed: string) => suggestedNames(offeredTags(known), ['Deer'], typed)
   expect([suggested(' t'), suggested('it')]).toEqual([[], ['Whitetail Buck', 'Split G2']])
   const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => tagNamed(known, name))

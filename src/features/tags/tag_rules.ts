@@ -1,25 +1,25 @@
 import { isSameTag, type KnownTags } from '../../domain/gallery/tags_use_case'
 import { tagLook } from '../../models/gallery/animal_tag'
 
-/** The tags that a page offers: the animals that the cloud knows, and what the user has thought of. */
+/** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
 export interface OfferedTags {
   readonly common: readonly string[]
   readonly custom: readonly string[]
 }
 
-interface Wanted {
-  /** What the media have already isn't offered again. */
+interface OfferOptions {
+  /** Tags that the media already have, which aren't offered again. */
   readonly existing?: readonly string[]
-  /** To filter by, only tags that some media have are of use. */
+  /** Offers only tags that some media have: filtering by others would find nothing. */
   readonly isUsedOnly?: boolean
 }
 
 const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTag(each, tag))
 
-/** An animal that the user has written in their own way stays theirs alone, in one of the two lists. */
+/** Each tag is in one of the lists only: the name of an animal is never a custom tag, however the user has written it. */
 export function offeredTags(
   { system, user }: KnownTags,
-  { existing = [], isUsedOnly = false }: Wanted = {},
+  { existing = [], isUsedOnly = false }: OfferOptions = {},
 ): OfferedTags {
   const isNew = (tag: string) => !has(existing, tag)
   return {
@@ -38,7 +38,10 @@ export const withTag = (chosen: readonly string[], tag: string): readonly string
 
 const nameOf = (tag: string) => tagLook(tag).label
 
-/** The names that fit the letters so far and aren't chosen yet, animals first. One letter would fit nearly all. */
+/**
+ * Names of tags that contain the typed text and aren't chosen yet, animals first. Nothing for a single letter, which would
+ * match almost all.
+ */
 export function suggestedNames(
   { common, custom }: OfferedTags,
   chosen: readonly string[],
@@ -50,7 +53,10 @@ export function suggestedNames(
   return unchosen.map(nameOf).filter(name => name.toLowerCase().includes(letters))
 }
 
-/** Who writes the name of a tag that exists means that tag, though the cloud may call it otherwise. */
+/**
+ * Returns the existing tag with this name, or else the name itself. The app may display another name for a tag than the
+ * server uses.
+ */
 export const tagNamed = ({ system, user }: KnownTags, name: string): string =>
   [...system, ...user].find(tag => isSameTag(tag, name) || isSameTag(nameOf(tag), name)) ?? name
 

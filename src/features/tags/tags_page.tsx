@@ -14,28 +14,31 @@ import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_ru
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
-/** Picks tags for one photo, or for several: animals that the cloud knows, tags used before, or a new word. */
+/**
+ * Lets the user choose tags for one or several photos: animals that the server recognizes, tags that were used before, or
+ * new ones.
+ */
 export default function TagsPage({ argument, close }: PageProps<readonly string[] | undefined, readonly string[]>) {
   const existing = argument ?? []
   const tags = useInstance(TagsUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const { data: known = { system: [], user: [] } } = useValue(tags.tags)
-  const offered = offeredTags(known, { existing })
+  const { data: available = { system: [], user: [] } } = useValue(tags.tags)
+  const offered = offeredTags(available, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
   useEffect(() => void tags.load(), [tags])
-  const tell = (how: 'Cancel' | 'Save', tags: readonly string[]) => {
+  const track = (how: 'Cancel' | 'Save', tags: readonly string[]) => {
     analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
     return true
   }
-  useLeaveGuard(() => tell('Cancel', chosen))
+  useLeaveGuard(() => track('Cancel', chosen))
   const save = () => {
-    // A word that still stands in the field is meant as well.
-    const isWordMeant = canBeTag(typed)
-    if (isWordMeant && isFull(existing, chosen)) return setRefused(true)
-    const all = isWordMeant ? withTag(chosen, tagNamed(known, typed.trim())) : chosen
-    tell('Save', all)
+    // Text that is still in the field is added, too.
+    const hasTypedTag = canBeTag(typed)
+    if (hasTypedTag && isFull(existing, chosen)) return setRefused(true)
+    const all = hasTypedTag ? withTag(chosen, tagNamed(available, typed.trim())) : chosen
+    track('Save', all)
     close(all)
   }
 
@@ -45,7 +48,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
     if (!isTooMany) setChosen(withTag(chosen, tag))
   }
   const addTyped = (name: string) => {
-    const tag = tagNamed(known, name)
+    const tag = tagNamed(available, name)
     analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
     add(tag)
   }

@@ -1,7 +1,10 @@
 import { route } from '../../kernel/route'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
-/** Asks for tags to add to media: gets those that a photo has already, none for several photos. Gives the new ones. */
+/**
+ * Lets the user choose tags to add to media. The argument contains the existing tags of a single photo, and is undefined for
+ * several photos. Resolves to the new tags.
+ */
 export const tagsRoute = route<readonly string[] | undefined, readonly string[]>('/tags', () => import('./tags_page'))
 
 export interface FilterTagsArgument {
@@ -9,7 +12,7 @@ export interface FilterTagsArgument {
   readonly source: FilterSource
 }
 
-/** Asks for the tags to filter by. */
+/** Lets the user choose tags to filter by. */
 export const filterTagsRoute = route<FilterTagsArgument, readonly string[]>(
   '/filter_tags',
   () => import('./filter_tags_page'),
