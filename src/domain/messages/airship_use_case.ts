@@ -6,10 +6,10 @@ import { inApp } from '../../kernel/scope'
 import { PushService } from '../../platform/push_service'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** The channel that the cloud knows to be the user's. */
+/** The push channel that the server has registered for the user. */
 const registeredChannel = userChoice('push_channel', z.string(), '')
 
-/** Tells the maker's cloud on which phone the user wants to hear of their cameras. */
+/** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
   static readonly provided = inApp(get => new AirshipUseCase(get(CloudProvider), get(PushService), get(Choices)))
 
@@ -19,7 +19,10 @@ export class AirshipUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** At each start, since a sign-in outdoors may not have got through. Never fails, and nobody has to wait for it. */
+  /**
+   * Call this at each start, since the registration may have failed after the sign-in. Never rejects, and needn't be
+   * awaited.
+   */
   async registerPushEndpoint(): Promise<void> {
     const { userSignal } = this.cloud
     const failure = await this.#register()
@@ -28,14 +31,14 @@ export class AirshipUseCase {
     this.push.setNotificationsEnabled(true)
   }
 
-  /** To be called while the user is still signed in: the request takes their token along. Nobody has to wait for it. */
+  /** Call this while the user is still signed in: the request needs their token. It needn't be awaited. */
   async unregisterPushEndpoint(): Promise<void> {
     const { accessToken } = this.cloud.main
     const channel = await this.push.getChannelId()
     this.push.setNotificationsEnabled(false)
     if (!channel) return AppLogger.i('Endpoint unregister failed AirshipUseCaseError.unregisterError')
     try {
-      // What else is asked for the user is given up when they leave.
+      // Other requests of the user are aborted at sign-out. This one isn't, since `session` sends it.
       await this.cloud.session.send({ ...removePushEndpoint(channel), accessToken, outlivesPage: true })
     } catch {
       AppLogger.i('Endpoint unregister failed AirshipUseCaseError.cloudError')
@@ -52,7 +55,7 @@ export class AirshipUseCase {
       return 'cloudError'
     }
     this.choices.set(registeredChannel, channel)
-    // Only now the service knows whose messages it has for this phone.
+    // Only now can the push service load the user's messages.
     this.push.refreshInbox().catch(error => AppLogger.d(`No inbox yet: ${error}`))
     return undefined
   }

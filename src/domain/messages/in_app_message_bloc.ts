@@ -8,7 +8,7 @@ export interface InAppMessage {
   readonly text: string
 }
 
-/** Short texts that the program around the web view wants to be read at once. The newest waits until the home is open. */
+/** Short messages that the native app wants to show at once. The latest one is kept until the home is open. */
 export class InAppMessageBloc {
   static readonly provided = inApp(get => new InAppMessageBloc(get(ChannelProvider), get(SessionEvents)))
 
@@ -16,7 +16,7 @@ export class InAppMessageBloc {
 
   constructor(channel: Pick<ChannelProvider, 'addHandler'>, { ended }: Pick<SessionEvents, 'ended'>) {
     channel.addHandler({ method: 'inAppMessage', handle: text => text && this.#message.next({ text }) })
-    // It may have been for who has left.
+    // The message may have been for the previous user.
     ended.subscribe(() => this.#message.next(undefined))
   }
 
@@ -24,7 +24,7 @@ export class InAppMessageBloc {
     return this.#message
   }
 
-  /** It was read. One that has come since stays. */
+  /** Call this when the message was read. A newer one stays. */
   clear(message: InAppMessage): void {
     if (this.#message.value === message) this.#message.next(undefined)
   }

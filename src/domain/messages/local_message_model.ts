@@ -2,7 +2,7 @@ import type { InboxMessage } from '../../platform/push_service'
 
 export type MessageType = 'account' | 'system' | 'camera' | 'marketing'
 
-/** A message of the inbox as its user sees it. */
+/** A message of the inbox, as the user sees it. */
 export interface LocalMessageModel {
   readonly id: string
   readonly title: string
@@ -18,7 +18,7 @@ const types = new Map<string, MessageType>([
   ['Camera', 'camera'],
 ])
 
-/** Undefined when the message is for somebody else who uses this phone. */
+/** Undefined if the message is for another user of this phone. */
 export function toLocalMessage(message: InboxMessage, userId: number | undefined): LocalMessageModel | undefined {
   const { id, title, sentAtMs, isRead, extras } = message
   const { MessageType: type, MessagePreview: preview, UserId: addressee } = extras
@@ -37,14 +37,14 @@ export function toLocalMessage(message: InboxMessage, userId: number | undefined
 export const hasUnread = (messages: readonly LocalMessageModel[] | undefined): boolean =>
   (messages ?? []).some(({ isRead }) => !isRead)
 
-/** Where a link in a message leads within the app. */
+/** The target of a message's link within the app. */
 export type MessageLink =
   | { readonly type: 'photo'; readonly id: string; readonly cameraId: number | undefined }
   | { readonly type: 'cameraSettings'; readonly id: string }
 
 /**
- * Only the last parts of such a link are known: "…/photo/{item}/{camera}", "…/cameraSettings/{camera}/{anything}". The old
- * form has no last part.
+ * Reads the last parts of a link: "…/photo/{item}/{camera}" or "…/cameraSettings/{camera}/{anything}". The old form lacks
+ * the last part.
  */
 export function readMessageLink(link: string, isOldForm: boolean): MessageLink | undefined {
   const parts = link.split('/')

@@ -12,10 +12,10 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { hasUnread, type LocalMessageModel, toLocalMessage } from './local_message_model'
 
-const lookEveryMs = 10_000
-const mostLooks = 6
+const pollIntervalMs = 10_000
+const maxPolls = 6
 
-/** The user's inbox. It follows the push service as long as the home is open. */
+/** The user's inbox. Updated by the push service while the home is open. */
 export class MessageCenterUseCase {
   static readonly provided = inHome(get => {
     const { container } = get(CamerasBloc)
@@ -24,7 +24,7 @@ export class MessageCenterUseCase {
       take(1),
     )
     const center = new MessageCenterUseCase(get(PushService), get(TokenStorageUseCase), get(ChannelProvider))
-    // On a weak line the cameras come first.
+    // On a slow connection, the cameras load first.
     center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushService).listen())))
     return center
   })
@@ -33,12 +33,12 @@ export class MessageCenterUseCase {
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
   readonly #opened = new Disposables()
   readonly #load = new FreshLoad(() => this.#refresh())
-  #looks = 0
-  /** A notification is here before its message. */
-  readonly #poller = new Poller(lookEveryMs, async () => {
+  #polls = 0
+  /** Loads the inbox repeatedly after a notification, which arrives before its message. */
+  readonly #poller = new Poller(pollIntervalMs, async () => {
     if (this.#hasUnread) return 'done'
     await this.loadMessages()
-    return ++this.#looks < mostLooks ? 'again' : 'done'
+    return ++this.#polls < maxPolls ? 'again' : 'done'
   })
 
   constructor(
@@ -49,13 +49,13 @@ export class MessageCenterUseCase {
     const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
     this.#opened.add(
       parts.subscribe(([all, failure, userId]) => {
-        const mine = all?.flatMap(message => toLocalMessage(message, userId) ?? [])
-        const known: Loadable<readonly LocalMessageModel[]> = mine ? ready(mine) : { status: 'loading' }
-        this.#messages.next(failure ? failed(failure, known) : known)
+        const ownMessages = all?.flatMap(message => toLocalMessage(message, userId) ?? [])
+        const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages ? ready(ownMessages) : { status: 'loading' }
+        this.#messages.next(failure ? failed(failure, loaded) : loaded)
       }),
     )
-    this.#opened.add(push.received.subscribe(() => void this.#lookForMessage()))
-    this.#opened.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#lookForMessage() }))
+    this.#opened.add(push.received.subscribe(() => void this.#pollForMessage()))
+    this.#opened.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#pollForMessage() }))
     this.#opened.add(this.#poller)
     this.#opened.add(this.#load)
   }
@@ -64,7 +64,7 @@ export class MessageCenterUseCase {
     return this.#messages
   }
 
-  /** Never fails: how it went stands with the messages. */
+  /** Never rejects: the result shows in `messages`. */
   loadMessages(): Promise<void> {
     return this.#load.run()
   }
@@ -74,7 +74,7 @@ export class MessageCenterUseCase {
     return this.push.markRead(id)
   }
 
-  /** One that fails doesn't keep the others from being read. Fails in the end when one did. */
+  /** Tries to mark every message, even if one fails. Rejects in the end if any did. */
   async markAllRead(): Promise<void> {
     const unread = (this.#messages.value.data ?? []).filter(({ isRead }) => !isRead)
     const results = await Promise.allSettled(unread.map(message => this.markRead(message)))
@@ -107,12 +107,12 @@ export class MessageCenterUseCase {
     }
   }
 
-  async #lookForMessage(): Promise<void> {
+  async #pollForMessage(): Promise<void> {
     this.#poller.dispose()
     if (this.#hasUnread) return
     await this.loadMessages()
     if (this.#hasUnread || this.#opened.isClosed) return
-    this.#looks = 0
+    this.#polls = 0
     this.#poller.start()
   }
 }

@@ -28,7 +28,7 @@ describe('a message', () => {
     [{ UserId: '9' }, false],
     [{ UserId: 'Ann' }, true],
     [{}, true],
-  ])('with %o shows to user 7: %s', (extras, isShown) => {
+  ])('with %o is shown to user 7: %s', (extras, isShown) => {
     expect(toLocalMessage(message('a', { extras }), 7) !== undefined).toBe(isShown)
   })
 
@@ -37,7 +37,7 @@ describe('a message', () => {
     ['account', 'marketing'],
     ['constructor', 'marketing'],
     [undefined, undefined],
-  ])('of type %s is %s', (MessageType, type) => {
+  ])('with the type %s is classified as %s', (MessageType, type) => {
     expect(toLocalMessage(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
   })
 
@@ -77,7 +77,7 @@ describe('the inbox', () => {
     vi.useRealTimers()
   })
 
-  it('shows what is for the user or for everybody, and counts nobody else’s as unread', async () => {
+  it('contains messages for the user and for everybody, and ignores unread ones of other users', async () => {
     const read = { ...forUser(7), isRead: true }
     push.inbox.next([read, forUser(9), message('for all', { isRead: true })])
     await vi.advanceTimersByTimeAsync(0)
@@ -86,9 +86,9 @@ describe('the inbox', () => {
   })
 
   it.each([
-    ['comes after 25 s', 25_000, 4],
-    ['never comes', Number.POSITIVE_INFINITY, 7],
-  ])('looks for the message of a notification, which %s', async (_, afterMs, looks) => {
+    ['arrives after 25 s', 25_000, 4],
+    ['never arrives', Number.POSITIVE_INFINITY, 7],
+  ])('polls for the message of a notification, which %s', async (_, afterMs, looks) => {
     const startedAt = Date.now()
     push.refreshInbox.mockImplementation(async () => {
       if (Date.now() - startedAt > afterMs) push.inbox.next([forUser(7)])
@@ -99,7 +99,7 @@ describe('the inbox', () => {
     expect(push.refreshInbox).toHaveBeenCalledTimes(looks)
   })
 
-  it('stays in sight when a refresh fails, and reads all that can be read', async () => {
+  it('keeps its messages if a refresh fails, and marks as many as possible as read', async () => {
     push.inbox.next(['a', 'b', 'c'].map(id => message(id)))
     push.refreshInbox.mockRejectedValueOnce(new Error('on purpose'))
     await vi.advanceTimersByTimeAsync(0)
@@ -130,7 +130,7 @@ describe('the phone’s channel', () => {
     airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
   })
 
-  it('is told to the cloud until that has worked, and taken back with the token of who leaves', async () => {
+  it('is registered until that succeeds, and unregistered with the token of the user who signs out', async () => {
     push.channelId = 'phone'
     refusal = new Error('outdoors')
     const log = vi.spyOn(AppLogger, 'i')
@@ -148,13 +148,13 @@ describe('the phone’s channel', () => {
     expect(push.areNotificationsEnabled).toBe(false)
   })
 
-  it('is missing where there is no push service: nothing is asked, and the user is in', async () => {
+  it('isn’t registered if there is no push service, and notifications stay enabled', async () => {
     await airship.registerPushEndpoint()
     expect([sent, push.areNotificationsEnabled]).toEqual([[], true])
   })
 })
 
-it('a late word of the user’s number doesn’t keep the home from closing', () => {
+it('stops observing the inbox when the home closes, even if the user ID is still loading', () => {
   const inbox = new BehaviorSubject<readonly InboxMessage[] | undefined>(undefined)
   const push = Object.assign(new RecordingPushService(), { inbox })
   new MessageCenterUseCase(

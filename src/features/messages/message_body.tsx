@@ -7,32 +7,32 @@ interface MessageBodyProps {
   readonly onLink: (address: string) => void
 }
 
-const lookEveryMs = 50
+const pollIntervalMs = 50
 
-/** Pictures are all that a message may fetch, whatever it holds. */
+/** A message can load images, but nothing else. */
 const policy =
   "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
 
-const dark = ':root { color-scheme: dark; color: #eee; } :where([data-leads-to]) { color: #8ab4f8; }'
-const paper =
+const darkStyle = ':root { color-scheme: dark; color: #eee; } :where([data-leads-to]) { color: #8ab4f8; }'
+const lightStyle =
   ':root { color-scheme: light; background: #fff; color: #1b1b1f; } body { padding-top: 16px; } :where([data-leads-to]) { color: #0b57d0; }'
-const choosesColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
+const setsColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
 
-/** The app's look and the reader's own text size, where the message doesn't say otherwise. */
+/** Adds the app's colors and text size, which the message can override. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
-  // Who chooses colours has white paper in mind.
-  const look = choosesColors.test(html) ? paper : dark
+  // Messages with colors of their own are designed for a white background.
+  const colorStyle = setsColors.test(html) ? lightStyle : darkStyle
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
 :root { font: ${fontSize}/1.5 system-ui, sans-serif; }
 body { display: flow-root; box-sizing: border-box; margin: 0; padding: 0 16px 24px; overflow-wrap: anywhere; }
 img, table { max-width: 100%; height: auto; }
 :where([data-leads-to]) { text-decoration: underline; }
-${look}
+${colorStyle}
 </style>${html}`
 }
 
-/** Where the message leads, and the places of the words or pictures that say so. */
+/** A link of the message, with the positions of its text and images. */
 interface Link {
   readonly address: string
   readonly name: string
@@ -40,8 +40,8 @@ interface Link {
 }
 
 /**
- * What somebody else has written, in a frame in which nothing runs and from which nothing leads away. Safari doesn't even
- * tell of a tap in there: so the links are taken out of the message and laid over it.
+ * Shows the HTML of a message in a sandboxed frame, without scripts and navigation. Safari doesn't even report taps in such
+ * a frame, so each link is replaced by a button on top of it.
  */
 export function MessageBody({ html, title, onLink }: MessageBodyProps) {
   const frame = useRef<HTMLIFrameElement>(null)
@@ -50,19 +50,19 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
 
   useEffect(() => {
     let stopWatching: (() => void) | undefined
-    // Its words are there long before the last picture, for which the frame's own event waits.
-    const look = () => {
+    // The text is available long before the last image, which the frame's `load` event waits for.
+    const prepareWhenReady = () => {
       const element = frame.current
       const page = element?.contentDocument
-      // Until they come the frame holds an empty page.
+      // The frame contains an empty page at first.
       if (!element || page?.URL !== 'about:srcdoc' || page.readyState === 'loading') return
-      clearInterval(looking)
-      takeLinksOut(page)
-      stopWatching = watch(element, page, () => setLinks(linksOf(page)))
+      clearInterval(timer)
+      disableLinks(page)
+      stopWatching = watchLayout(element, page, () => setLinks(linksOf(page)))
     }
-    const looking = setInterval(look, lookEveryMs)
+    const timer = setInterval(prepareWhenReady, pollIntervalMs)
     return () => {
-      clearInterval(looking)
+      clearInterval(timer)
       stopWatching?.()
     }
   }, [])
@@ -94,16 +94,16 @@ const placeOf = (box = new DOMRect(), from = new DOMRect()) => ({
   height: box.height,
 })
 
-const stayHere = (event: Event) => event.preventDefault()
+const preventDefault = (event: Event) => event.preventDefault()
 
-function takeLinksOut(page: Document): void {
+function disableLinks(page: Document): void {
   for (const link of page.querySelectorAll('a, area')) {
     const address = link.getAttribute('href')
     if (address) link.setAttribute('data-leads-to', address)
     link.removeAttribute('href')
   }
-  // For whatever else could lead away.
-  page.addEventListener('click', stayHere)
+  // Blocks everything else that could navigate.
+  page.addEventListener('click', preventDefault)
 }
 
 function linksOf(page: Document): readonly Link[] {
@@ -120,17 +120,17 @@ function linksOf(page: Document): readonly Link[] {
   return links.filter(({ boxes }) => boxes.length > 0)
 }
 
-/** Keeps the frame as high as what it holds, and tells when that has moved. */
-function watch(frame: HTMLIFrameElement, page: Document, onMoved: () => void): () => void {
+/** Adapts the frame's height to its content. Calls `onMoved` when the layout has changed. */
+function watchLayout(frame: HTMLIFrameElement, page: Document, onMoved: () => void): () => void {
   const heightPx = () => Math.ceil(page.documentElement.getBoundingClientRect().height)
   let settledPx = 0
   const size = new ResizeObserver(() => {
-    // Words keep to the phone's width. A table may need more room: once, or it could go on for ever.
+    // Text wraps at the phone's width. A table may need a wider frame, which is set only once: it could grow forever.
     page.body.style.width = `${frame.parentElement?.clientWidth}px`
     const { scrollWidth, clientWidth } = page.documentElement
     if (scrollWidth > clientWidth) frame.style.minWidth ||= `${scrollWidth}px`
     if (heightPx() !== settledPx) frame.style.height = `${heightPx()}px`
-    // What is meant to fill the screen has grown with its frame. To follow that would never end.
+    // Content that fills the viewport has grown with the frame. Following it would never end.
     settledPx = heightPx()
     onMoved()
   })

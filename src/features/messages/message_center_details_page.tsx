@@ -21,7 +21,7 @@ import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
 import { useMessageLinks } from './use_message_links'
 
-/** One message as its sender has made it. */
+/** The page of a single message. */
 export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageArgument>) {
   const { id, title, preview, type, isRead, sentAtMs } = message
   const center = useInstance(MessageCenterUseCase)

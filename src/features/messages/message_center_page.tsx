@@ -19,7 +19,7 @@ import { MessageRow } from './message_row'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
 
-/** The inbox: read standing, opened with one tap. */
+/** The inbox: the list of the user's messages. */
 export default function MessageCenterPage() {
   const center = useInstance(MessageCenterUseCase)
   const analytics = useInstance(AnalyticsUseCase)
@@ -73,7 +73,7 @@ export default function MessageCenterPage() {
   )
 }
 
-/** For who hasn't decided yet whether the phone may show notifications. */
+/** Offers to turn on notifications if the user hasn't decided yet. */
 function NotificationOffer() {
   const question = useInstance(NotificationQuestion)
   const push = useInstance(PushService)

@@ -12,7 +12,7 @@ import { messageDetailsRoute } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
 
-/** Opens its message; swiped to the right it is read, to the left it is deleted. */
+/** A message in the list. A swipe to the right marks it as read, a swipe to the left deletes it. */
 export function MessageRow({ message }: { readonly message: LocalMessageModel }) {
   const { title, preview, type, isRead, sentAtMs } = message
   const router = useRouter()

@@ -2,7 +2,9 @@ import { AppConfig } from '../../kernel/app_config'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
 
-/** When a message was sent, by the phone's clock: "03/05/24 02:07:09 PM", in the EU "05/03/24 14:07:09". */
+/**
+ * Formats the time when a message was sent, in the phone's time zone: "03/05/24 02:07:09 PM", in the EU "05/03/24 14:07:09".
+ */
 export function formatMessageTime(epochMs: number, twelveHours = usesTwelveHours()): string {
   const { year, month, day, hour, minute, second } = localDateTime(fromMillisecondsSinceEpoch(epochMs))
   const date = AppConfig.userRegion === 'us' ? [month, day, year % 100] : [day, month, year % 100]

@@ -10,5 +10,5 @@ const icons: Readonly<Record<MessageType, IconShape>> = {
   marketing: MarketingIcon,
 }
 
-/** A message of no known kind is a letter. */
+/** Messages without a type have the icon of a letter. */
 export const messageIconOf = (type: MessageType | undefined): IconShape => (type ? icons[type] : Mail)

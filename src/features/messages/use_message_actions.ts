@@ -8,11 +8,11 @@ import { messagesTexts as texts } from './messages_texts'
 
 interface Removal {
   readonly onAnswer?: (isSure: boolean) => void
-  /** Also when nobody waits for it any more. */
+  /** Called even if the user has stopped waiting. */
   readonly onRemoved?: () => void
 }
 
-/** What can be done with a message, in the list and while it is read. */
+/** Actions for a message, in the list and on its own page. */
 export function useMessageActions() {
   const center = useInstance(MessageCenterUseCase)
   const feedback = useInstance(Feedback)
@@ -31,7 +31,7 @@ export function useMessageActions() {
       })
       analytics.track('Notification - Mark All as Read')
     },
-    /** Asks first. */
+    /** Asks the user for confirmation first. */
     remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
       const isSure = await feedback.dialog(QuestionDialog, {
         title: texts.messageCenterDeleteAlertTitle,

@@ -16,8 +16,8 @@ import { linkedMediaRoute } from '../media_details/media_details_routes'
 import { settingsRoute } from '../settings/settings_routes'
 
 /**
- * Does in one tap what a link in a message says: a photo, a camera's settings, another place in the app, or a page outside
- * it.
+ * Returns a function that opens a link of a message: a photo, a camera's settings, another page of the app, or a page
+ * outside of it.
  */
 export function useMessageLinks(): (address: string) => void {
   const scope = useContext(ScopeContext)
@@ -25,17 +25,17 @@ export function useMessageLinks(): (address: string) => void {
     if (!scope) return
     const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
-    else if (leadsIntoApp(address)) followLink(address)
-    else if (!leadsOut.test(address) || !openLink(address)) {
+    else if (isAppLink(address)) followLink(address)
+    else if (!externalSchemes.test(address) || !openLink(address)) {
       scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
     }
   }
 }
 
-/** Pages, and what the phone itself does: calling and writing. */
-const leadsOut = /^(https?|mailto|tel|sms):/i
+/** Links that are opened outside of the app: web pages, email, calls and text messages. */
+const externalSchemes = /^(https?|mailto|tel|sms):/i
 
-function leadsIntoApp(address: string): boolean {
+function isAppLink(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
   return url !== undefined && (url.protocol === messageScheme || isOpenAppLink(url))
 }
