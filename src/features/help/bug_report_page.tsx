@@ -18,11 +18,11 @@ import styles from './help.module.css'
 import { helpTexts } from './help_texts'
 
 const texts = helpTexts.bugReport
-const longest = 500
+const maxLength = 500
 
 export const binds = (scope: Scope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
 
-/** A few words for the makers about what went wrong. Who leaves while they are on their way takes them back. */
+/** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {
   const useCase = useInstance(BugReportUseCase)
   const feedback = useInstance(Feedback)
@@ -32,7 +32,7 @@ export default function BugReportPage({ close }: PageProps) {
   const sending = useOwn(() => new Sending())
   const isEmpty = description.trim() === ''
 
-  /** What went out without an answer. */
+  /** The last description that was sent without a response. */
   const [mayHaveArrived, setMayHaveArrived] = useState<string>()
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
   useLeaveGuard(async () => {
@@ -91,7 +91,7 @@ export default function BugReportPage({ close }: PageProps) {
         placeholder={texts.formHintText}
         value={description}
         onValue={setDescription}
-        maxLength={longest}
+        maxLength={maxLength}
         readOnly={state === 'sending'}
       />
       <p className={`${styles.note} ${text.bodyMedium}`}>
@@ -103,7 +103,7 @@ export default function BugReportPage({ close }: PageProps) {
   )
 }
 
-/** Ends with its page. */
+/** Sends the report. Aborted when the page closes. */
 class Sending {
   running: Promise<unknown> | undefined
   #abort = new AbortController()

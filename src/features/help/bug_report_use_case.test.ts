@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { packed, phoneOf } from './bug_report_use_case'
 
-it('packs a log only when it is large', async () => {
+it('compresses a log only if it is large', async () => {
   const log = (bytes: number) => new File([new Uint8Array(bytes)], 'log.txt', { type: 'text/plain' })
   expect(await packed(log(1_048_576))).toMatchObject({ name: 'log.txt', type: 'text/plain' })
   const { name, type, size } = await packed(log(1_048_577))
@@ -14,6 +14,6 @@ it.each([
   ['', '', '(iPhone; CPU iPhone OS 17_4 like Mac OS X)', 'iPhone', 'iPhone; CPU iPhone OS 17_4 like Mac OS X'],
   ['', '', '(Android 14; Mobile; rv:130.0)', 'Android 14', 'Android 14; Mobile; rv:130.0'],
   ['', '6.5.0', '(X11; Linux x86_64)', 'X11', 'X11; Linux x86_64'],
-])('tells where it comes from: "%s", "%s", %s', (model, osVersion, told, device, system) => {
+])('describes the phone: "%s", "%s", %s', (model, osVersion, told, device, system) => {
   expect(phoneOf({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({ device, system })
 })

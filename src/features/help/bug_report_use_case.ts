@@ -10,21 +10,21 @@ import type { Get } from '../../kernel/scope'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
 
-/** `unclear`: it went out, and no answer came. It may have arrived. */
+/** `unclear`: there was no response, but the report may have arrived. */
 export type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
 
-/** Larger logs are packed. */
-const mostPlainBytes = 1_048_576
+/** Larger logs are compressed. */
+const maxUncompressedBytes = 1_048_576
 
-/** Sends what went wrong to the makers, with the newest log and what else helps them to find it. */
+/** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
 export class BugReportUseCase {
   static readonly make = (get: Get) => new BugReportUseCase(get)
 
   constructor(private readonly get: Get) {}
 
-  /** Never fails. What can't be found out is left empty. */
+  /** Never rejects. Details that can't be determined are left empty. */
   async sendReport(description: string, signal: AbortSignal): Promise<BugReportResult> {
-    const couldLeave = this.get(ConnectivityUseCase).isOnline
+    const wasOnline = this.get(ConnectivityUseCase).isOnline
     try {
       const [report, attachment] = await Promise.all([this.#describe(description), newestLog()])
       await this.get(CloudProvider).send(sendBugReport(report, attachment), { signal })
@@ -38,7 +38,7 @@ export class BugReportUseCase {
       }
       AppLogger.e('Failed to send bug report', error)
       if (!isLineLost) return 'unknown'
-      return couldLeave ? 'unclear' : 'noInternet'
+      return wasOnline ? 'unclear' : 'noInternet'
     }
   }
 
@@ -71,14 +71,14 @@ export class BugReportUseCase {
   }
 }
 
-/** iPhones, Firefox and desktops tell of themselves only in a line that every browser has. */
+/** iPhones, Firefox and desktop browsers reveal the device and its system only in the user agent. */
 export function phoneOf({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
-  const told = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
-  const isAndroid = osVersion !== '' && told.includes('Android')
-  return { device: model || (told.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : told }
+  const details = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
+  const isAndroid = osVersion !== '' && details.includes('Android')
+  return { device: model || (details.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : details }
 }
 
-/** A report without a log is better than none. */
+/** Undefined if the log can't be read: a report without a log is better than none. */
 async function newestLog(): Promise<File | undefined> {
   try {
     const files = await AppLogger.logsStorage.getLogFiles()
@@ -91,8 +91,8 @@ async function newestLog(): Promise<File | undefined> {
 }
 
 export async function packed(file: File): Promise<File> {
-  // Older phones can't pack: then it takes a little longer.
-  if (file.size <= mostPlainBytes || !('CompressionStream' in globalThis)) return file
+  // Older phones can't compress files. The upload takes a little longer then.
+  if (file.size <= maxUncompressedBytes || !('CompressionStream' in globalThis)) return file
   const zipped = file.stream().pipeThrough(new CompressionStream('gzip'))
   return new File([await new Response(zipped).blob()], `${file.name}.gz`, { type: 'application/gzip' })
 }

@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import styles from './help.module.css'
 
-/** What support asks for when a device doesn't get to work. In the cloud's words. */
+/** Details that the support asks for if a device doesn't work. They are the server's values. */
 export function CameraDebugInfo({ camera }: { readonly camera: AppCameraModel }) {
   return (
     <div className={`${styles.facts} ${text.bodySmall}`}>

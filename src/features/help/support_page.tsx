@@ -30,7 +30,7 @@ import styles from './help.module.css'
 import { bugReportRoute, faqRoute } from './help_routes'
 import { helpTexts as texts } from './help_texts'
 
-/** The ways to support. All that it takes to use them is in the app: who needs help often has no signal. */
+/** The contact details of the support. They are part of the app, since users who need help often have no connection. */
 export default function SupportPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const hasHeatMap = useFlag('heatMap')
@@ -101,7 +101,7 @@ interface FactProps {
   readonly value: string
 }
 
-function Words({ icon, name, value }: FactProps) {
+function FactText({ icon, name, value }: FactProps) {
   return (
     <>
       <Icon of={icon} />
@@ -113,20 +113,20 @@ function Words({ icon, name, value }: FactProps) {
   )
 }
 
-/** Something to read out to support, or to copy. */
+/** Information that the user can read out to the support, or copy. */
 function Fact(fact: FactProps) {
   return (
     <div className={styles.fact}>
-      <Words {...fact} />
+      <FactText {...fact} />
     </div>
   )
 }
 
-/** The whole row calls or writes. */
+/** A row that starts a call or an email. */
 function ContactRow({ href, onOpen, ...fact }: FactProps & { readonly href: string; readonly onOpen?: () => void }) {
   return (
     <a className={styles.row} href={href} onClick={onOpen}>
-      <Words {...fact} />
+      <FactText {...fact} />
     </a>
   )
 }
@@ -151,7 +151,7 @@ function UserFacts() {
 
 const longPressMs = 500
 
-/** Support tells people to hold a finger on it when they want to know more. */
+/** Shows the version of the app. A long press turns on debug information, which the support may ask for. */
 function VersionRow() {
   const debug = useInstance(DebugMode)
   const { osVersion } = useInstance(DeviceInfoManager)

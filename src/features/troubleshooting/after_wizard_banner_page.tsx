@@ -14,21 +14,21 @@ import { Button } from '../../widgets/touch/button'
 import styles from './after_wizard_banner_page.module.css'
 import { troubleshootingTexts as texts } from './troubleshooting_texts'
 
-const longest = 99
+const maxLength = 99
 
-/** A yes or no, and a few words where it's no. */
+/** Asks whether the troubleshooting wizard has helped and, if not, what is still wrong. */
 export default function AfterWizardBannerPage({ close }: PageProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const { isDemoMode } = useInstance(CloudProvider)
   const isReported = useFlag('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
-  const [words, setWords] = useState('')
+  const [feedback, setFeedback] = useState('')
   const [isSent, setIsSent] = useState(false)
-  const isTooLong = words.length > longest
+  const isTooLong = feedback.length > maxLength
 
   const submit = () => {
     if (isReported) {
-      analytics.track('wizard_feedback', { wizard_helps: String(hasHelped), ...(!hasHelped && { feedback: words }) })
+      analytics.track('wizard_feedback', { wizard_helps: String(hasHelped), ...(!hasHelped && { feedback: feedback }) })
     }
     setIsSent(true)
   }
@@ -54,7 +54,7 @@ export default function AfterWizardBannerPage({ close }: PageProps) {
     <PageFrame
       title={texts.afterWizardDialogTitle}
       bottom={
-        <Button look="filled" disabled={!hasHelped && (words === '' || isTooLong)} onClick={submit}>
+        <Button look="filled" disabled={!hasHelped && (feedback === '' || isTooLong)} onClick={submit}>
           {texts.actionSubmit}
         </Button>
       }
@@ -75,8 +75,8 @@ export default function AfterWizardBannerPage({ close }: PageProps) {
         {!hasHelped && (
           <TextField
             label={texts.afterWizardDialogTextFieldLabel}
-            value={words}
-            onValue={setWords}
+            value={feedback}
+            onValue={setFeedback}
             error={isTooLong ? texts.afterWizardDialogTextFieldError : undefined}
           />
         )}

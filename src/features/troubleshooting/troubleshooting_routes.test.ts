@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 const files = import.meta.glob<Readonly<Record<string, unknown>>>('../*/*_routes.ts', { eager: true })
 
-test('there is no guided search for faults whose pages could be left halfway', () => {
+test('there are no pages of a troubleshooting wizard', () => {
   const paths = Object.values(files)
     .flatMap(file => Object.values(file))
     .flatMap(each => (typeof each === 'object' && each !== null && 'path' in each ? String(each.path) : []))
