@@ -124,7 +124,7 @@ export class CloudGalleryUseCase {
       for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
     }
     // An empty page would look like the end of the list, or like an empty gallery.
-    if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'No item of the page can be read')
+    if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'The page has no valid item')
     await nextTask()
     return items
   }
@@ -183,7 +183,7 @@ export class CloudGalleryUseCase {
   async checkPlace(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
-    throw new AppFailure('unexpected', 'The list has changed in the cloud')
+    throw new AppFailure('unexpected', 'The list has changed on the server')
   }
 
   async countListed(request: FilterRequestModel): Promise<number> {

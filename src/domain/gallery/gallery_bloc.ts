@@ -237,7 +237,7 @@ export class GalleryBloc {
       // Without a network, the request fails before the stored page has been read.
       await stored
       if (signal.aborted) return
-      AppLogger.e('Gallery: the first page did not come', error)
+      AppLogger.e('Gallery: Failed to load the first page', error)
       this.#list.fail(AppFailure.from(error))
       this.#paging.next(wasComplete ? 'complete' : 'idle')
     }
@@ -262,7 +262,7 @@ export class GalleryBloc {
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
-      AppLogger.e('Gallery: the next page did not come', error)
+      AppLogger.e('Gallery: Failed to load the next page', error)
       this.#paging.next('failed')
     }
   }
@@ -291,7 +291,7 @@ export class GalleryBloc {
       this.#list.replace([fresh])
       return this.itemAt(this.indexOf(imageGuid)) ?? fresh
     } catch (error) {
-      if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
+      if (!signal.aborted) AppLogger.e(`Gallery: Failed to load the details of ${imageGuid}`, error)
       return undefined
     }
   }
@@ -378,7 +378,7 @@ export class GalleryBloc {
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
     } catch (error) {
-      if (!signal.aborted) AppLogger.e('Gallery: no new addresses', error)
+      if (!signal.aborted) AppLogger.e('Gallery: Failed to renew expired URLs', error)
     }
   }
 
@@ -396,7 +396,7 @@ export class GalleryBloc {
     try {
       return (await this.cloud.loadItems(filter, { takeCount: 1, imageOrder: 'uploadedTime' }, signal))[0]
     } catch (error) {
-      if (!signal.aborted) AppLogger.i(`Gallery: the last upload isn't known. ${error}`)
+      if (!signal.aborted) AppLogger.i(`Gallery: Failed to find the last upload. ${error}`)
       return undefined
     }
   }
@@ -437,7 +437,7 @@ export class GalleryBloc {
       this.#reportedCount = total
       this.analytics.track('Gallery Loaded', { 'Total Media Count': total })
     } catch (error) {
-      if (!signal.aborted) AppLogger.w(`Gallery: the media were not counted. ${error}`)
+      if (!signal.aborted) AppLogger.w(`Gallery: Failed to count the media. ${error}`)
     }
   }
 

@@ -104,7 +104,7 @@ async function undefinedOnError<T>(work: Promise<T>): Promise<T | undefined> {
   try {
     return await work
   } catch (error) {
-    AppLogger.w(`Gallery: the store has failed. ${error}`)
+    AppLogger.w(`Gallery: Failed to access the stored first page. ${error}`)
     return undefined
   }
 }

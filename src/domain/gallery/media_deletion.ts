@@ -133,7 +133,7 @@ export class MediaDeletion {
    */
   #listed({ filter }: GalleryBloc, allUntil: string) {
     const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
-    if (!allowed) throw new AppFailure('unexpected', 'There is no camera whose photos may be deleted')
+    if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
     // The gallery has photos of some cameras that the app doesn't list. A filter that names cameras excludes them.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
@@ -154,7 +154,7 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
     await gallery.loadMore(200)
     const paging = await firstValueFrom(gallery.paging.pipe(filter(state => state !== 'loading')))
-    if (paging === 'failed') throw new AppFailure('unreachable', 'The photos to keep did not come')
+    if (paging === 'failed') throw new AppFailure('unreachable', 'Failed to load the photos to keep')
   }
 }
 

@@ -51,7 +51,7 @@ export class TagsUseCase {
   async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
     const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifUnclear: 'repeat' } as const
     const item = await this.cloud.send(request)
-    if (!item) throw new AppFailure('refused', 'The item has gone')
+    if (!item) throw new AppFailure('refused', 'The item no longer exists')
     const tags = item.imageTags.filter(tag => tag.name !== name)
     await this.cloud.send(updateImage({ imageGuid, deviceId, tags }, this.#version))
     void this.load({ isChanged: true })

@@ -56,7 +56,7 @@ export class AirshipUseCase {
     }
     this.choices.set(registeredChannel, channel)
     // Only now can the push service load the user's messages.
-    this.push.refreshInbox().catch(error => AppLogger.d(`No inbox yet: ${error}`))
+    this.push.refreshInbox().catch(error => AppLogger.d(`Failed to load the inbox: ${error}`))
     return undefined
   }
 }

@@ -134,7 +134,7 @@ export class TrashBloc implements GridSource {
     try {
       this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }, signal))
     } catch (error) {
-      if (!signal.aborted) AppLogger.e('TrashBloc: no new addresses', error)
+      if (!signal.aborted) AppLogger.e('TrashBloc: Failed to renew expired URLs', error)
     }
   }
 

@@ -29,7 +29,7 @@ export function useAddTags(gallery: GalleryBloc) {
       return true
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return false
-      AppLogger.e('The tags of the chosen photos were not saved', error)
+      AppLogger.e('Failed to save the tags of the selected photos', error)
       const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }
       const answers = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
       return (await feedback.dialog(QuestionDialog, { ...question, ...answers })) === true && save(names)

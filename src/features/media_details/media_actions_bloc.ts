@@ -156,7 +156,7 @@ export class MediaActionsBloc {
       oldApi: this.gatekeeper.isOn('oldFileManagerApi'),
     }
     const response = await this.cloud.send(getOnDemandColorization(item, item.type, version))
-    if (!response) throw new AppFailure('unreadable', 'The cloud sent no colours')
+    if (!response) throw new AppFailure('unreadable', 'The server returned no colorized image')
     const { colorizedImageUrl, enhancedColorizedImageUrl } = response
     const colored = normalizePanoramicSegments({
       ...this.#latest(item),

@@ -70,7 +70,7 @@ export class VideoPlayback {
       this.#update()
     })
     this.#on('loadeddata', () => this.#onFirstFrame())
-    this.#on('error', () => this.#onError(video.error?.message ?? 'no reason given'))
+    this.#on('error', () => this.#onError(video.error?.message ?? 'unknown error'))
     this.#on('timeupdate', () => {
       // The video has passed the point of the interruption, so the problem is solved.
       if (video.currentTime > this.#resumeAt + 1) this.#attempts = 0
@@ -211,7 +211,7 @@ export class VideoPlayback {
   #onSilence(): void {
     this.#wasRefused = false
     this.#publish({ isSilent: true })
-    this.#fail('nothing has come for a while')
+    this.#fail('no data for a while')
   }
 
   #fail(reason: unknown): void {

@@ -73,11 +73,11 @@ export class BuckScoringUseCase {
       (device?.isForeign
         ? this.local.cameras.find(device.physicalDeviceIdentifier)?.ownerUserId
         : await this.tokens.getStoredUserId())
-    if (ownerUserId === undefined) throw new AppFailure('unexpected', 'Nobody knows whose camera this is')
+    if (ownerUserId === undefined) throw new AppFailure('unexpected', 'The owner of the camera is unknown')
     return { imageGuid, deviceId, ownerUserId }
   }
 }
 
 function throwIfAborted(signal: AbortSignal): void {
-  if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the score any more')
+  if (signal.aborted) throw new AppFailure('cancelled', 'The scoring was aborted')
 }
