@@ -404,9 +404,9 @@ it('marks as many of a camera’s last uploads as its card counts, even on a new
 })
 
 it.each([
-  ['in the unfiltered gallery', initialFilter, 2],
-  ['but not in a filtered one', { ...initialFilter, tags: ['Deer'] }, 0],
-])('marks the new photos that a camera’s card counts %s', async (_, filter, marked) => {
+  ['all media', initialFilter, 2],
+  ['filtered media', { ...initialFilter, tags: ['Deer'] }, 0],
+])('marks the new photos that a camera’s card counts, but not in a filtered list: %s', async (_, filter, marked) => {
   local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
   const gallery = openGallery(filter)
   await gallery.refresh()
