@@ -100,8 +100,8 @@ export class MediaDeletion {
    * the items to keep are the first ones of the server's list, and it deletes everything after them. Uploads since the list
    * was loaded are kept, too.
    */
-  async #deleteAllBut(gallery: GalleryBloc, allUntil: string, operation: ContinualOperation): Promise<void> {
-    const { request, isListed } = this.#listed(gallery, allUntil)
+  async #deleteAllBut(gallery: GalleryBloc, until: string, operation: ContinualOperation): Promise<void> {
+    const { request, isListed } = this.#listed(gallery, until)
     const { signal } = operation
     const findKept = () => {
       const isGoing = new Set(gallery.selection.items)
@@ -131,14 +131,14 @@ export class MediaDeletion {
    * Returns the request for everything in the gallery that was uploaded until then and that the user may delete, and a
    * function that tells whether the request includes an item.
    */
-  #listed({ filter }: GalleryBloc, allUntil: string) {
+  #listed({ filter }: GalleryBloc, until: string) {
     const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
-    const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
+    const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // The gallery has photos of some cameras that the app doesn't list. A filter that names cameras excludes them.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
-      isAllowed(item, 'removePhoto') && isIncluded(item) && !isLater(item, allUntil)
+      isAllowed(item, 'removePhoto') && isIncluded(item) && !isLater(item, until)
     return { request, isListed }
   }
 }
