@@ -116,7 +116,7 @@ function useStage(bloc: MediaDetailsBloc): Stage {
     () =>
       new Stage({
         canStep: by => bloc.canStep(by),
-        // Renders synchronously, since the stage positions the new page before the next paint.
+        // Renders synchronously, so that the new page can be positioned before the next paint.
         step: by => flushSync(() => bloc.step(by)),
         largestZoom: () => {
           const { items, index } = bloc.place.value
@@ -130,7 +130,7 @@ function useStage(bloc: MediaDetailsBloc): Stage {
   )
 }
 
-/** Adapts the stage to the size of the view. In landscape orientation, there is no room for the information. */
+/** Adapts the gestures to the size of the view. In landscape orientation, there is no room for the information. */
 function useLayout(stage: Stage) {
   const surface = useRef<HTMLDivElement>(null)
   const hasBanner = useValue(useInstance(SpecialModeUseCase).mode) !== 'none'

@@ -39,7 +39,7 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
   const press = (event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return
-    // The same keys turn to the next or previous item.
+    // The same keys switch to the next or previous item.
     event.stopPropagation()
     turn.glideTo(Math.round(turn.position.value) + by)
   }
