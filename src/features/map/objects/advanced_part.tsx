@@ -7,13 +7,16 @@ interface AdvancedProps {
   readonly isFullScreen: boolean
   readonly startsOpen?: boolean
   readonly isDisabled?: boolean
-  /** Also called when the part starts open. */
+  /** Also called if the section starts open. */
   readonly onOpen?: () => void
   readonly onFold?: () => void
   readonly children: ReactNode
 }
 
-/** What most people don't need each time. It takes the whole screen, and folds when the sheet is pulled down. */
+/**
+ * Folded section with the details that most people don't need each time. Opening it makes the sheet fill the screen; pulling
+ * the sheet down folds it again.
+ */
 export function AdvancedPart(props: AdvancedProps) {
   const { isFullScreen, startsOpen = false, isDisabled, onOpen, onFold, children } = props
   const moveTo = useContext(SheetMoveContext)

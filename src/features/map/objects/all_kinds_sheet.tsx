@@ -17,7 +17,7 @@ import { subtypeName, objectsTexts as texts } from './objects_texts'
 interface AllKinds {
   readonly type: MarkerType
   readonly subtype: string
-  /** Those that a marker may change to. */
+  /** The types that the marker may change to. */
   readonly allowed?: readonly MarkerType[] | undefined
   readonly onCategory: (type: MarkerType) => void
 }
@@ -25,7 +25,7 @@ interface AllKinds {
 interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
-  /** The user didn't say which type they mean. */
+  /** Whether the user chose from the list of all types, so that `type` is only the default of the kind. */
   readonly isFromAll: boolean
 }
 
@@ -34,7 +34,7 @@ const leastTyped = 2
 const inOrder = (subtypes: readonly string[]) =>
   subtypes.toSorted((one, other) => subtypeName(one).localeCompare(subtypeName(other)))
 
-/** Every kind that there is, by type. A tap chooses it. */
+/** Searchable list of all kinds of markers. Resolves to the chosen one. */
 export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds, ChosenKind>) {
   const { type: present, subtype: chosen, allowed, onCategory } = argument
   useDialogName(texts.allKinds)

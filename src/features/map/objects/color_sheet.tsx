@@ -13,13 +13,13 @@ import { objectsTexts as texts } from './objects_texts'
 import { toolTexts } from './tool_texts'
 
 interface ColorArgument extends MarkerColors {
-  /** A marker's pin, or else an area. */
+  /** The kind of the marker whose pin gets the colors. Undefined for an area. */
   readonly subtype?: string
 }
 
 const tenths = Array.from({ length: 11 }, (_, index) => index)
 
-/** Chooses the colours of a pin or of an area. Nothing holds until it is saved. */
+/** Sheet for the colors of a marker's pin or of an area. Resolves to them when the user saves. */
 export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerColors>) {
   const { subtype, ...given } = argument
   useDialogName(texts.color)
@@ -62,7 +62,7 @@ interface PaletteProps {
   readonly onChange: (color: string) => void
 }
 
-/** Colours to tap on. */
+/** Color swatches to choose from. */
 export function Palette({ label, value, colors = palette, onChange }: PaletteProps) {
   return (
     <fieldset className={styles.palette}>

@@ -11,11 +11,11 @@ import type { SharedObject } from './map_work_bloc'
 
 type Outcome = 'copied' | 'copiedWithoutPhotos'
 
-/** Saves another user's marker, line or area among one's own. */
+/** Copies another user's marker, line or area to the user's own ones. */
 export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
-  /** Nobody knows whether the last copy was saved. */
+  /** Whether the outcome of the last attempt is unknown. The next one then checks first whether it was saved. */
   #isUnclear = false
   readonly #copying = new Map<MarkerModel | MapToolModel, Promise<Outcome>>()
 
@@ -24,7 +24,7 @@ export class CopySharedUseCase {
     private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
   ) {}
 
-  /** Fails when nothing was saved. Who asks while it's on its way waits for the same. */
+  /** Rejects if nothing was saved. Calls for the same object during a copy share its promise. */
   copy(shared: SharedObject): Promise<Outcome> {
     const object = shared.marker ?? shared.tool
     const copying = this.#copying.get(object) ?? this.#copy(shared).finally(() => this.#copying.delete(object))

@@ -23,7 +23,7 @@ interface CopyingProps {
 const placeOf = ({ marker, tool }: SharedObject): LocationCoordinates =>
   marker ? placeOfMarker(marker) : middleOf(tool.shape)
 
-/** Carries the copy of another user's marker, line or area to its own place: the map moves below it. */
+/** Asks where to put a copy of another user's marker, line or area: the user moves the map below it. */
 export function Copying({ map, of }: CopyingProps) {
   const work = useInstance(MapWorkBloc)
   const { center } = useValue(map.view.cameraState)
@@ -57,7 +57,7 @@ export function Copying({ map, of }: CopyingProps) {
 const moved = ({ shape }: MapToolModel, from: LocationCoordinates, to: LocationCoordinates) =>
   shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
 
-/** Drawn over the map: it stays where it is while the map moves. */
+/** The copied line or area. Drawn over the map, so that it stays in place while the map moves. */
 function Outline({ map, tool }: { readonly map: MapController; readonly tool: MapToolModel }) {
   const points = (tool.shape[0] ?? []).map(point => {
     const { x, y } = map.view.screenPointOf(point)

@@ -16,14 +16,14 @@ export type PickerStep = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
 
 interface DateTimeProps {
   readonly label: string
-  /** By the user's wall clock, as in "2024-05-01T06:30". */
+  /** Local time, such as "2024-05-01T06:30". */
   readonly value: string
-  /** Never later than now. */
+  /** Called with a time that is never in the future. */
   readonly onChange?: ((value: string) => void) | undefined
   readonly onStep?: (part: 'Date' | 'Time', step: PickerStep) => void
 }
 
-/** When something was seen. */
+/** Rows for the date and time of an observation. Each opens a picker. */
 export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) {
   const feedback = useInstance(Feedback)
   const wall = Temporal.PlainDateTime.from(value)
@@ -68,7 +68,7 @@ interface DayProps {
   readonly onChange: (day: string) => void
 }
 
-/** A day whose weather is known, or foretold. */
+/** Row for a date. By default, it can be any day with weather data, including the forecast. */
 export function DayRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
   const feedback = useInstance(Feedback)
   const date = Temporal.PlainDate.from(day)

@@ -19,7 +19,7 @@ const boundary = {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** An open map that only tells where it was sent. */
+/** An open map that only records how it is moved. */
 function openMap(zoom = 13) {
   const moveCamera = vi.fn()
   const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
@@ -68,8 +68,8 @@ function openMap(zoom = 13) {
 
 it.each([
   ['a marker', 13, { kind: 'marker', object: marker }, 13],
-  ['a marker that is too small to be seen', 7, { kind: 'marker', object: marker }, 15],
-  ['a large area, from too far away', 7, { kind: 'tool', object: boundary }, 10.32],
+  ['a marker, zooming in if it is too small to be seen', 7, { kind: 'marker', object: marker }, 15],
+  ['a large area, zooming in from too far away', 7, { kind: 'tool', object: boundary }, 10.32],
   ['a large area as a whole', 13, { kind: 'tool', object: boundary }, 10.32],
 ])('shows %s above its sheet', (_, zoom, opened, closer) => {
   const { begin, wentTo, drawn } = openMap(zoom)
@@ -80,20 +80,20 @@ it.each([
   drawn.dispose()
 })
 
-it('shows a place above the form in which it is typed', () => {
+it('shows the place of typed coordinates above the form', () => {
   const { begin, wentTo, drawn } = openMap(13)
   const form = new MarkerFormBloc({} as ConstructorParameters<typeof MarkerFormBloc>[0], undefined, 'coordinate')
   begin({ kind: 'markerForm', form, isMoving: false })
   form.change({ lat: '46.09', lon: '-89.64' })
   vi.advanceTimersByTime(500)
   expect(wentTo()).toMatchObject({ point: stand, bottomPadding: 520 })
-  // Who closes it now is asked.
+  // Closing the form now would ask the user first.
   expect(form.hasChanges).toBe(true)
   form.dispose()
   drawn.dispose()
 })
 
-it('lets an area step back behind its soils, and shows the chosen one alone', () => {
+it('makes an area more transparent than its soils, and only shows the chosen soil', () => {
   const { begin, areas, drawn } = openMap()
   const soils = [1, 2].map(orderNumber => ({ orderNumber, color: 'ff00ff00', wkt: boundary.shape }))
   const state = new BehaviorSubject<object>({ soils: ready({ soils }) })

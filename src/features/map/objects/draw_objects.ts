@@ -39,26 +39,26 @@ import type { MarkerFormBloc } from './marker_form_bloc'
 import { pinIcon } from './marker_pin'
 import { toTool } from './soils_bloc'
 
-/** What is just being made, and not in the list yet. */
+/** ID of an object on the map that isn't saved yet. */
 const draftId = 'preview'
 const walkId = 'user_track'
 
-/** A sheet covers so much of the map when it opens. */
+/** Share of the map's height that a sheet covers when it opens. */
 const sheetShare = 0.65
 const closeZoom = 17.7
-/** Shows a piece of land whole. */
+/** Shows a whole property. */
 const landZoom = 15
-/** From further out, nobody finds a marker or a fence. */
+/** Below this zoom, markers and fences are too small to find. */
 const farZoom = 11
 const typingRestMs = 500
-/** Around a shape that is shown whole. */
+/** Padding around a shape that is zoomed to fit. */
 const aroundShapePx = 32
 const sheetReason = 'sheet of an object'
 const walkReason = 'walk'
 
 interface Drawn {
   readonly markers: readonly MapMarker[]
-  /** In the list, but shown as the user is changing it. */
+  /** ID of a listed object that isn't drawn, because its edited version is. */
   readonly hiddenId?: string | undefined
   readonly tools: readonly MapToolModel[]
   readonly walk: readonly LocationCoordinates[]
@@ -71,13 +71,16 @@ interface Sources {
   readonly objects: MapObjectsUseCase
   readonly bloc: CameraMapBloc
   readonly heatMap: HeatMapBloc
-  /** A tap has said where a marker belongs. */
+  /** Called when the user has placed a marker by tapping the map. */
   readonly onPlaced: (form: MarkerFormBloc) => void
   readonly onMarkerOpened: (marker: MarkerModel) => void
   readonly onLineOpened: (line: MapToolModel) => void
 }
 
-/** Keeps the user's markers, lines and areas on an open map, with what they are making, and takes the taps on them. */
+/**
+ * Draws the user's markers, lines and areas on a map, including the one that is being edited, and handles taps on them. Also
+ * moves the map to what the user opens.
+ */
 export function drawObjects(map: MapController, sources: Sources): Disposables {
   const { work, objects, bloc, heatMap } = sources
   const opened = new Disposables()
@@ -111,13 +114,13 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
     ),
   )
 
-  // What is made needs the pins, not the counts.
+  // The heat map hides the markers, which the user needs while editing.
   opened.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
     }),
   )
-  // Who has moved a marker far away doesn't want to leave it there at once.
+  // After a marker was moved, the map stays at its new location instead of returning.
   opened.add(
     work.work.pipe(pairwise()).subscribe(([former, now]) => {
       if (former.kind === 'markerForm' && now.kind !== 'markerForm' && former.form.hasSettled)
@@ -129,7 +132,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
       .pipe(
         toLook(viewOf),
         distinctUntilChanged((a, b) => a.key === b.key),
-        // When the map opens, it stands where it was left.
+        // When the map page opens without a sheet, the map stays where the user left it.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
       .subscribe(({ places, isCovered, way = 'there and back' }) => {
@@ -172,7 +175,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
     pins.onMarkerTap = ({ id }) => {
       const marker = objects.markers.list.find(id)
       if (!marker) return
-      // Under a device, the device is meant.
+      // If a device has the same location, the tap selects the device.
       const device = bloc.state.value.cameras.find(
         ({ lat, lon }) => lat === marker.latitude && lon === marker.longitude,
       )
@@ -206,19 +209,22 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
   } else view.visit(sheetReason, move)
 }
 
-/** Whoever is led elsewhere, such as by a link or by what they have typed, stays there. */
+/**
+ * How the map moves when something opens. It only returns after `there and back`: users who were led elsewhere, such as by a
+ * link or by the coordinates they typed, stay there.
+ */
 type Way = 'there and back' | 'to another place' | 'to another land'
 
 interface WorkView {
   readonly key: string
-  /** What has to be seen. */
+  /** Points that have to be visible. */
   readonly places: readonly LocationCoordinates[]
-  /** Whether a sheet lies over the foot of the map. */
+  /** Whether a sheet covers the lower part of the map. */
   readonly isCovered: boolean
   readonly way?: Way
 }
 
-/** Where the map goes when this begins. */
+/** How the map moves when the user opens or starts this. */
 function viewOf(work: MapWork): WorkView {
   if (work.kind === 'marker' || work.kind === 'tool') {
     const places = work.kind === 'tool' ? work.object.shape.flat() : [placeOfMarker(work.object)]
@@ -240,7 +246,7 @@ function viewOf(work: MapWork): WorkView {
   return { key: 'map', places: [], isCovered: false }
 }
 
-/** Where the map follows what is typed. */
+/** Emits the coordinates that the user types. The map follows them. */
 const typedPlaces = (work: MapWork): Observable<LocationCoordinates | undefined> =>
   work.kind === 'markerForm' && work.form.source === 'coordinate'
     ? work.form.state.pipe(
@@ -260,7 +266,7 @@ const drawnIn =
       if (!work.soils) return of({ ...nothingDrawn, tools: work.shared ? [tool] : [] })
       return work.soils.state.pipe(
         toLook(({ soils, chosen }) => {
-          // The area steps back behind its soils.
+          // More transparent than usual, so that the soils are visible.
           const area = { ...tool, fillOpacity: chosen ? 0 : 0.3 }
           const shown = chosen ? [chosen] : (soils.data?.soils ?? [])
           return { ...nothingDrawn, tools: [area, ...soilsOnMap(shown)], hiddenId: tool.markerId }
@@ -294,7 +300,7 @@ const drawnIn =
 const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
   soils.map(soil => ({ ...toTool(soil), markerId: `soil_${soil.orderNumber}` }))
 
-/** What is typed into a form doesn't move its pin. */
+/** Avoids redrawing the marker when the user changes other fields of the form. */
 function isDrawnAlike({ markers: [one], hiddenId }: Drawn, { markers: [other], hiddenId: otherId }: Drawn): boolean {
   const isSameIcon = one?.icon.key === other?.icon.key
   return isSameIcon && one?.lat === other?.lat && one?.lon === other?.lon && hiddenId === otherId
@@ -302,7 +308,7 @@ function isDrawnAlike({ markers: [one], hiddenId }: Drawn, { markers: [other], h
 
 const known = new WeakMap<MarkerModel, MapMarker>()
 
-/** Of two thousand only those that have changed are made anew. */
+/** Cached, since users can have thousands of markers. */
 function toMapMarker(marker: MarkerModel): MapMarker {
   const made = known.get(marker)
   if (made) return made
@@ -321,12 +327,12 @@ const toLine = (tool: MapToolModel): PolylineModel => ({
   lineWidth,
 })
 
-/** Between the id of an area and the number of one of its parts. */
+/** Separates the ID of an area from the index of one of its polygons. */
 const partMark = '#'
 
 const knownAreas = new WeakMap<MapToolModel, readonly PolygonModel[]>()
 
-/** A ground may lie in several parts, each with its holes. */
+/** Returns one polygon for each part of an area: soils can have several, each with holes. */
 function toAreas(tool: MapToolModel): readonly PolygonModel[] {
   const made = knownAreas.get(tool)
   if (made) return made
@@ -338,7 +344,7 @@ function toAreas(tool: MapToolModel): readonly PolygonModel[] {
     lineColor: cssColor(color),
     lineWidth: isSoil ? lineWidth : 2,
     fillColor: cssColor(fillColor, tool.fillOpacity ?? 0.5),
-    // Soils lie within the area that they are of.
+    // Soils are drawn above the area that contains them.
     zIndex: isSoil ? 2 : 1,
   }))
   knownAreas.set(tool, areas)

@@ -36,7 +36,7 @@ const dotAt = ({ lat, lon }: LocationCoordinates, { lineColor = '' }: DrawingOpt
   size: 10,
 })
 
-/** Around a drawing that is shown whole. */
+/** Padding around a restored drawing. */
 const aroundPx = 72
 const closestZoom = 15
 
@@ -60,7 +60,10 @@ interface DrawingProps {
 const isArea = (drawing: DrawingKind): boolean => drawing === 'area' || drawing === 'measuredArea'
 const isMeasuring = (drawing: DrawingKind): boolean => drawing === 'distance' || drawing === 'measuredArea'
 
-/** Draws with the middle of the map, so that no finger hides the place. Who taps the map adds a point there. */
+/**
+ * Draws or measures a line or an area. The user adds points in the middle of the map, where no finger hides the place, or by
+ * tapping the map.
+ */
 export function Drawing({ map, drawing }: DrawingProps) {
   const work = useInstance(MapWorkBloc)
   const [manager, setManager] = useState<DrawingManager>()
@@ -74,7 +77,7 @@ export function Drawing({ map, drawing }: DrawingProps) {
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
-    // The page closes whenever another tab shows.
+    // Saves the drawing in the bloc: the map page closes when the user opens another tab.
     const keeping = started.state.subscribe(state => work.keepDrawn(state))
     setManager(started)
     return () => {
@@ -154,7 +157,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   )
 }
 
-/** What has been drawn so far, up to the middle of the map. */
+/** The length or size of the drawing, including a preview of the next point in the middle of the map. */
 function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: DrawingKind }) {
   const [system] = useChoice(measurementUnit)
   const [unit, setUnit] = useState<DistanceUnit>(distanceUnitsOf(system)[0] ?? 'yards')

@@ -13,11 +13,11 @@ import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { MapWorkBloc } from './map_work_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
-/** More would be in the way of what comes after them. */
+/** With more, keyboard users would take long to get past the list. */
 const most = 20
 const restMs = 500
 
-/** What the user has marked and drawn around the middle of the map, the nearest first, for who can't tap it. */
+/** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
 export function HeardObjects({ map }: { readonly map: MapController }) {
   const work = useInstance(MapWorkBloc)
   const isShown = useValue(useInstance(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
@@ -47,7 +47,7 @@ export function HeardObjects({ map }: { readonly map: MapController }) {
   )
 }
 
-/** Where the map has come to rest. */
+/** The map's center. Only updated when the map stops moving. */
 function useRestingCenter(map: MapController): LocationCoordinates {
   const [center, setCenter] = useState(map.view.cameraState.value.center)
   useEffect(() => {

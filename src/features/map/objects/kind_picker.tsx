@@ -20,11 +20,11 @@ const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
 
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 
-/** A marker keeps its type, but a harvest may become a sighting. */
+/** The types that a saved marker may change to: only harvests and sightings are interchangeable. */
 const allowedTypes = (of: MarkerType | undefined): readonly MarkerType[] | undefined =>
   of && (animalTypes.includes(of) ? animalTypes : [of])
 
-/** What it is: with one tap when it was marked lately, with two or three otherwise. */
+/** Chooses the kind of a marker: one of three suggestions, or any other one from a sheet. */
 export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -41,7 +41,7 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
     const onCategory = (type: MarkerType) => trackForm(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
-    // Who chose a sighting before means the same with another animal.
+    // If the user chooses another animal from the list of all types, a sighting remains a sighting.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
     choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
   }

@@ -10,7 +10,7 @@ interface KindTileProps {
   readonly onChoose: () => void
 }
 
-/** A kind of marker, with its picture. */
+/** Button for a kind of marker, with its icon. */
 export function KindTile({ subtype, label, isOn, onChoose }: KindTileProps) {
   return (
     <button

@@ -34,7 +34,7 @@ interface MapProps {
   readonly map: MapController
 }
 
-/** The user's markers, lines and areas on the map, and all that can be done with them. */
+/** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
 export function MapObjects({ map }: MapProps) {
   const work = useInstance(MapWorkBloc)
   const objects = useInstance(MapObjectsUseCase)
@@ -54,7 +54,7 @@ export function MapObjects({ map }: MapProps) {
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
     const tell = (failure: AppFailure) => {
-      // Who opens the map in the woods has their markers all the same.
+      // Without a connection, the stored objects will do, as long as they match the filter.
       if (!failure.isLineLost || !objects.isAsFiltered) feedback.showFailure(failure, texts.objectsFailed)
     }
     drawn.add(objects.failed.subscribe(tell))
@@ -62,9 +62,9 @@ export function MapObjects({ map }: MapProps) {
     return () => drawn.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenBack(() => objects.refreshIfOld())
-  // Another phone may have marked something meanwhile.
+  // Another phone may have added something in the meantime.
   useVisits(() => objects.refreshIfOld())
-  // The card of a device lies over all of it for as long as it is open.
+  // An open device card covers all of this.
   const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (
     !isCovered && (
@@ -81,7 +81,7 @@ function Work({ map }: MapProps) {
   const now: MapWork = useValue(useInstance(MapWorkBloc).work)
   const { kind } = now
   useEffect(() => {
-    // The form is wanted next. If it doesn't arrive now, it is asked for again then.
+    // Preloads the form that will open next. If that fails, it's loaded again when it opens.
     const next = {
       marker: loadMarkerForm,
       placing: loadMarkerForm,

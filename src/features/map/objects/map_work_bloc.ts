@@ -30,32 +30,32 @@ import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
 import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
 
-/** An object of another user, which the user may take over. */
+/** Added to an object of another user, which the user can copy. */
 export interface Shared {
   readonly ownerId: number
-  /** The user has the very same already: the copy needs another place. */
+  /** Whether the user already has the same object. The copy then needs another location. */
   readonly isDouble: boolean
 }
 
 interface Opened<T> {
-  /** As the list has it. */
+  /** The object as it is listed, without all details. */
   readonly object: T
   readonly details: Loadable<T>
   readonly shared?: Shared | undefined
 }
 
-/** What the user does with the things on the map. One at a time. */
+/** What the user is viewing, creating or editing on the map, one thing at a time. */
 export type MapWork =
   | { readonly kind: 'none' }
   | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
   | ({ readonly kind: 'tool'; readonly soils?: SoilsBloc | undefined } & Opened<MapToolModel>)
-  /** A new marker: the user says where. */
+  /** The user chooses the location of a new marker. */
   | { readonly kind: 'placing' }
   | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
   | { readonly kind: 'drawing'; readonly drawing: DrawingKind }
   | { readonly kind: 'walking' }
   | { readonly kind: 'toolForm'; readonly form: ToolFormBloc }
-  /** The copy of another user's object is carried to its own place. */
+  /** The user chooses the location for a copy of another user's object. */
   | { readonly kind: 'copying'; readonly of: SharedObject }
 
 export type SharedObject = { readonly ownerId: number } & (
@@ -68,13 +68,13 @@ const nothing: MapWork = { kind: 'none' }
 type Drawn = Pick<KeptDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
 
-/** After so long a pause in typing. */
+/** Unsaved work is stored after a pause in typing. */
 const keepingMs = 300
 const storePatienceMs = 2000
 
-/** `MapObjects` shows what belongs to the work itself. */
+/** These modes have no content of their own: `MapObjects` shows the controls. */
 const alone = { Content: () => null, isAlone: true }
-/** A sheet that tells of something closes with the next tap. What the user is making stays until they say so. */
+/** A sheet with details closes with the next tap on the map. Unsaved work stays until the user ends it. */
 const telling: MapMode = alone
 const making: MapMode = { ...alone, waits: true }
 const drawing: MapMode = { ...making, hasCenterTarget: true }
@@ -91,7 +91,10 @@ const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
   copying: drawing,
 }
 
-/** Lives with the home: the map's page closes whenever another tab shows, and nothing half done may be lost with it. */
+/**
+ * What the user is doing with markers, lines and areas. Lives as long as the home, since the map page closes when the user
+ * opens another tab, and unsaved work must not be lost.
+ */
 export class MapWorkBloc {
   static readonly provided = inHome(
     get =>
@@ -108,9 +111,9 @@ export class MapWorkBloc {
   readonly #work = new BehaviorSubject(nothing)
   readonly work: Value<MapWork> = this.#work
   readonly #drawn = new BehaviorSubject(nothingDrawn)
-  /** What is drawn already, for when the map opens anew. */
+  /** The points of the current drawing, to restore it when the map page opens again. */
   readonly drawn: Value<Drawn> = this.#drawn
-  /** Ends when what was left of an earlier run is there again. */
+  /** Resolves when unsaved work of a previous session has been restored. */
   readonly restored: Promise<void>
   readonly #opened = new Disposables()
 
@@ -130,17 +133,20 @@ export class MapWorkBloc {
     this.restored = this.#restore()
   }
 
-  /** Only tells of something. */
+  /** Whether the user is only viewing an object. */
   get #isBrief(): boolean {
     return modes[this.#work.value.kind] === telling
   }
 
-  /** Who is in the middle of something is asked first. */
+  /** Whether the user is creating or editing something. Ask them before replacing it. */
   get isBusy(): boolean {
     return this.#work.value.kind !== 'none' && !this.#isBrief
   }
 
-  /** A walk goes on until it is saved or thrown away, whatever else the user has looked at. */
+  /**
+   * Ends the current work. If a path is being recorded, its controls show again: recording only ends when the user saves or
+   * discards the path.
+   */
   close(): void {
     this.#set(this.walk.state.value.status === 'none' ? nothing : { kind: 'walking' })
   }
@@ -177,7 +183,7 @@ export class MapWorkBloc {
     if (!shared) void this.#load('tool', this.objects.tools, tool)
   }
 
-  /** The grounds within the open area. */
+  /** Shows the soils within the open area. */
   openSoils(): void {
     const work = this.#work.value
     if (work.kind !== 'tool') return
@@ -209,7 +215,7 @@ export class MapWorkBloc {
     this.#set({ kind: 'walking' })
   }
 
-  /** What was drawn or walked gets its name. */
+  /** Opens the form for a new drawing or recorded path. */
   nameTool(from: DrawnTool): void {
     this.#openToolForm(from)
   }
@@ -222,7 +228,7 @@ export class MapWorkBloc {
     this.#set({ kind: 'copying', of })
   }
 
-  /** Somebody else's object, which a link has brought. */
+  /** Shows another user's object, which a link has opened. */
   openShared(shared: SharedObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
@@ -236,7 +242,7 @@ export class MapWorkBloc {
     }
   }
 
-  /** A tap on the map while something is being made. Says whether it was meant for that. */
+  /** Handles a tap on the map. Returns whether the current work has used it. */
   tap(point: LocationCoordinates): boolean {
     const work = this.#work.value
     if (work.kind === 'placing' || (work.kind === 'markerForm' && work.isMoving)) this.placeMarker('map', point)
@@ -245,7 +251,7 @@ export class MapWorkBloc {
     return true
   }
 
-  /** What is kept stays: the user may only have been signed out. */
+  /** Leaves the stored work on the phone: the user may only have been signed out. */
   dispose(): void {
     this.#opened.dispose()
     this.#set(nothing)
@@ -260,7 +266,7 @@ export class MapWorkBloc {
     const keep = () => this.#keepNow()
     const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep }
     const form = new MarkerFormBloc(tools, marker, source, place)
-    // Before the map goes there.
+    // Has to happen before `#set`, which moves the map to the marker.
     if (kept) form.goOn(kept)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
@@ -268,14 +274,14 @@ export class MapWorkBloc {
 
   #openToolForm(source: KeptTool['source'], kept?: KeptTool): void {
     const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, kept, async () => {
-      // Or the walk would wait to be saved again.
+      // Otherwise the path would be offered for saving again.
       if (form.isSaved && form.isWalk && !form.former) await this.walk.forget()
       await this.#keepNow()
     })
     this.#set({ kind: 'toolForm', form })
   }
 
-  /** Who has begun something new meanwhile goes on with that. */
+  /** Restores unsaved work of a previous session, unless the user has already started something new. */
   async #restore(): Promise<void> {
     const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
     if (this.#opened.isClosed) return
@@ -283,13 +289,13 @@ export class MapWorkBloc {
       const { selectedId } = this.map.state.value
       if (kept) this.#goOn(kept)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
-      // The card of a device that the user has opened meanwhile stays. The work waits behind it.
+      // If the user has opened a device card in the meantime, it stays in front of the restored work.
       if (selectedId !== undefined) this.map.select(selectedId)
     }
     const keeping = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
       mapTo(() => this.#unsaved),
-      // What is done goes at once, or it would be there again if the app was closed now.
+      // Finished work is deleted at once. Otherwise it would be restored if the app was closed now.
       debounce(work => timer(work ? keepingMs : 0)),
       concatMap(work => this.keeper.keep(work)),
     )
@@ -306,14 +312,14 @@ export class MapWorkBloc {
   }
 
   /**
-   * What is sent is written down before, and cleared before it counts as saved: wherever the app is closed in between, the
-   * next save finds out what has become of it. A database that doesn't answer holds nobody up.
+   * Stores the unsaved work at once. This happens before each request, and again after it: wherever the app is closed in
+   * between, the next save can find out whether the server has the object. Doesn't wait long for a database that hangs.
    */
   async #keepNow(): Promise<void> {
     if (!this.#opened.isClosed) await withPatience(this.keeper.keep(this.#unsaved), storePatienceMs)
   }
 
-  /** Whatever the user would be asked about before it is thrown away. A walk keeps itself. */
+  /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
   get #unsaved(): KeptWork | undefined {
     const work = this.#work.value
     if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.kept }
@@ -343,7 +349,7 @@ export class MapWorkBloc {
     if (mode !== present && (mode || isOurs)) this.map.setMode(mode)
   }
 
-  /** What the phone knows shows at once. */
+  /** Loads the details of the open object. Until then, the stored ones are shown. */
   async #load<T extends MarkerModel | MapToolModel>(kind: 'marker' | 'tool', store: ObjectStore<T>, object: T) {
     const { markerId } = object
     const show = (details: (former: Loadable<T>) => Loadable<T>, now = object) => {
@@ -363,7 +369,7 @@ export class MapWorkBloc {
       const heir = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
       if (heir && heir.markerId !== markerId) show(() => ready(heir), heir)
       else show(former => failed(failure, former))
-      // Another phone has changed or deleted it: what the map shows is old.
+      // Another phone has changed or deleted it, so the lists are outdated.
       if (isMovedOn(failure)) this.objects.reload()
     }
   }

@@ -12,9 +12,9 @@ import { sameValue } from '../../../utils/same_value'
 import { decimal } from '../../../utils/wkt'
 import { subtypeName } from './objects_texts'
 
-/** A photo of the phone that may not have been sent yet, or one that the cloud has. */
+/** A photo of a marker: a file that may not be uploaded yet, or an image that the server has. */
 export interface MarkerPhoto {
-  /** Its own, before it gets one from the cloud too. */
+  /** Identifies the photo on this phone, also before its upload. */
   readonly key: string
   readonly url: string
   readonly file?: File
@@ -27,7 +27,7 @@ export interface MarkerColors {
   readonly fillOpacity: number
 }
 
-/** The days whose rain is told, as in "2024-05-01". */
+/** The first and last day of a rain station's chart, such as "2024-05-01". */
 export interface DayRange {
   readonly start: string
   readonly end: string
@@ -37,12 +37,12 @@ export interface DayRange {
 export interface MarkerDraft extends MarkerColors {
   readonly name: string
   readonly type: MarkerType
-  /** Empty until one is chosen. */
+  /** Empty until the user chooses one. */
   readonly subtype: string
   readonly lat: string
   readonly lon: string
   readonly story: string
-  /** To the minute, by the user's wall clock. */
+  /** Local time without seconds, such as "2024-05-01T06:30". */
   readonly observedAt: string
   readonly estimatedAge: string
   readonly weight: string
@@ -118,7 +118,7 @@ export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
   image,
 })
 
-/** Undefined when it says no time. */
+/** Removes the seconds from a local time. Undefined if it can't be parsed. */
 export function wallMinute(written: string | undefined): string | undefined {
   try {
     return written ? toMinute(Temporal.PlainDateTime.from(written)) : undefined
@@ -127,7 +127,7 @@ export function wallMinute(written: string | undefined): string | undefined {
   }
 }
 
-/** Photos are the same when the cloud knows them by the same id, whatever their addresses say. */
+/** Photos are compared by ID, since their URLs change. */
 const comparable = (draft: MarkerDraft) => ({
   ...draft,
   photos: draft.photos.map(({ key, image }) => image?.imageId ?? key),
@@ -136,13 +136,15 @@ const comparable = (draft: MarkerDraft) => ({
 export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
   sameValue(comparable(one), comparable(other))
 
-/** These mean something only together. */
+/** Fields that only make sense together. */
 const whole: readonly (readonly (keyof MarkerDraft)[])[] = [
   ['lat', 'lon'],
   ['type', 'subtype'],
 ]
 
-/** What was changed since `opening`, laid on what another phone has made of the marker meanwhile. */
+/**
+ * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
+ */
 export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
   const taken = new Set([...changed, ...whole.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : []))])
@@ -160,7 +162,7 @@ export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: Ma
 
 export type CoordinateFault = 'latitude' | 'longitude'
 
-/** What is typed so far is no place on earth. */
+/** Returns which of the typed coordinates are invalid. Zero is, too. */
 export const faultsIn = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateFault[] => [
   ...(isWithin(lat, value => Math.abs(value) <= 90) ? [] : (['latitude'] as const)),
   ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
@@ -174,7 +176,7 @@ function isWithin(text: string, isRight: (value: number) => boolean): boolean {
 export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
   faultsIn(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
-/** What may stand in a field for a decimal number. Undefined for what can't become one. */
+/** Cleans up what is typed into a field for a decimal number. Undefined if it can't become one. */
 export function cleanDecimal(typed: string): string | undefined {
   const clean = typed.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(clean) ? clean : undefined
@@ -182,7 +184,7 @@ export function cleanDecimal(typed: string): string | undefined {
 
 const toWhole = (typed: string): number | undefined => (/^\d+$/.test(typed.trim()) ? Number(typed) : undefined)
 
-/** What is left empty gets its kind's name, or keeps the one it had. */
+/** Returns the marker to save. Without a name, it keeps the previous one or gets that of its kind. */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
   const known = former && readCategory(former.category)
@@ -193,11 +195,11 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
-    // The cloud may have kinds that this app doesn't know.
+    // The server may have kinds that this app doesn't know.
     category: former && isSameKind ? former.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
-    // Who has taken a gate for a buck at first has its weather in the form.
+    // If the user has first chosen an animal and then a gate, the draft still has the weather.
     weatherInfo: isSameKind || fieldsOf(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
@@ -213,7 +215,7 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?
   }
 }
 
-/** What is worth telling of each kind. */
+/** Which fields the form shows for each kind. */
 export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
   const isRain = subtype === 'rainStation'
   const isAnimal = type === 'harvests' || type === 'sightings'
@@ -223,7 +225,7 @@ export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'
     hasStory: !isRain && type !== 'weather',
     hasPhotos: isAnimal || type === 'propertyAttributes' || type === 'trailCams',
     hasDate: !isRain,
-    /** Others tell since when they are there. */
+    /** For other types, this is when they were created. */
     isDateEditable: !['custom', 'weather', 'stands', 'turkey'].includes(type),
     hasQuantity: type === 'sightings',
     hasMeasurements: type === 'harvests',

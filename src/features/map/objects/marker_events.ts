@@ -4,7 +4,7 @@ import { readCategory } from '../../../models/map_objects/marker_types'
 import type { MarkerFormBloc, PlaceSource } from './marker_form_bloc'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
-/** What reports call a step, by how the place of a new marker was chosen, or for one that is changed. */
+/** Analytics events for the steps of the form, by how the place of a new marker was chosen. `edit` is for saved markers. */
 const steps = {
   cancelled: {
     mylocation: 'Map Marker_Create_My Location_Cancel',
@@ -86,7 +86,7 @@ const steps = {
   },
 } as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource | 'edit', string>>>>
 
-/** Reported when a new marker gets its place, or a saved one another place. */
+/** Tracked when a new marker gets its place, and when a saved one is moved. */
 const placedEvents = {
   new: {
     mylocation: 'Map Marker_Create_My Location',
@@ -125,7 +125,7 @@ export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'st
   analytics.track(events[form.source ?? 'map'], aboutForm(form))
 }
 
-/** `isNew` is how the marker was before: once it is saved, its form counts as one of a saved marker. */
+/** Pass `isNew` as it was before saving: afterwards, the form counts as that of a saved marker. */
 export function trackSaved(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>, isNew: boolean): void {
   analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], aboutForm(form))
 }
@@ -135,7 +135,7 @@ function aboutForm({ state }: Pick<MarkerFormBloc, 'state'>): Details {
   return { Category: texts.types[type], SubCategory: subtype }
 }
 
-/** What is done to a single field. Reports tell it of saved markers alone. */
+/** Tracks what the user does with a single field. Only saved markers have such events. */
 export function trackField(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state'>,

@@ -52,7 +52,7 @@ let sent: MarkerModel[]
 let uploads: string[]
 let failing: (name: string) => boolean
 let meanwhile: () => void
-/** What another phone has made of the marker. */
+/** What another phone has done with the marker. */
 let elsewhere: 'untouched' | 'deleted' | MarkerModel
 let weather: () => Promise<WeatherCurrentModel>
 
@@ -102,8 +102,8 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-describe('a marker’s form', () => {
-  it('loses no photo while uploads fail and succeed over three saves', async () => {
+describe('MarkerFormBloc', () => {
+  it('keeps all photos while uploads fail and succeed during three saves', async () => {
     const form = make(known)
     form.removePhoto('b')
     form.addPhotos([photo('one'), photo('two')])
@@ -118,13 +118,13 @@ describe('a marker’s form', () => {
     expect(await form.save()).toMatchObject({ newPhotos: 1, failedPhotos: 0 })
     expect(uploads).toEqual(['one', 'two', 'two', 'two'])
     expect(idsSent()).toHaveLength(6)
-    // Each save has given the marker a new id.
+    // Each save gives the marker a new ID.
     expect(sent.map(({ markerId }) => markerId)).toEqual(['Harvests_1', 'Harvests_2', 'Harvests_3'])
     expect(sent.at(-1)?.advancedInfo?.story).toBe('At first light, from the creek.')
     expect(form.hasChanges).toBe(false)
   })
 
-  it('doesn’t make a new marker without its photos, and then sends none twice', async () => {
+  it('doesn’t create a new marker until all photos are uploaded, and uploads none twice', async () => {
     const form = make()
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two')])
@@ -137,17 +137,17 @@ describe('a marker’s form', () => {
     expect(sent[0]).toMatchObject({ name: 'Buck', category: 'Harvests_BigGame_Buck', weatherInfo: { temperature: 41 } })
   })
 
-  it('is sent once for two taps, and stays for what is typed meanwhile', async () => {
+  it('sends one request for two taps, and keeps changes made during the request', async () => {
     const form = make({ ...known, category: 'Harvests_BigGame_Caribou' })
     form.change({ story: 'At first light, from the creek.' })
     meanwhile = () => form.change({ name: 'Eleven-pointer' })
     const [saved] = await Promise.all([form.save(), form.save()])
     expect([saved.isAll, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
-    // A kind that the app doesn't know stays what it is.
+    // A kind that the app doesn't know isn't replaced.
     expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
 
-  it('stops sending when the user doesn’t want to wait, and sends the rest at the next save', async () => {
+  it('stops uploading when the user cancels, and uploads the other photos during the next save', async () => {
     const form = make()
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two'), photo('three')])
@@ -164,7 +164,7 @@ describe('a marker’s form', () => {
     expect(idsSent()).toHaveLength(3)
   })
 
-  it('lays what was changed on what another phone has made of the marker', async () => {
+  it('merges the user’s changes with those of another phone', async () => {
     const form = make(known)
     form.change({ story: 'At first light, from the creek.' })
     form.removePhoto('b')
@@ -181,7 +181,7 @@ describe('a marker’s form', () => {
     expect([uploads, form.hasChanges]).toEqual([['one'], false])
   })
 
-  it('becomes a new one when another phone has deleted it, if the user wants that', async () => {
+  it('can save a marker as a new one after another phone has deleted it', async () => {
     const form = make(known)
     form.change({ story: 'At first light, from the creek.' })
     elsewhere = 'deleted'
@@ -192,7 +192,7 @@ describe('a marker’s form', () => {
     expect(sent.at(-1)).toMatchObject({ markerId: '', name: 'Ten-pointer', category: 'Harvests_BigGame_Buck' })
   })
 
-  it('saves without the weather when nobody knows it', async () => {
+  it('saves without weather if that can’t be loaded', async () => {
     weather = () => Promise.reject(new AppFailure('outage', 'no weather'))
     const form = make()
     form.choose('sightings', 'doe')
@@ -201,7 +201,7 @@ describe('a marker’s form', () => {
   })
 })
 
-it('tells which half of typed coordinates is wrong', () => {
+it('finds out which of the typed coordinates is invalid', () => {
   const faults = (lat: string, lon: string) => faultsIn({ lat, lon })
   expect(faults('95', '-94.1')).toEqual(['latitude'])
   expect(faults('', '180')).toEqual(['latitude', 'longitude'])
@@ -209,7 +209,7 @@ it('tells which half of typed coordinates is wrong', () => {
   expect([cleanDecimal(' 34,65'), cleanDecimal('34.6.5'), cleanDecimal('abc')]).toEqual(['34.65', undefined, undefined])
 })
 
-it('gives a gate no weather, although it was taken for a buck at first', () => {
+it('removes the weather when an animal is changed into a gate', () => {
   const draft = { ...newDraft(here), type: 'harvests', subtype: 'buck', weather: { temperature: 41 } } as MarkerDraft
   const saved = [draft, { ...draft, type: 'propertyAttributes', subtype: 'gate' } as const].map(each =>
     toMarker(each, here),
@@ -217,7 +217,7 @@ it('gives a gate no weather, although it was taken for a buck at first', () => {
   expect(saved.map(({ weatherInfo }) => weatherInfo?.temperature)).toEqual([41, undefined])
 })
 
-it('keeps the days of a rain station within a year and what can be forecast', () => {
+it('limits the days of a rain station to a year and to the forecast', () => {
   const today = Temporal.PlainDate.from('2024-07-01')
   expect(lastRainDay('2024-06-10', today).toString()).toBe('2024-07-16')
   expect(lastRainDay('2022-06-10', today).toString()).toBe('2023-06-09')
@@ -226,7 +226,7 @@ it('keeps the days of a rain station within a year and what can be forecast', ()
   expect(withRainStart(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })
 })
 
-it('a walk needs a name; a line gets one, and the colour of its kind', () => {
+it('requires a name for a recorded path, but gives a line a default name and the color of its kind', () => {
   const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn(), follow: vi.fn() }
   const shape = [[here, { lat: 34.7, lon: -94.1 }]]
   const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
@@ -239,7 +239,7 @@ it('a walk needs a name; a line gets one, and the colour of its kind', () => {
   expect(line.tool).toMatchObject({ name: 'Line', category: 'MapTools_Line_Fence', color: 'ff9c27b0' })
 })
 
-it('a line takes what was changed here also when another phone has renamed it; a deleted one becomes new', async () => {
+it('merges changes to a line that another phone has renamed, and can save a deleted one as a new line', async () => {
   const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
   const former = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapToolModel
   const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
@@ -265,7 +265,7 @@ it('a line takes what was changed here also when another phone has renamed it; a
   expect(create.mock.calls[0]?.[0]).toMatchObject({ markerId: '', name: 'Fence' })
 })
 
-it('is deleted once its user has seen what another phone has made of it, and at once when that has deleted it', async () => {
+it('shows the changes of another phone before deleting a line, and accepts that it is already deleted', async () => {
   const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
   const former = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here]] } as unknown
   let now: MapToolModel | undefined = { ...(former as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }

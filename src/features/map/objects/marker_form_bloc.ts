@@ -33,19 +33,19 @@ export type PlaceSource = (typeof placeSources)[number]
 
 export interface MarkerFormState {
   readonly draft: MarkerDraft
-  /** The marker as the cloud has it; none for a new one. */
+  /** The marker as the server has it. Undefined for a new one. */
   readonly former: MarkerModel | undefined
   readonly weather: 'resting' | 'loading' | 'failed'
-  /** How far its photos are, while they are being sent. */
+  /** Upload progress of the photos. */
   readonly sending?: { readonly photo: number; readonly of: number } | undefined
 }
 
-/** All that it takes to go on with a form after the app was closed. */
+/** What is stored of a form, to restore it after the app was closed. */
 export interface KeptMarker {
   readonly source: PlaceSource | undefined
   readonly former: MarkerModel | undefined
   readonly draft: MarkerDraft
-  /** What was sent without anybody knowing whether it was saved. */
+  /** Versions that were sent with an unknown outcome. */
   readonly attempts: readonly MarkerModel[]
 }
 
@@ -53,7 +53,7 @@ export interface SavedMarker {
   readonly marker: MarkerModel
   readonly newPhotos: number
   readonly failedPhotos: number
-  /** Nothing was changed while it was on its way. */
+  /** Whether the user has changed nothing during the request, so that everything is saved. */
   readonly isAll: boolean
 }
 
@@ -61,20 +61,20 @@ export interface MarkerFormTools {
   readonly cloud: Pick<CloudProvider, 'send'>
   readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete' | 'follow'>
   readonly weather: Pick<WeatherUseCase, 'getConditions'>
-  /** Has the phone keep the form as it is by now. */
+  /** Stores the current state of the form on the phone. */
   readonly keep?: () => Promise<unknown>
 }
 
 const typingRestMs = 1000
-/** A snapshot of the weather isn't worth more of somebody's time in the woods. */
+/** Saving waits at most this long for the weather. */
 const weatherPatienceMs = 8000
 
-/** A marker that is being made or changed. It outlives the page, and nothing of it is lost until the cloud has it. */
+/** Form for a new or saved marker. It outlives the map page, and keeps all entries until the server has saved them. */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
   readonly state: Value<MarkerFormState>
   readonly #opened = new Disposables()
-  /** As it was opened, or saved last. */
+  /** The draft as it was when the form was opened or last saved. */
   #opening: MarkerDraft
   readonly #saving = new StoppableWork(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
   /** The promise of the current save. */
@@ -82,7 +82,7 @@ export class MarkerFormBloc {
   #attempts: readonly MarkerModel[] = []
   /** Undefined for a saved marker until it is moved. */
   #source: PlaceSource | undefined
-  /** The place and time that the draft's weather is of. */
+  /** Place and time of the draft's weather. */
   #weatherIsOf: string | undefined
   #asked = 0
   #asking: Promise<void> = Promise.resolve()
@@ -122,7 +122,7 @@ export class MarkerFormBloc {
     return { source: this.source, former, draft, attempts: this.#attempts }
   }
 
-  /** Takes up what the phone has kept. */
+  /** Restores a stored form. */
   goOn({ draft, attempts }: KeptMarker): void {
     this.#attempts = attempts
     this.#weatherIsOf = draft.weather && momentOf(draft)
@@ -130,24 +130,24 @@ export class MarkerFormBloc {
     this.change({ ...draft, photos })
   }
 
-  /** It was saved in another place than the one that it had. */
+  /** Whether the marker was saved at another location than before. */
   get hasSettled(): boolean {
     const { former } = this.#state.value
     const [before, now] = [this.original, former].map(marker => marker && placeOfMarker(marker))
     return before !== undefined && now !== undefined && !isSameAs(before, now, 6)
   }
 
-  /** Whether the user would lose something. */
+  /** Whether the user would lose something if the form closed. */
   get hasChanges(): boolean {
     const { draft, former } = this.#state.value
     if (former) return !isSameDraft(draft, this.#opening)
-    // A new marker's place costs a tap, unless it's typed, and its time is that of the opening.
+    // In a new marker, the time of its creation doesn't count, nor does a location that was chosen with a tap.
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
     return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
   }
 
-  /** A save had no clear result: the server may have the marker as it was sent. */
+  /** Whether a save had an unknown outcome: the server may have the marker as it was sent. */
   get mayBeSaved(): boolean {
     return this.#attempts.length > 0
   }
@@ -161,7 +161,7 @@ export class MarkerFormBloc {
     this.#set({ draft: { ...this.draft, ...fields } })
   }
 
-  /** Without a place the form shows fields for the coordinates, with the present ones in them. */
+  /** Without a place, the form shows fields to type the coordinates. They start with the current ones. */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
     this.change(place ? placeTexts(place) : {})
@@ -190,22 +190,21 @@ export class MarkerFormBloc {
     this.change({ photos: this.draft.photos.filter(photo => photo.key !== key) })
   }
 
-  /** Looks the weather up anew. */
   reloadWeather(): void {
     this.#weatherIsOf = undefined
     void this.#follow()
   }
 
   /**
-   * Photos go first. Without them a new marker isn't saved; an old one is, and keeps those that didn't go through in the
-   * form. Fails when the cloud hasn't taken it: then all is as it was, and photos that were sent aren't sent again. Who
-   * asks while it's on its way waits for the same.
+   * Uploads the photos, then saves the marker. If a photo can't be uploaded, a new marker isn't saved. An existing one is,
+   * and the photo stays in the form. If this rejects, all entries stay, and uploaded photos aren't uploaded again. Calls
+   * during a save share its promise.
    */
   save(): Promise<SavedMarker> {
     return this.#saving.run()
   }
 
-  /** The user doesn't want to wait any more. All that was entered stays, and so do photos that were sent. */
+  /** Aborts the save. All entries and uploaded photos stay in the form. */
   stopSaving(): void {
     this.#saving.stop()
   }
@@ -224,7 +223,7 @@ export class MarkerFormBloc {
       } catch (error) {
         AppLogger.d(`Error uploading images: ${error}`)
         failure = error
-        // On a dead line each of the others would take minutes to fail as well.
+        // Without a connection, each of the other uploads would take minutes to fail.
         const { isLineLost, kind } = AppFailure.from(error)
         if (isLineLost || kind === 'cancelled' || signal.aborted) break
       }
@@ -239,7 +238,7 @@ export class MarkerFormBloc {
     const marker = toMarker(sent, place, former)
     const { markers } = this.tools
     const attempts = this.#attempts
-    // An app that is closed now has to find out whether it was saved.
+    // If the app is closed now, the next save has to find out whether this one was successful.
     this.#attempts = [...attempts, marker]
     this.#set({})
     await this.tools.keep?.()
@@ -263,7 +262,10 @@ export class MarkerFormBloc {
     return { marker: saved, newPhotos: wanted.length, failedPhotos, isAll }
   }
 
-  /** Another phone has changed the marker: it's found again, and what was changed here is laid on it. */
+  /**
+   * Handles a change by another phone: finds the new version of the marker and applies the user's changes to it. Resolves
+   * when the save can be repeated.
+   */
   async #catchUp(former: MarkerModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.markers.follow(former)
     if (!found) throw new ObjectGone(failure)
@@ -277,7 +279,7 @@ export class MarkerFormBloc {
     return undefined
   }
 
-  /** It was deleted meanwhile: the next save makes a new one. */
+  /** Makes the next save create a new marker. Call this if another phone has deleted the old one. */
   makeNew(): void {
     this.#opening = newDraft()
     this.#attempts = []
@@ -304,7 +306,10 @@ export class MarkerFormBloc {
     await withPatience(this.#follow(), weatherPatienceMs)
   }
 
-  /** Only the newest question counts. One that fails leaves what is known, as long as it is of this place and time. */
+  /**
+   * Loads the weather for the marker's place and time. Only the latest request counts. If it fails, the weather of the saved
+   * marker is used, unless that has another place or time.
+   */
   #follow(): Promise<void> {
     const { draft } = this
     const place = placeOfDraft(draft)
@@ -335,28 +340,31 @@ export class MarkerFormBloc {
   }
 }
 
-/** A new marker waits for its photos. */
+/** A new marker wasn't saved because photos couldn't be uploaded. */
 export class PhotosNotSent extends Error {
   constructor(override readonly cause: unknown) {
     super('Photos of a new marker were not sent')
   }
 }
 
-/** Another phone has deleted what is changed here. */
+/** Another phone has deleted the object that the user is editing. */
 export class ObjectGone extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
 }
 
-/** What was to be deleted is another one by now: its user should see that first. */
+/** Another phone has changed the object that the user is deleting. They should see the new version first. */
 export class ObjectChanged extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')
   }
 }
 
-/** After a deletion that failed. What another phone has deleted as well is gone, as it should be. */
+/**
+ * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
+ * `catchUp` loads the new version and this rejects with `ObjectChanged`.
+ */
 export async function lookAgain(error: unknown, catchUp: (failure: AppFailure) => Promise<unknown>): Promise<void> {
   const failure = AppFailure.from(error)
   if (!isMovedOn(failure)) throw error
@@ -369,10 +377,13 @@ export async function lookAgain(error: unknown, catchUp: (failure: AppFailure) =
   throw new ObjectChanged(failure)
 }
 
-/** The next save has to check whether the last one was done. A slow server may still finish what has timed out. */
+/**
+ * Whether a failed save may have reached the server, so that the next one has to check. This includes timeouts: a slow
+ * server may still finish the request.
+ */
 export const mayHaveArrived = ({ kind }: AppFailure): boolean => ['unclear', 'cancelled', 'timedOut'].includes(kind)
 
-/** The cloud doesn't know it by this id any more: another phone has changed or deleted it. */
+/** Whether the object's ID is no longer valid because another phone has changed or deleted the object. */
 export const isMovedOn = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
 
 const momentOf = ({ lat, lon, observedAt }: Pick<MarkerDraft, 'lat' | 'lon' | 'observedAt'>): string =>

@@ -48,7 +48,7 @@ interface FormProps {
   readonly form: MarkerFormBloc
 }
 
-/** Makes a marker, or changes one. What it is comes first: the rest can wait until the user sits in the warm. */
+/** Form for a new or saved marker. Only its kind is required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
   const { former, sending } = useValue(form.state)
   const work = useInstance(MapWorkBloc)
@@ -98,7 +98,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
-      // It closes also when nobody waits for it any more.
+      // Closes the form even if the user has stopped waiting.
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
@@ -163,7 +163,7 @@ function NameField({ form }: FormProps) {
   )
 }
 
-/** Where it is, or two fields to type that. */
+/** The marker's coordinates, or two fields to type them. */
 function Place({ form }: FormProps) {
   const { draft, former } = useValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
@@ -237,7 +237,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     })
     if (weapon) {
       form.change({ weapon: weapon === 'none' ? undefined : weapon })
-      // Spelt as the reports of earlier versions have it.
+      // The event's name has had this typo since earlier versions.
       trackField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }
     trackField(analytics, form, 'Weapon Used_Close')
@@ -283,7 +283,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
-  // A marker that was just moved stays in sight above the sheet.
+  // After a marker was moved, the section stays folded, so that the marker is visible above the sheet.
   const wasMoved = former !== undefined && form.source !== undefined
   return (
     <AdvancedPart

@@ -17,14 +17,14 @@ interface MarkerPhotosProps {
   readonly onAdd?: ((files: readonly File[]) => void) | undefined
   /** Called when the phone's photo picker opens. */
   readonly onPick?: () => void
-  /** With it a tap on a photo deletes it. */
+  /** If set, a tap removes a photo instead of opening it. */
   readonly onRemove?: ((photo: MarkerPhoto) => void) | undefined
   readonly onOpen?: ((index: number) => void) | undefined
 }
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
-/** One after the other: a phone's memory holds few at full size. Those that can't be shown are left out. */
+/** Redraws photos one after the other, since phones don't have the memory for many at full size. Skips unreadable ones. */
 async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   const redrawn: File[] = []
   for (const file of files) {
@@ -37,7 +37,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   return redrawn
 }
 
-/** The photos of a marker, and the way to more. */
+/** The photos of a marker, with a button to add more. */
 export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
   const feedback = useInstance(Feedback)
@@ -76,7 +76,7 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
             onChange={event => {
               const files = [...(event.target.files ?? [])]
               add(files).catch(error => feedback.showFailure(error, texts.photosUnreadable))
-              // The same photo can be chosen again after it was taken away.
+              // Allows choosing the same photo again after it was removed.
               event.target.value = ''
             }}
           />

@@ -20,7 +20,7 @@ export default function MarkerPhotosPage({ argument: { images, index } }: PagePr
       <section
         ref={row}
         className={styles.row}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn the photos, as the browser does by itself
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the browser scrolls the photos with arrow keys
         tabIndex={0}
         aria-label={texts.photos(images.length)}
         onScroll={({ currentTarget: { scrollLeft, clientWidth } }) => setShown(Math.round(scrollLeft / clientWidth))}

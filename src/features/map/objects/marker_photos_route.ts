@@ -3,9 +3,9 @@ import type { MarkerImageModel } from '../../../models/map_objects/marker_model'
 
 export interface MarkersGalleryPageArgs {
   readonly images: readonly MarkerImageModel[]
-  /** The one to begin with. */
+  /** Index of the photo that is shown first. */
   readonly index: number
 }
 
-/** The photos of a marker, each as large as the screen. */
+/** Shows the photos of a marker in full-screen size. */
 export const markerPhotosRoute = route<MarkersGalleryPageArgs>('/markers_gallery', () => import('./marker_photos_page'))

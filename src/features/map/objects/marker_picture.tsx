@@ -7,7 +7,7 @@ interface PictureProps {
   readonly size?: number
 }
 
-/** The picture of a kind, in the colour of the text around it. */
+/** Icon for a kind of marker, in the color of the surrounding text. */
 export function KindPicture({ subtype, size = 24 }: PictureProps) {
   return <Glyph path={markerGlyphs[subtype] ?? ''} size={size} />
 }
@@ -20,7 +20,7 @@ export function Glyph({ path, size = 24 }: { readonly path: string; readonly siz
   )
 }
 
-/** A marker as the map shows it. */
+/** The pin of a marker, as on the map. */
 export function PinPicture({ subtype, color, fillColor, fillOpacity }: PinLook) {
   const glyph = markerGlyphs[subtype]
   return (

@@ -14,7 +14,7 @@ export interface PinLook extends MarkerColors {
   readonly subtype: string
 }
 
-/** The pin of all markers that look the same. It is painted once. */
+/** The map icon of a marker. Markers that look the same share one, so it's only painted once. */
 export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinLook): MarkerIconSource {
   return {
     key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,

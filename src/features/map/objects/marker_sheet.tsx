@@ -28,7 +28,7 @@ export type OpenMarker = Extract<MapWork, { kind: 'marker' }>
 export const directionsTo = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
   `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
 
-/** Tells of a marker, and leads to what can be done with it. */
+/** Shows the details of a marker, with buttons to edit it, share it and get directions. */
 export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { object, details, shared } = opened
   const marker = details.data ?? object
@@ -44,12 +44,12 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const observedAt = wallMinute(info?.observedDate)
   const track = (event: string) => trackMarker(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
-  // A harvest that became a sighting keeps what was told of it before.
+  // A harvest that was changed into a sighting still has measurements, which aren't shown.
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
   const { weaponUsed = 'none' } = info ?? {}
   const weapon = fields.hasWeapon && weaponUsed !== 'none' ? texts.weapons[weaponUsed] : undefined
   const isKnown = details.data !== undefined
-  // Lists don't tell the weather.
+  // Markers in a list don't include the weather, so there may be more until the details are loaded.
   const hasMore = isKnown ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
 
   const edit = () => {

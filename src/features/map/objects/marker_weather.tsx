@@ -12,7 +12,7 @@ interface MarkerWeatherProps {
   readonly observedAt: string | undefined
 }
 
-/** The weather when something was seen. It's part of the marker, and can't be changed. */
+/** The weather at the time of an observation. It's saved with the marker and can't be edited. */
 export function MarkerWeather(seen: MarkerWeatherProps) {
   return (
     <section className={styles.section}>
@@ -31,7 +31,7 @@ interface FormWeatherProps {
   readonly onReload: () => void
 }
 
-/** While a marker is made, the weather joins it by itself. */
+/** The weather in the form of a marker, where it's loaded automatically. */
 export function FormWeather({ weather, observedAt, state, onReload }: FormWeatherProps) {
   if (state === 'loading') return <Ring />
   if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />

@@ -25,10 +25,10 @@ import { useTrackTool } from './use_track_tool'
 
 const ToolsSheet = loadLater(() => import('./tools_sheet'))
 
-/** Below the ruler's button, which stands there for who walks by the compass. */
+/** Leaves room for the ruler button, which is shown while the map turns with the compass. */
 const belowRuler = { top: 76 }
 
-/** Begin something on the map. */
+/** Buttons to add a marker, to draw or measure, and to filter. */
 export function ObjectButtons({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const work = useInstance(MapWorkBloc)
@@ -49,11 +49,11 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const begin = async (start: () => void) => {
     const { cameras } = bloc.state.value
     if (!canUseMapObjects(cameras)) return tellWhatIsMissing(cameras, { feedback, analytics })
-    // A map that turns under the finger takes no taps.
+    // Users can't tap a place on a map that turns with the compass.
     if (isTurning) bloc.stopTurning()
     start()
   }
-  /** What is made can't be saved in the demo. Whoever tries it there hears so before they have filled anything in. */
+  /** Demo mode can't save anything. It says so before the user has filled in a form. */
   const make = (start: () => void) => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else start()

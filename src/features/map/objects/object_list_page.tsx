@@ -39,7 +39,7 @@ type Tab = 'marker' | 'line' | 'area'
 const icons = { marker: MapPin, line: Spline, area: VectorSquare }
 const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 
-/** The user's markers, lines and areas by name. A tap leads to one on the map. */
+/** Lists the markers, lines and areas that match a filter. Closes with the chosen one, which the map then shows. */
 export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectWish>) {
   const objects = useInstance(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]

@@ -5,7 +5,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Says what is missing to mark anything on the map, or to see its wind. */
+/** Explains what the user needs for markers, drawings and the wind: a plan, or a camera of their own. */
 export async function tellWhatIsMissing(
   cameras: readonly AppCameraModel[],
   { feedback, analytics }: { readonly feedback: Feedback; readonly analytics: Pick<AnalyticsUseCase, 'track'> },

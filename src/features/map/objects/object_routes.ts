@@ -3,20 +3,20 @@ import type { MapObjectsFilter } from '../../../models/map_objects/map_object_ca
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 
-/** What the user wants of the map: one of their objects, or a new one. */
+/** Result of the pages below: an object to show on the map, or a new one to create. */
 export type ObjectWish =
   | { readonly kind: 'marker'; readonly marker: MarkerModel }
   | { readonly kind: 'tool'; readonly tool: MapToolModel }
   | { readonly kind: 'new'; readonly object: 'marker' | 'line' | 'area' }
 
-/** Chooses which markers, lines and areas the map shows. */
+/** Page to choose which markers, lines and areas the map shows. */
 export const objectsFilterRoute = route<void, ObjectWish>('/filter_map_objects', () => import('./objects_filter_page'))
 
 export interface ObjectListArgument {
   readonly filter: MapObjectsFilter
 }
 
-/** Lists all that a filter lets through. */
+/** Page that lists the objects matching a filter. */
 export const objectListRoute = route<ObjectListArgument, ObjectWish>(
   '/filter_map_objects/map_objects',
   () => import('./object_list_page'),

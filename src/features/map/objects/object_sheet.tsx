@@ -14,14 +14,14 @@ import { useFocusInside } from './use_focus_inside'
 interface ObjectSheetProps {
   readonly label: string
   readonly footer: ReactNode
-  /** Nothing can be changed meanwhile. */
+  /** Disables the content, for example during a save. */
   readonly isBusy?: boolean
-  /** Pulled down, or gone back from. */
+  /** Called when the user pulls the sheet down or goes back. */
   readonly onClose: (how: 'pulled' | 'back') => void
   readonly children: (isFullScreen: boolean) => ReactNode
 }
 
-/** Tells of something on the map, which stays in sight above it, or asks for it. */
+/** Sheet for the details or the form of an object, which stays visible on the map above it. */
 export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
   const goBack = () => onClose('back')
   useBackHandler(true, goBack)
@@ -50,13 +50,13 @@ export function ObjectSheet({ label, footer, isBusy, onClose, children }: Object
 
 interface TitleProps {
   readonly title: string
-  /** What people have named stays as they typed it. */
+  /** Whether a user has chosen the title. It isn't capitalized then. */
   readonly isName?: boolean
   readonly kind?: ReactNode
   readonly children?: ReactNode
 }
 
-/** What the sheet is about, with its kind below and what can be done at once. */
+/** Title of a sheet, with the object's kind below it and buttons beside it. */
 export function SheetTitle({ title, isName, kind, children }: TitleProps) {
   return (
     <header className={styles.title}>
@@ -75,7 +75,7 @@ interface LineProps {
   readonly children?: ReactNode
 }
 
-/** Nothing without a value. */
+/** A value with its label. Renders nothing without a value. */
 export function Line({ label, value, children }: LineProps) {
   if (value === undefined || value === '') return null
   return (
@@ -89,7 +89,7 @@ export function Line({ label, value, children }: LineProps) {
   )
 }
 
-/** Why there is only what the map knew. To try again is no help when another phone has deleted it. */
+/** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
 export function DetailsFault({ details }: { readonly details: Loadable<unknown> }) {
   const work = useInstance(MapWorkBloc)
   if (details.status !== 'failed') return null

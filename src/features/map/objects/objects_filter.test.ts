@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { allObjects, type MapObjectsFilter, toCategoryTree } from '../../../models/map_objects/map_object_categories'
 import { ObjectsFilterBloc } from './objects_filter_bloc'
 
-it('leaves an end open that nobody has chosen: what is marked later shows as well', () => {
+it('doesn’t limit an end of the period that the user hasn’t chosen, so that later markers are included', () => {
   const filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
   const known = toCategoryTree([
     { category: 'All', parentCategory: undefined, displayName: 'All' },

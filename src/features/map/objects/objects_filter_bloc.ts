@@ -13,13 +13,16 @@ import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
 export interface ObjectsFilterState {
-  /** None until the kinds are known. */
+  /** Undefined until the categories are loaded. */
   readonly root: CategoryNode | undefined
   readonly hasFailed: boolean
-  /** The ids of the chosen kinds that have none below them. */
+  /** IDs of the selected categories without subcategories. */
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
-  /** By the phone's clock, as in "2024-05-01T06:30". An end that nobody has chosen is only shown, and stays open. */
+  /**
+   * Local time, such as "2024-05-01T06:30". An end that the user hasn't chosen is only displayed; the filter has no limit
+   * there.
+   */
   readonly from: string
   readonly to: string
   readonly chosenEnds: readonly DateEnd[]
@@ -28,7 +31,7 @@ export interface ObjectsFilterState {
 type DateEnd = 'from' | 'to'
 const ends: readonly DateEnd[] = ['from', 'to']
 
-/** What is chosen on the filter's page. The map hears of it when the page closes. */
+/** What the user has selected on the filter page. It's applied to the map when the page closes. */
 export class ObjectsFilterBloc {
   readonly #state: BehaviorSubject<ObjectsFilterState>
   readonly state: Value<ObjectsFilterState>
@@ -55,7 +58,10 @@ export class ObjectsFilterBloc {
     void this.#reachBack()
   }
 
-  /** As the map has it before the kinds are known. Days in the wrong order don't count. */
+  /**
+   * The selected filter. Until the categories are loaded, it's the current one of the map. Dates in the wrong order are
+   * ignored.
+   */
   get filter(): MapObjectsFilter {
     const { root, chosen, hasDates, from, to, chosenEnds } = this.#state.value
     if (!root) return this.objects.filter.value
@@ -89,7 +95,7 @@ export class ObjectsFilterBloc {
     this.#change({ chosen })
   }
 
-  /** Also takes the days back. */
+  /** Also resets the dates. */
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
     if (root) this.choose(leavesOf(root), isOn)
@@ -106,7 +112,7 @@ export class ObjectsFilterBloc {
     this.#state.complete()
   }
 
-  /** A newer list of kinds keeps what is chosen. */
+  /** Shows the categories. A newer version of them keeps the selection. */
   #show(root: CategoryNode): void {
     const { root: former, chosen } = this.#state.value
     const selection = former
@@ -116,7 +122,7 @@ export class ObjectsFilterBloc {
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 
-  /** Offers all the time there is anything from. */
+  /** Lets the displayed period start with the user's oldest object. */
   async #reachBack(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()
     if (this.#oldest && !this.#state.value.chosenEnds.includes('from')) this.#change({ from: this.#oldest })

@@ -36,7 +36,7 @@ import { objectsTexts } from './objects_texts'
 import { toolTexts } from './tool_texts'
 import { useTrackFilter } from './use_track_filter'
 
-/** Which markers, lines and areas the map shows. It follows when the page closes. */
+/** Selects which markers, lines and areas the map shows. The selection is applied when the page closes. */
 export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>) {
   const bloc = useOwn(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
   const { root, hasFailed } = useValue(bloc.state)
@@ -138,7 +138,7 @@ function Days({ bloc }: BlocProps) {
   )
 }
 
-/** Kinds that belong together: all of them with one tap, or one by one. */
+/** A group of categories, which can be selected all at once or one by one. */
 function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: CategoryGroup }) {
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isOpen, setOpen] = useState(false)
@@ -195,7 +195,7 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
 const groupNames: Readonly<Record<string, string>> = texts.groups
 const subtypeNames: Readonly<Record<string, string>> = { ...objectsTexts.subtypes, ...toolTexts.subtypes }
 
-/** As the form calls it. What this app doesn't know has the cloud's word. */
+/** The name that the marker form uses. For categories that this app doesn't know, the server's name. */
 function nameOf({ id, name, children }: CategoryNode): string {
   if (children.length > 0) return groupNames[id] ?? name
   const subtype = isToolCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : readCategory(id).subtype

@@ -220,7 +220,7 @@ export const objectsTexts = defineTexts({
   },
 })
 
-/** Only animals are seen. */
+/** Only harvests and sightings are observations. */
 export const dateLabel = (type: MarkerType): string =>
   type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
 

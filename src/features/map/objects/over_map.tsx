@@ -8,16 +8,16 @@ import styles from './over_map.module.css'
 import { useFocusInside } from './use_focus_inside'
 
 interface OverMapProps {
-  /** What to do, or what is measured. */
+  /** Instructions, or the current measurement. */
   readonly tip: ReactNode
-  /** What the closing button does. */
+  /** Label of the close button. */
   readonly stop: string
   readonly onStop: () => void
-  /** At the foot, in reach of a thumb. */
+  /** Buttons at the bottom of the map. */
   readonly children?: ReactNode
 }
 
-/** What takes the place of the map's buttons while the user makes something on it. */
+/** Replaces the map's own buttons while the user draws or places something on it. */
 export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
   useBackHandler(true, onStop)
   const place = useRef<HTMLDivElement>(null)

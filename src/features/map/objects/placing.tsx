@@ -12,7 +12,7 @@ import type { PlaceSource } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 import { OverMap } from './over_map'
 
-/** Asks where a new marker belongs. */
+/** Asks for the location of a new marker. */
 export function Placing() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -27,7 +27,7 @@ export function Placing() {
   )
 }
 
-/** Asks where a saved marker belongs now. */
+/** Asks for the new location of a saved marker. */
 export function Moving() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -10,7 +10,9 @@ interface RowsInSightProps<T> {
 
 const usualHeightPx = 72
 
-/** Rows of what may be thousands. Only those in sight are there; what they stand in scrolls. */
+/**
+ * Virtualized list, for thousands of rows: only those near the visible area are rendered. The parent element has to scroll.
+ */
 export function RowsInSight<T>({ all, keyOf, children }: RowsInSightProps<T>) {
   const place = useRef<HTMLDivElement>(null)
   const rows = useVirtualizer({

@@ -3,7 +3,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
 import { SoilsBloc } from './soils_bloc'
 
-it('makes one area of a ground when nobody could tell whether the first try had saved it', async () => {
+it('passes the earlier attempt when a soil is saved again after an unknown outcome', async () => {
   const create = vi.fn(async (..._: unknown[]) => ({}) as never)
   const bloc = new SoilsBloc({ send: async () => ({ soils: [] }) as never }, { create }, 'field')
   const [loam, sand] = ['Loam', 'Sand'].map(

@@ -14,15 +14,15 @@ import { nowToMinute } from './marker_draft'
 
 export interface SoilsState {
   readonly soils: Loadable<ShapeSoilData>
-  /** The one that is told of. */
+  /** The soil whose details are shown. */
   readonly chosen?: SoilDataModel | undefined
 }
 
-/** What grounds there are within an area. */
+/** The soils within an area. */
 export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
   readonly state: Value<SoilsState> = this.#state
-  /** What was sent without anybody knowing whether it was saved. */
+  /** Areas that were sent with an unknown outcome. */
   readonly #unclear = new Map<SoilDataModel, MapToolModel>()
 
   constructor(
@@ -59,7 +59,7 @@ export class SoilsBloc {
   }
 }
 
-/** A ground becomes an area of its own. */
+/** Converts a soil to an area that the user can save. */
 export const toTool = (soil: SoilDataModel): MapToolModel => ({
   markerId: '',
   name: soil.muName,

@@ -26,7 +26,7 @@ interface ViewProps {
   readonly onClose: () => void
 }
 
-/** The grounds within an area. The map shows where each is. */
+/** Lists the soils within an area, or shows the details of one. The map shows where they are. */
 export function SoilsView({ bloc, onClose }: ViewProps) {
   const feedback = useInstance(Feedback)
   const { soils, chosen } = useValue(bloc.state)
@@ -79,7 +79,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
   )
 }
 
-/** Keeps a ground as an area of its own. */
+/** Saves the selected soil as an area. */
 export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
@@ -119,7 +119,7 @@ export const Swatch = ({ color, kind = 'area' }: SwatchProps) => (
 
 interface SoilLinesProps {
   readonly soil: SoilDataModel
-  /** For a saved area, which may have been renamed since. */
+  /** Whether to show the name of the soil, too: a saved area may have been renamed. */
   readonly isNamed?: boolean
 }
 

@@ -18,7 +18,7 @@ interface StationProps {
   readonly isShared: boolean
 }
 
-/** A marker that tells the weather of its place, or how much it rains there. */
+/** The weather at a weather station marker, or the rainfall at a rain station marker. */
 export function StationWeather({ marker, isShared }: StationProps) {
   if (readCategory(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
   return (
@@ -48,7 +48,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
   )
 }
 
-/** The days are part of the marker, and saved at once. */
+/** Returns a function that changes the days of a rain station. They are part of the marker, and saved at once. */
 function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
   const { markers } = useInstance(MapObjectsUseCase)
   const work = useInstance(MapWorkBloc)
@@ -59,7 +59,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       try {
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
-        // Another phone may have changed the marker meanwhile.
+        // Another phone may have changed the marker in the meantime.
         const now = isMovedOn(AppFailure.from(error)) ? await markers.follow(marker) : undefined
         if (!now || now.markerId === marker.markerId) throw error
         return markers.update({ ...now, rainStationInfo })
@@ -72,7 +72,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       },
       error => feedback.showFailure(error, texts.markerNotSaved),
     )
-    // Who has stopped waiting sees how it ends.
+    // The result is shown even if the user has stopped waiting.
     await feedback.whileLoading(saving).catch(() => {})
   }
 }

@@ -21,17 +21,17 @@ import { isMovedOn, lookAgain, mayHaveArrived, ObjectGone } from './marker_form_
 import { StoppableWork } from './stoppable_work'
 import { toolTexts } from './tool_texts'
 
-/** What the user can draw. The last two only measure. */
+/** What the user can draw on the map. The last two only measure. */
 export const drawingKinds = ['line', 'area', 'distance', 'measuredArea'] as const
 export type DrawingKind = (typeof drawingKinds)[number]
 
 export interface ToolDraft {
   readonly name: string
   readonly story: string
-  /** To the minute, by the user's wall clock. */
+  /** Local time without seconds, such as "2024-05-01T06:30". */
   readonly observedAt: string
   readonly subtype: ToolSubtype
-  /** Of a walk or a soil. */
+  /** Colors can only be chosen for recorded paths and soils. Others get those of their subtype. */
   readonly color: string
   readonly fillColor: string
   readonly fillOpacity: number
@@ -39,23 +39,23 @@ export interface ToolDraft {
 
 export const drawnKinds = ['line', 'area', 'walk'] as const
 
-/** Just drawn or walked. */
+/** A new drawing or recorded path. */
 export interface DrawnTool {
   readonly shape: Rings
   readonly drawing: (typeof drawnKinds)[number]
 }
 
-/** All that it takes to go on with a form after the app was closed. */
+/** What is stored of a form, to restore it after the app was closed. */
 export interface KeptTool {
   readonly source: MapToolModel | DrawnTool
   readonly draft: ToolDraft
-  /** What was sent without anybody knowing whether it was saved. */
+  /** Versions that were sent with an unknown outcome. */
   readonly attempts: readonly MapToolModel[]
 }
 
 const halfSolid = 0.5
 
-/** A line or an area that gets its name, or a new one. */
+/** Form for a new or saved line or area. */
 export class ToolFormBloc {
   readonly kind: ToolKind
   readonly category: MapToolCategory
@@ -69,7 +69,7 @@ export class ToolFormBloc {
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
-  /** `keep` has the phone keep the form as it is by now. */
+  /** `keep` stores the current state of the form on the phone. */
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'follow'>,
     source: KeptTool['source'],
@@ -86,7 +86,7 @@ export class ToolFormBloc {
     this.draft = this.#draft
   }
 
-  /** As the cloud has it; none for a new one. */
+  /** The object as the server has it. Undefined for a new one. */
   get former(): MapToolModel | undefined {
     return 'drawing' in this.#source ? undefined : this.#source
   }
@@ -103,22 +103,22 @@ export class ToolFormBloc {
     return this.category === 'trackPath'
   }
 
-  /** What has just been drawn or walked would be lost. */
+  /** Whether the user would lose something if the form closed, such as a new drawing. */
   get hasChanges(): boolean {
     return !this.#isSaved && (!this.former || !sameValue(this.#draft.value, this.#opening))
   }
 
-  /** It's done: nothing of it is to be saved again. */
+  /** Whether the form has been saved. Nothing in it is unsaved then. */
   get isSaved(): boolean {
     return this.#isSaved
   }
 
-  /** A save had no clear result: the server may have the object as it was sent. */
+  /** Whether a save had an unknown outcome: the server may have the object as it was sent. */
   get mayBeSaved(): boolean {
     return !this.#isSaved && this.#attempts.length > 0
   }
 
-  /** A walk is found again only by its name. */
+  /** Recorded paths need a name, so that the user can find them again. */
   get isNameMissing(): boolean {
     return this.isWalk && this.#draft.value.name.trim() === ''
   }
@@ -127,7 +127,7 @@ export class ToolFormBloc {
     this.#draft.next({ ...this.#draft.value, ...fields })
   }
 
-  /** As it would be saved, and as the map shows it until then. */
+  /** The object to save. The map shows it until then. */
   get tool(): MapToolModel {
     const draft = this.#draft.value
     const hasOwnColors = this.category !== 'other'
@@ -140,7 +140,7 @@ export class ToolFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      // The cloud may have kinds that this app doesn't know.
+      // The server may have kinds that this app doesn't know.
       category:
         this.former && draft.subtype === this.#opening.subtype
           ? this.former.category
@@ -162,12 +162,12 @@ export class ToolFormBloc {
     }
   }
 
-  /** Who asks while it's on its way waits for the same. */
+  /** Saves the object. Calls during a save share its promise. */
   save(): Promise<MapToolModel> {
     return this.#saving.run()
   }
 
-  /** The user doesn't want to wait any more. */
+  /** Aborts the save. */
   stopSaving(): void {
     this.#saving.stop()
   }
@@ -175,7 +175,7 @@ export class ToolFormBloc {
   async #save(signal: AbortSignal): Promise<MapToolModel> {
     const { tool } = this
     const attempts = this.#attempts
-    // An app that is closed now has to find out whether it was saved.
+    // If the app is closed now, the next save has to find out whether this one was successful.
     this.#attempts = [...attempts, tool]
     this.change({})
     await this.keep()
@@ -196,7 +196,10 @@ export class ToolFormBloc {
     return saved
   }
 
-  /** Another phone has changed it: it's found again, and what was changed here is laid on it. */
+  /**
+   * Handles a change by another phone: finds the new version of the object and applies the user's changes to it. Resolves
+   * when the save can be repeated.
+   */
   async #catchUp(former: MapToolModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.follow(former)
     if (!found) throw new ObjectGone(failure)
@@ -211,7 +214,7 @@ export class ToolFormBloc {
     return undefined
   }
 
-  /** It was deleted meanwhile: the next save makes a new one. */
+  /** Makes the next save create a new object. Call this if another phone has deleted the old one. */
   makeNew(): void {
     const { former } = this
     if (!former) return

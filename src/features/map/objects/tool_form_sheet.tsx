@@ -37,7 +37,7 @@ interface FormProps {
   readonly form: ToolFormBloc
 }
 
-/** Names what was drawn or walked, or changes what is told of it. */
+/** Form for a line, an area or a recorded path, which may be new. */
 export default function ToolFormSheet({ form }: FormProps) {
   const { former, isWalk, kind, category, shape } = form
   const draft = useValue(form.draft)
@@ -100,7 +100,7 @@ export default function ToolFormSheet({ form }: FormProps) {
     const name = former?.name ?? ''
     const words = { done: texts.deleted(name), failed: texts.notDeleted(name) }
     try {
-      // It closes also when nobody waits for it any more.
+      // Closes the form even if the user has stopped waiting.
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
       feedback.showFailure(error, error instanceof ObjectChanged ? objectsTexts.changedElsewhere : words.failed)
@@ -166,7 +166,7 @@ export default function ToolFormSheet({ form }: FormProps) {
   )
 }
 
-/** What kind it is, which gives it its colour. Walks and soils have one of their own. */
+/** Selects the kind, which determines the color. For recorded paths and soils, selects the color itself. */
 function Look({ form }: FormProps) {
   const draft = useValue(form.draft)
   const feedback = useInstance(Feedback)

@@ -24,10 +24,10 @@ import { useTrackTool } from './use_track_tool'
 
 type OpenTool = Extract<MapWork, { kind: 'tool' }>
 
-/** So many acres are more than the cloud knows the soils of. */
+/** The server has no soil data for areas of this size. */
 const tooManyAcres = 64_000
 
-/** Tells of a line or an area, and leads to what can be done with it. */
+/** Shows the details of a line or an area, with buttons to edit it, share it and see its soils. */
 export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
   const { object, details, shared, soils } = opened
   const tool = details.data ?? object
@@ -74,7 +74,7 @@ function goBack(soils: SoilsBloc, work: MapWorkBloc): void {
   else work.closeSoils()
 }
 
-/** Readable on a sheet, which the colours on the map needn't be. */
+/** Unlike the colors on the map, these are readable on a sheet. */
 const kindColors = { line: '#ffc977', area: '#b477ff' }
 
 interface AboutProps {

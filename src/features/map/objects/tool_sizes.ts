@@ -7,7 +7,7 @@ export const squareMetersInAcre = 4046.8564224
 const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119, meters: 1, kilometers: 0.001 }
 export type DistanceUnit = keyof typeof perMeter
 
-/** The user's own units come first. */
+/** The units to choose from. Those of the user's system come first. */
 export const distanceUnitsOf = (system: MeasurementUnit): readonly DistanceUnit[] =>
   system === 'metric' ? ['meters', 'kilometers', 'yards', 'feet', 'miles'] : ['yards', 'feet', 'miles']
 
@@ -21,11 +21,11 @@ export const areaText = (squareMeters: number): string => texts.acres((squareMet
 export const lengthText = (meters: number, system: MeasurementUnit): string =>
   system === 'metric' ? texts.metres(meters.toFixed(2)) : texts.yards((meters * perMeter.yards).toFixed(2))
 
-/** How long a line is, or how large an area. */
+/** The length of a line or the size of an area, with its unit. */
 export const sizeText = (kind: ToolKind, shape: Rings, system: MeasurementUnit): string =>
   kind === 'area' ? areaText(polygonArea(shape)) : lengthText(lineLength(shape[0] ?? []), system)
 
-/** The size of a drawing, in square metres or metres. */
+/** The size of a drawing in square meters, or its length in meters. */
 export type ToolSize = { readonly area: number } | { readonly length: number }
 
 export const sizeOf = (tool: MapToolModel): ToolSize =>

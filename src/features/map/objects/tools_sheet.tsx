@@ -30,7 +30,7 @@ const groups: readonly { readonly title: string; readonly tools: readonly (reado
   },
 ]
 
-/** What can be drawn on the map, and what can be measured there. */
+/** Selects what to draw or measure on the map. */
 export default function ToolsSheet({ close }: DialogProps<void, Tool>) {
   useDialogName(texts.tools)
   const trackTool = useTrackTool()

@@ -5,10 +5,10 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { decimal } from '../../../utils/wkt'
 import { objectsTexts as texts } from './objects_texts'
 
-/** "45.5000°, -93.0000°" */
+/** Formats coordinates for display: "45.5000°, -93.0000°". */
 export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(4)}°, ${lon.toFixed(4)}°`
 
-/** Gives a place to other apps as they want it: "45.5, -93.0". */
+/** Returns a function that copies coordinates in the format that other apps expect: "45.5, -93.0". */
 export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<void> {
   const feedback = useInstance(Feedback)
   return useCallback(

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
 /**
- * What opens over the map takes the focus: who only hears the page, or has only keys, goes on in it. When it closes, they
- * are where they came from, if that is still there.
+ * Moves the focus into something that opens over the map, for screen readers and keyboards. When it closes, the focus
+ * returns to the previous element if that still exists.
  */
 export function useFocusInside(place: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const leave = useEffectEvent(onEscape)

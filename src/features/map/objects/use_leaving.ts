@@ -17,7 +17,10 @@ interface Leaving {
   readonly close: () => void
 }
 
-/** Closes the sheet of a form. Who would lose something is asked; a sheet that was pulled down by mistake rises again. */
+/**
+ * Returns `leave`, which closes the sheet of a form. If the user would lose something, it asks first. If they stay, a sheet
+ * that was pulled down opens again, with `risen` as its new key.
+ */
 export function useLeaving({ saving, stopSaving, hasChanges, mayBeSaved, question, report, close }: Leaving) {
   const feedback = useInstance(Feedback)
   const [risen, setRisen] = useState(0)

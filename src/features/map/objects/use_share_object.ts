@@ -7,7 +7,7 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { ShareObjectUseCase } from './data/share_object_use_case'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Hands a link to other apps, or puts it where it can be pasted. */
+/** Returns a function that shares the link to an object. Without a share sheet, it copies the link. */
 export function useShareObject(): (markerId: string, name: string) => Promise<void> {
   const sharing = useInstance(ShareObjectUseCase)
   const sheet = useInstance(ShareSheet)
@@ -18,7 +18,7 @@ export function useShareObject(): (markerId: string, name: string) => Promise<vo
         const { link, userName } = await feedback.whileLoading(sharing.linkTo(markerId))
         const message = texts.shareMessage(userName, name, link)
         let outcome = await sheet.shareText(message)
-        // The link took its time, and the sheet opens only for a fresh tap.
+        // Browsers only open the share sheet right after a tap, and loading the link has taken too long for that.
         if (outcome === 'needsTap') {
           const question = { title: texts.readyToShare, message: texts.readyToShareText, action: texts.share }
           if (!(await feedback.dialog(QuestionDialog, question))) return

@@ -6,7 +6,10 @@ import { CopySharedUseCase } from './copy_shared_use_case'
 import { MapWorkBloc, type SharedObject } from './map_work_bloc'
 import { sharingTexts as texts } from './shared_object_texts'
 
-/** Makes another user's object one's own. The very same twice would lie under each other: the copy goes elsewhere first. */
+/**
+ * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
+ * another location for the copy.
+ */
 export function useTakeOver(): (shared: SharedObject, isDouble: boolean) => Promise<void> {
   const copies = useInstance(CopySharedUseCase)
   const work = useInstance(MapWorkBloc)
@@ -27,7 +30,7 @@ export function useTakeOver(): (shared: SharedObject, isDouble: boolean) => Prom
         },
         error => feedback.showFailure(error, texts.notCopied),
       )
-      // Who has stopped waiting hears of it all the same.
+      // The result is shown even if the user has stopped waiting.
       await feedback.whileLoading(copying).catch(() => {})
     },
     [copies, work, feedback],

@@ -4,7 +4,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { Choices } from '../../../storage/choices'
 import { objectCount } from './data/map_object_choices'
 
-/** Reports of the filter tell how many markers, lines and areas there are in all. */
+/** Tracks events of the filter, with the number of all map objects. */
 export function useTrackFilter(): (step?: string, details?: Readonly<Record<string, string>>) => void {
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)

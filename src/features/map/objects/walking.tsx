@@ -29,7 +29,7 @@ export function Walking() {
 
   const start = async () => {
     setLooking(true)
-    // Where the phone doesn't tell its place, the user hears why, and may have changed it.
+    // If there is no position, `findUser` explains why. The user may have allowed access by then.
     if (!(await walk.start()) && (await findUser())) await walk.start()
     setLooking(false)
   }

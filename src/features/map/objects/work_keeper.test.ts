@@ -11,7 +11,7 @@ import { WorkKeeper } from './work_keeper'
 const store = new KeyValueStore()
 beforeEach(() => store.clearBox('MapWorkDB'))
 
-/** The app was closed, and opens again. */
+/** Loads the stored work like after a restart of the app. */
 const loaded = () => new WorkKeeper(store).load()
 
 const fence = {
@@ -24,7 +24,7 @@ const fence = {
   drawing: 'line',
 } as const
 
-it('goes on with a marker as it was entered, and knows what may have been saved', async () => {
+it('restores a marker’s form with all entries and with attempts that may have been saved', async () => {
   const sent: (readonly MarkerModel[] | undefined)[] = []
   const create = async (_: MarkerModel, attempts?: readonly MarkerModel[]): Promise<MarkerModel> => {
     sent.push(attempts)
@@ -69,7 +69,7 @@ async function openWork(create: Create) {
   return { work, forget, reload }
 }
 
-it('has written down what it sends, and forgotten it when it is saved', async () => {
+it('stores an object before sending it, and deletes the stored one after saving', async () => {
   const keptThen: unknown[] = []
   let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
   const create: Create = async object => {
@@ -100,20 +100,23 @@ it('has written down what it sends, and forgotten it when it is saved', async ()
 it.each([
   ['refused', false],
   ['unclear', true],
-] as const)('reloads the list when a form is left after a save that was %s: %s', async (kind, isReloaded) => {
-  const { work, reload } = await openWork(() => Promise.reject(new AppFailure(kind, 'on purpose')))
-  work.placeMarker('map', { lat: 34.6, lon: -94.1 })
-  const { value } = work.work
-  if (value.kind !== 'markerForm') throw new Error('no form')
-  value.form.choose('stands', 'groundBlind')
-  await expect(value.form.save()).rejects.toThrow('on purpose')
-  expect([value.form.mayBeSaved, reload.mock.calls.length]).toEqual([isReloaded, 0])
-  work.close()
-  expect(reload).toHaveBeenCalledTimes(isReloaded ? 1 : 0)
-  work.dispose()
-})
+] as const)(
+  'reloads the list when a form is closed after a save with the failure "%s": %s',
+  async (kind, isReloaded) => {
+    const { work, reload } = await openWork(() => Promise.reject(new AppFailure(kind, 'on purpose')))
+    work.placeMarker('map', { lat: 34.6, lon: -94.1 })
+    const { value } = work.work
+    if (value.kind !== 'markerForm') throw new Error('no form')
+    value.form.choose('stands', 'groundBlind')
+    await expect(value.form.save()).rejects.toThrow('on purpose')
+    expect([value.form.mayBeSaved, reload.mock.calls.length]).toEqual([isReloaded, 0])
+    work.close()
+    expect(reload).toHaveBeenCalledTimes(isReloaded ? 1 : 0)
+    work.dispose()
+  },
+)
 
-it('goes on with what was drawn, and forgets what is done', async () => {
+it('restores unsaved drawings, and deletes finished ones', async () => {
   const keeper = new WorkKeeper(store)
   const [fail, nothing] = [() => Promise.reject(), async () => undefined]
   const tools = { create: fail, update: fail, delete: nothing, follow: nothing }

@@ -19,7 +19,7 @@ export interface KeptDrawing {
   readonly isClosed: boolean
 }
 
-/** What the user is in the middle of, and would miss. */
+/** Unsaved work on the map. */
 export type KeptWork =
   | ({ readonly kind: 'marker' } & KeptMarker)
   | ({ readonly kind: 'tool' } & KeptTool)
@@ -82,8 +82,8 @@ const box = 'MapWorkDB'
 const workKey = 'work'
 
 /**
- * Keeps what the user is making on the map until the cloud has it or they throw it away: phones close an app that stands
- * behind another one, such as the camera that takes the marker's photo.
+ * Stores the user's unsaved work on the map until it's saved or discarded. Phones close apps in the background, for example
+ * while the user takes a photo for a marker.
  */
 export class WorkKeeper {
   static readonly provided = inHome(get => new WorkKeeper(get(KeyValueStore)))
@@ -105,7 +105,10 @@ export class WorkKeeper {
     return { kind: 'marker', source, former, attempts, draft: { ...draft, weapon, weather, photos: photos.flat() } }
   }
 
-  /** Whatever was kept before goes. One after the other: what is done must not be written once more. */
+  /**
+   * Replaces the stored work, or deletes it if `work` is undefined. Calls run one after the other, so that a slow write
+   * can't restore finished work.
+   */
   keep(work: KeptWork | undefined): Promise<void> {
     this.#last = this.#last.then(() => this.#keep(work))
     return this.#last
@@ -127,19 +130,19 @@ export class WorkKeeper {
     }
   }
 
-  /** The phone's own picker gives a photo only once. */
+  /** Stores a photo. After a restart, the app couldn't read the file again. */
   async #keepPhoto({ key, file }: MarkerPhoto): Promise<void> {
     if (!file || this.#keptPhotos.has(key)) return
     this.#keptPhotos.add(key)
     try {
       await this.store.put(box, key, { name: file.name, data: await toDataUrl(file) })
     } catch (error) {
-      // The words are kept all the same.
+      // The rest of the form is stored all the same.
       AppLogger.d(`A photo of a marker can't be kept: ${error}`)
     }
   }
 
-  /** Nothing for one that is lost. */
+  /** Restores a photo. Returns an empty array if it's lost. */
   async #photo({ key, image }: Pick<MarkerPhoto, 'key' | 'image'>): Promise<readonly MarkerPhoto[]> {
     try {
       const record = await this.store.get(box, key)
@@ -171,7 +174,7 @@ function toRecord(work: KeptWork): Readonly<Record<string, unknown>> {
   }
 }
 
-/** The browser's own way, beside the page's work: a photo has millions of bytes. */
+/** Uses `FileReader`, which doesn't block the page: photos have millions of bytes. */
 const toDataUrl = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()

@@ -4,13 +4,13 @@ import { readCategory } from '../../../../models/map_objects/marker_types'
 import { subtypeName } from '../objects_texts'
 import { toolTexts } from '../tool_texts'
 
-/** What an object is recognized by after another phone has changed some of it. */
+/** Properties by which an object is recognized after another phone has changed some of them. */
 export interface Traits {
   readonly place: string
   readonly time: string | undefined
   readonly category: string
   readonly name: string
-  /** What an object of this kind is called when its user gives it no name. */
+  /** The name that objects of this kind get if the user enters none. */
   readonly defaultName: string
   readonly story: string | undefined
   readonly photoIds: readonly string[]
@@ -37,8 +37,8 @@ export const traitsOfTool = (tool: MapToolModel): Traits => ({
 const leastLikeness = 3
 
 /**
- * Finds an object under its new id: each change gives it one, and the server doesn't link the two. The match is the
- * candidate that has most in common with the former object, undefined if that isn't enough or if two match equally.
+ * Finds an object under its new ID: each change gives it one, and the server doesn't link the two. The result is the
+ * candidate that has most in common with the previous version, or undefined if that isn't enough or if two match equally.
  */
 export function heirOf<T>(former: T, candidates: readonly T[], traitsOf: (object: T) => Traits): T | undefined {
   const known = traitsOf(former)

@@ -15,7 +15,7 @@ import { sameValue } from '../../../../utils/same_value'
 const storedCategories = userChoice('MapObjectsCategories', z.array(MapObjectCategoryModel), [])
 const earliestObject = userChoice('EarliestMapObjectDate', z.nullable(z.string()), null)
 
-/** The kinds of map objects that there are. They seldom change, so what the phone knows comes first. */
+/** Loads the categories of map objects. They seldom change, so cached ones are used first. */
 export class MapObjectCategoriesUseCase {
   static readonly provided = inHome(get => new MapObjectCategoriesUseCase(get(CloudProvider), get(Choices)))
 
@@ -24,13 +24,13 @@ export class MapObjectCategoriesUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** The last list that made sense. */
+  /** The cached categories. Undefined before the first load. */
   get known(): CategoryNode | undefined {
     const { value } = this.choices.of(storedCategories)
     return value.length > 0 ? toCategoryTree(value) : undefined
   }
 
-  /** Gives the very tree that is known when nothing has changed. Fails without an answer. */
+  /** Loads the categories from the server. Returns the given tree itself if nothing has changed. */
   async load(known = this.known): Promise<CategoryNode> {
     const told = await this.cloud.send(getMapObjectCategories())
     const tree = toCategoryTree(told)
@@ -44,7 +44,9 @@ export class MapObjectCategoriesUseCase {
     return restrictSelection(this.known ?? (await this.load()), selection, offered)
   }
 
-  /** When the user made the first of their objects, by the phone's clock; nothing when they have none, or nobody knows. */
+  /**
+   * When the user's oldest object was created, in the phone's time zone. Undefined if there is none or the request fails.
+   */
   async oldestObjectDate(): Promise<string | undefined> {
     const known = this.choices.of(earliestObject).value
     if (known) return known

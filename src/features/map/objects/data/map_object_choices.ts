@@ -8,13 +8,13 @@ import {
 } from '../../../../models/map_objects/marker_types'
 import { type Choices, userChoice } from '../../../../storage/choices'
 
-/** How many markers, lines and areas there are in all. Reports tell it. */
+/** Number of all markers, lines and areas, for analytics events. */
 export const objectCount = userChoice('TotalMapObjects', z.nullable(z.number()), null)
 
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
 type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
 
-/** What the user marked last, the newest first. */
+/** The kinds of the latest markers, newest first. */
 export const recentSubtypes = userChoice('recent_marker_items', z.array(RecentMarkerItem), [])
 const mostRecent = 3
 
@@ -25,7 +25,7 @@ export function rememberSubtype(choices: Pick<Choices, 'change'>, type: MarkerTy
   )
 }
 
-/** The last of them is the newest. */
+/** Remembers the kinds of these markers, of which the last one is the newest. */
 export function rememberSubtypes(
   choices: Pick<Choices, 'change'>,
   markers: readonly { readonly category: string }[],
@@ -37,8 +37,8 @@ export function rememberSubtypes(
 }
 
 /**
- * Three to choose from at once: one that was just picked, those used last, and then the first of all. `allowed` are the
- * types that a saved marker may have.
+ * The three kinds that are offered for a marker: a just chosen one first, then recent ones, then the first of the full list.
+ * `allowed` are the types that a saved marker may change to.
  */
 export function offeredSubtypes(
   recent: readonly RecentMarkerItem[],

@@ -65,7 +65,7 @@ afterEach(() => {
 const namesNow = () => objects.markers.list.records.value?.map(({ name }) => name)
 const categoriesAsked = () => asked.map(({ body }) => (body as { Categories: string[] }).Categories)
 
-it('asks once for two filters in a row, half a second after the second', async () => {
+it('sends one request for two filter changes in a row, half a second after the second', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   objects.setFilter({ categories: ['A'] })
@@ -77,7 +77,7 @@ it('asks once for two filters in a row, half a second after the second', async (
   expect(categoriesAsked()).toEqual([['All'], ['B']])
 })
 
-it('keeps what was there when a load comes to nothing after four tries, and tells it once', async () => {
+it('keeps the previous lists when loading fails four times, and reports the failure once', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   const failures: AppFailure[] = []
@@ -93,7 +93,7 @@ it('keeps what was there when a load comes to nothing after four tries, and tell
   expect([failures.length, namesNow(), objects.isAsFiltered]).toEqual([2, ['a'], false])
 })
 
-it('asks only for what the flags offer, and for nothing when that is nothing', async () => {
+it('only requests what the feature flags allow, and sends no request if they allow nothing', async () => {
   flags = { mapTools: false }
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
@@ -104,7 +104,7 @@ it('asks only for what the flags offer, and for nothing when that is nothing', a
   expect([asked.length, namesNow()]).toEqual([1, []])
 })
 
-it('follows an object to the id that the cloud gives it, also when that answer was lost', async () => {
+it('uses the new ID that a change gives an object, even after a lost response', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   answer = () => ({ markerId: 'b' })
@@ -124,7 +124,7 @@ it('follows an object to the id that the cloud gives it, also when that answer w
   expect(namesNow()).toEqual(['renamed', 'new'])
 })
 
-it('keeps all for when there is no signal, also while a filter shows only some', async () => {
+it('stores all objects for use without a connection, even while a filter hides some', async () => {
   answer = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
@@ -139,7 +139,7 @@ it('keeps all for when there is no signal, also while a filter shows only some',
   expect(objects.keptFor({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
 })
 
-it('doesn’t let a list that was asked for earlier undo a change', async () => {
+it('keeps a change when the response to an earlier list request arrives', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   let tell = (_: unknown) => {}
@@ -152,7 +152,7 @@ it('doesn’t let a list that was asked for earlier undo a change', async () => 
   expect(namesNow()).toEqual(['renamed'])
 })
 
-it('makes one marker when nobody could tell whether the first try had saved it', async () => {
+it('updates a marker instead of creating it twice after a save with an unknown outcome', async () => {
   const tried = marker('', 'as tried first')
   answer = ({ path }) =>
     path.endsWith('filter') ? { markers: [marker('c', 'as tried first')], mapTools: [] } : { markerId: 'd' }
@@ -163,7 +163,7 @@ it('makes one marker when nobody could tell whether the first try had saved it',
   expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
-it('knows a marker again that another phone has changed, and doesn’t delete what it has become unseen', async () => {
+it('finds a marker that another phone has changed, and doesn’t count it as deleted after a lost response', async () => {
   const at = (id: string, name: string, latitude: number) => ({ ...marker(id, name), latitude })
   answer = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
   objects.reload()
@@ -174,7 +174,7 @@ it('knows a marker again that another phone has changed, and doesn’t delete wh
   expect(await objects.markers.follow(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
-  // What is like it, but was there beside it, is another one.
+  // A similar marker that was in the same list is a different one.
   told.splice(1)
   expect(await objects.markers.follow(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])
@@ -206,24 +206,20 @@ const untold = { story: '', imageInfo: [] }
 it.each([
   ['moved, at another time', true, seen(elsewhere, { ...later, ...untold })],
   ['moved, renamed, at another time', true, seen({ ...elsewhere, name: 'Oak' }, { ...later, imageInfo: [] })],
-  [
-    'with nothing left but a photo',
-    true,
-    seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, { ...later, story: '' }),
-  ],
-  ['of the same kind alone', false, seen({ ...elsewhere, name: 'Oak' }, { ...later, ...untold })],
-  ['of the same minute alone', false, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, untold)],
-])('recognizes a marker that another phone has changed: %s: %s', (_, isIt, now) => {
+  ['with only the same photo', true, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, { ...later, story: '' })],
+  ['with only the same kind', false, seen({ ...elsewhere, name: 'Oak' }, { ...later, ...untold })],
+  ['with only the same time', false, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, untold)],
+])('recognizes a marker that another phone has changed, %s: %s', (_, isIt, now) => {
   expect(heirOf(seen({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isIt ? now : undefined)
 })
 
-it('doesn’t take a marker for another one because both are called after their kind', () => {
+it('doesn’t confuse two markers that both have the default name of their kind', () => {
   const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
   const now = seen({ ...buck, ...elsewhere }, { ...later, ...untold })
   expect(heirOf(seen(buck, untold), [now], traitsOfMarker)).toBeUndefined()
 })
 
-it('offers three kinds: what was marked last, and then the first of all', async () => {
+it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {
   const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
   const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']

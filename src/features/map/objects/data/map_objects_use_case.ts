@@ -58,8 +58,8 @@ const patienceMs = 5000
 const box = 'MapObjectsDB'
 
 /**
- * What the user has marked and drawn, as far as the filter lets it through. The phone keeps it, so that a stand is found
- * again where there is no signal.
+ * The user's markers, lines and areas that match the filter. All of them are also stored on the phone, so that the map works
+ * without a connection.
  */
 export class MapObjectsUseCase {
   static readonly provided = inHome(
@@ -78,12 +78,12 @@ export class MapObjectsUseCase {
   readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
   readonly filter: Value<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
-  /** A load came to nothing. What was there stays. */
+  /** Emits when the lists couldn't be loaded. The previous ones stay. */
   readonly failed: Observable<AppFailure> = this.#failed
   readonly #reloads = new Subject<MapObjectsFilter>()
   readonly #opened = new Disposables()
   #loadedAt = Number.NEGATIVE_INFINITY
-  /** What the lists were loaded with. */
+  /** The filter of the current lists. */
   #listed: MapObjectsFilter | undefined
 
   constructor(
@@ -123,7 +123,7 @@ export class MapObjectsUseCase {
       cloud,
       store,
     )
-    // Who chooses a filter changes several things in a row.
+    // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
     const wishes = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
       debounce(filter => timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : restMs)),
       switchMap(filter => this.#load(filter)),
@@ -136,7 +136,7 @@ export class MapObjectsUseCase {
     if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
   }
 
-  /** The map shows what the user wants to see, if maybe not the latest of it. */
+  /** Whether the lists match the current filter. They may still be outdated. */
   get isAsFiltered(): boolean {
     return sameValue(this.#listed, this.#filter.value)
   }
@@ -145,12 +145,12 @@ export class MapObjectsUseCase {
     this.#reloads.next(this.#filter.value)
   }
 
-  /** For who comes to look. */
+  /** Reloads the lists if they are older than a minute. Call this when the user opens the map. */
   refreshIfOld(): void {
     if (ageMs(this.#loadedAt) > freshMs) this.reload()
   }
 
-  /** Waits for the lists, but not for long: without an answer it ends as well. */
+  /** Resolves when both lists are available, but also after a failure or a timeout. */
   async known(): Promise<void> {
     this.refreshIfOld()
     const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
@@ -158,14 +158,17 @@ export class MapObjectsUseCase {
     await firstValueFrom(merge(areThere, this.#failed, timer(patienceMs)))
   }
 
-  /** What a filter lets through. It needn't be the one in force. */
+  /** Loads the objects that match a filter, without changing the current lists. */
   async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
     const offered = await this.#asOffered(filter)
     const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
     return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
   }
 
-  /** What the phone has of it, for who has no signal. It doesn't know when each was made. */
+  /**
+   * Returns the stored objects that match a filter, for use without a connection. Undefined if there are none, and for
+   * filters by date: stored objects have no creation date.
+   */
   keptFor({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
     const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
     if (from || to || markers.length + mapTools.length === 0) return undefined
@@ -191,7 +194,7 @@ export class MapObjectsUseCase {
     }).pipe(
       retry({
         count: mostRetries,
-        // The cloud's own no stays a no.
+        // The server would refuse the same request again.
         delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
       }),
       catchError(error => {
@@ -217,7 +220,7 @@ export class MapObjectsUseCase {
 
   #tell(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
-    // The list may be of another filter: it's asked for again as soon as the line is back.
+    // The lists may belong to another filter, so the next `refreshIfOld` has to reload them.
     this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
@@ -227,7 +230,7 @@ export class MapObjectsUseCase {
     this.#failed.next(failure)
   }
 
-  /** Only the kinds that the user may have. */
+  /** Limits a filter to markers or drawings if a feature flag disables the others. */
   async #asOffered(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
     const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
     if (hasMarkers && hasTools) return filter

@@ -2,9 +2,9 @@ import { readRecord } from '../../../../models/json'
 import { MapToolModel, mapToolToJson } from '../../../../models/map_objects/map_tool_model'
 import { MarkerModel, markerToJson } from '../../../../models/map_objects/marker_model'
 
-// How the phone keeps markers, lines and areas.
+// The format in which markers, lines and areas are stored on the phone.
 
-/** Photos with all that is known of them: the cloud is told their ids alone. */
+/** Adds all details of the photos: the JSON for the server only has their IDs. */
 const withImages = <T extends { advancedInfo: object | null }>(
   json: T,
   { markerId, advancedInfo }: MarkerModel | MapToolModel,

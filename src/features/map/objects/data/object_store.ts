@@ -17,13 +17,13 @@ interface Stored {
 
 type IsIt<T> = (listed: T) => boolean
 
-/** What differs between markers and what is drawn. */
+/** The differences between markers and drawings. */
 interface Kind<T extends Stored> {
   readonly box: string
   readonly get: (id: string, ownerId?: number) => Operation<T>
   readonly create: (object: T, isIt: IsIt<T>) => Operation<T | undefined>
   readonly update: (object: T, isIt: IsIt<T>) => Operation<{ markerId: string } | undefined>
-  /** Whether a listed one is this one, whatever its id. */
+  /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
   readonly traitsOf: (object: T) => Traits
   readonly listOf: (all: MapObjects) => readonly T[]
@@ -32,15 +32,15 @@ interface Kind<T extends Stored> {
 }
 
 /**
- * The user's markers, or their lines and areas. The cloud's word comes first, then the list follows. Each change may give
- * an object a new id, which holds from then on.
+ * The user's markers, or their lines and areas. Changes are sent to the server first and then applied to the lists. Each
+ * change may give an object a new ID.
  */
 export class ObjectStore<T extends Stored> {
-  /** What the filter lets through. */
+  /** The objects that match the filter. */
   readonly list = new LiveList<T>(({ markerId }) => markerId, sameValue)
-  /** Whatever the filter says. The phone keeps these. */
+  /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new LiveList<T>(({ markerId }) => markerId, sameValue)
-  /** The ids of what was made and changed here. */
+  /** IDs of the objects that were created or changed on this phone. */
   readonly #own = new Set<string>()
 
   constructor(
@@ -49,7 +49,7 @@ export class ObjectStore<T extends Stored> {
     private readonly details: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
   ) {}
 
-  /** To be called before the cloud is asked for a list. Gives what takes the answer. */
+  /** Call this just before requesting a list. Returns a function that applies the response. */
   ask(isOfAll: boolean): (told: readonly T[]) => void {
     const answers = (isOfAll ? [this.list, this.all] : [this.list]).map(list => list.ask())
     return told => {
@@ -58,20 +58,23 @@ export class ObjectStore<T extends Stored> {
     }
   }
 
-  /** What the phone has kept of it. */
+  /** Returns the stored details of an object. */
   async known(id: string): Promise<T | undefined> {
     const record = await this.details.get(this.kind.box, id).catch(() => undefined)
     return record && this.kind.fromRecord(record)
   }
 
-  /** With all that the cloud has of it. That of another user is found by their number. */
+  /** Loads the details of an object. `ownerId` is needed for objects of other users. */
   async load(id: string, ownerId?: number): Promise<T> {
     const object = await this.cloud.send(this.kind.get(id, ownerId))
     if (ownerId === undefined) await this.#keep(object)
     return object
   }
 
-  /** `attempts` are what was sent for the same object before, when nobody could tell whether it was saved. */
+  /**
+   * Creates an object. `attempts` are earlier versions of it that were sent with an unknown outcome: if the server has one
+   * of them, that is updated instead.
+   */
   async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const made = await this.#madeBy(attempts)
     if (made) return this.update({ ...object, markerId: made.markerId }, [], signal)
@@ -104,8 +107,8 @@ export class ObjectStore<T extends Stored> {
   }
 
   /**
-   * For an object that the cloud doesn't know any more by its id: gives it as another phone has left it, or nothing when
-   * it was deleted.
+   * Finds an object whose ID is no longer valid because another phone has changed it, and updates the lists. Resolves to the
+   * new version, or to undefined if the object was deleted.
    */
   async follow(former: T): Promise<T | undefined> {
     const heir = heirOf(former, (await this.#listed()).filter(this.#mayBe(former)), this.kind.traitsOf)
@@ -118,7 +121,9 @@ export class ObjectStore<T extends Stored> {
     return object
   }
 
-  /** Those that were listed beside it are others. */
+  /**
+   * Returns a check whether a listed object can be a newer version of this one. Objects that were in the same list can't.
+   */
   #mayBe({ markerId }: T): IsIt<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))
     return listed => listed.markerId === markerId || !lists.some(list => list.find(listed.markerId))
@@ -131,12 +136,12 @@ export class ObjectStore<T extends Stored> {
     }))
     if (id !== object.markerId) await this.#forget(id)
     for (const { list, place } of places) {
-      // A list that was asked for before must not bring the former words back.
+      // `change` also keeps a response that was requested earlier from restoring the previous version.
       if (!list.change(object.markerId, () => object)) list.add(object, Math.max(0, place))
     }
   }
 
-  /** Fails for one that another phone has changed: whoever deletes it should know what it is now. */
+  /** Rejects if another phone has changed the object: the user should see its new version before deleting it. */
   async delete(id: string, attempts: readonly T[] = []): Promise<void> {
     const made = await this.#madeBy(attempts)
     const former = made ?? this.all.find(id) ?? this.list.find(id)
@@ -150,8 +155,9 @@ export class ObjectStore<T extends Stored> {
   }
 
   /**
-   * Browsers send again by themselves what breaks off before its answer: then a new object is there twice. Only one that
-   * stands beside ours in the same list is a twin. With photos it stays: both have the same, which may go with either.
+   * Deletes duplicates of a new object. Browsers repeat a request by themselves if the connection breaks before the
+   * response, which creates the object twice. Objects with photos are left alone: both copies refer to the same photos,
+   * which might be deleted with either.
    */
   async #removeTwins(created: T, isIt: IsIt<T>): Promise<void> {
     if (created.advancedInfo?.imageInfo.length) return
@@ -178,7 +184,7 @@ export class ObjectStore<T extends Stored> {
     return (await this.#listed()).find(listed => attempts.some(attempt => this.kind.isSame(listed, attempt)))
   }
 
-  /** For a change whose answer got lost. */
+  /** Finds a saved object whose ID is unknown because the response was lost. */
   async #find(isIt: IsIt<T>): Promise<T> {
     const listed = await this.#listed().catch(cause => {
       throw new AppFailure('unclear', 'A map object was saved, and nobody tells its id', { cause })

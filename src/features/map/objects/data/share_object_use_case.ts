@@ -7,7 +7,7 @@ import { AppFailure } from '../../../../kernel/failure'
 import { inHome } from '../../../../kernel/scope'
 import { settings } from '../../../../kernel/settings'
 
-/** Opens what the user has marked or drawn to who gets the link. */
+/** Shares a marker, line or area by link. */
 export class ShareObjectUseCase {
   static readonly provided = inHome(
     get => new ShareObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
@@ -19,7 +19,7 @@ export class ShareObjectUseCase {
     private readonly profiles: Pick<ProfileUseCase, 'getProfile'>,
   ) {}
 
-  /** Fails when the cloud doesn't share it: the link would lead nowhere. */
+  /** Shares the object and returns its link. Rejects if the server refuses, since the link wouldn't work. */
   async linkTo(markerId: string): Promise<{ readonly link: string; readonly userName: string }> {
     const userId = await this.user.getId()
     if (!userId) throw new AppFailure('unexpected', 'Nobody is known whose marker it is')

@@ -6,26 +6,26 @@ import { WalkRecorder } from './walk_recorder'
 import { metresBetween, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
 
 const start = { lat: 45, lon: -93 }
-/** Metres north of the start. */
+/** A position this many meters north of the start. */
 const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
 const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(withPosition, walk)
 const northOf = ({ points }: Walk) => points.map(point => Math.round(metresBetween(start, point)))
 
-it('records steps, and neither a trembling hand nor one wild position', () => {
+it('records steps, but ignores small movements and a single outlier', () => {
   const walk = walked(newWalk, at(0), at(6), at(200), at(8), at(14))
   expect(northOf(walk)).toEqual([0, 6, 14])
   expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
   expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
 })
 
-it('goes to a far place once a second position confirms it, and fills the gap', () => {
+it('accepts a distant position once a second one confirms it, and fills the gap', () => {
   const walk = walked(newWalk, at(0), at(200), at(211))
   expect(walk.points).toHaveLength(1 + 17)
   expect(northOf(walk).at(-1)).toBe(200)
   expect(walked(newWalk, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
 })
 
-it('goes on after a pause from where the user is by then, once', () => {
+it('continues at the user’s current position after a pause', () => {
   const held = walked(paused(walked(newWalk, at(0))), at(40), at(60))
   const going = resumed(held)
   expect(northOf(going)).toEqual([0, 60])
@@ -33,7 +33,7 @@ it('goes on after a pause from where the user is by then, once', () => {
   expect(northOf(walked(withStillness(withStillness(going, true), false), at(62)))).toEqual([0, 60, 62])
 })
 
-it('feels that a phone lies still from five samples on', () => {
+it('detects a phone at rest after five samples', () => {
   const phone = new Stillness()
   expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([
     undefined,
@@ -45,7 +45,7 @@ it('feels that a phone lies still from five samples on', () => {
   expect(phone.add(2, 0, 0)).toBe(false)
 })
 
-it('says that it waits when the phone may no longer tell where it is', async () => {
+it('pauses when the app may no longer access the location', async () => {
   vi.stubGlobal('navigator', {})
   const positions = new Subject<PhonePosition>()
   const recorder = new WalkRecorder(

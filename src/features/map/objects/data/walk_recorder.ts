@@ -14,17 +14,17 @@ import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
   readonly points: readonly LocationCoordinates[]
-  /** It waits because the phone no longer tells where it is. */
+  /** Whether recording is paused because the app may no longer access the phone's location. */
   readonly isBlocked?: boolean
 }
 
 const box = 'WalkDB'
-/** One record holds so many points: a long walk isn't written anew with each step. */
+/** The path is stored in several records, so that a new point doesn't rewrite all of it. */
 const pointsInRecord = 50
 
 /**
- * Records where the user walks. The points stay on the phone until the walk is saved or thrown away, also when the app is
- * closed: then it waits to go on.
+ * Records the user's path while they walk. The points are stored on the phone until the path is saved or discarded. If the
+ * app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
   static readonly provided = inHome(
@@ -41,7 +41,7 @@ export class WalkRecorder {
   #walk: Walk = newWalk
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
   readonly state: Value<WalkState> = this.#state
-  /** Ends when a walk of an earlier run is there again. */
+  /** Resolves when a path of a previous session has been restored. */
   readonly restored: Promise<void>
   #isBlocked = false
   #sensors = new Disposables()
@@ -57,13 +57,13 @@ export class WalkRecorder {
     this.restored = this.#restore()
   }
 
-  /** Says whether it has begun: without a first position nothing is recorded. */
+  /** Starts recording. Resolves to false if the phone's position can't be determined. */
   async start(): Promise<boolean> {
     if (this.#state.value.status !== 'none') return true
     this.#state.next({ status: 'starting', points: [] })
     await this.motion.requestPermission()
     const first = await this.location.getCurrentLocation()
-    // Thrown away while the phone was looking for itself.
+    // The user has discarded the path while the phone was determining its position.
     if (!this.#isStarting) return true
     if (!first) {
       this.#state.next({ status: 'none', points: [] })
@@ -89,7 +89,7 @@ export class WalkRecorder {
     this.#change(resumed(this.#walk))
   }
 
-  /** It was saved, or isn't wanted. */
+  /** Deletes the path. Call this when it has been saved or discarded. */
   async forget(): Promise<void> {
     this.#silence()
     this.#walk = newWalk
@@ -111,7 +111,7 @@ export class WalkRecorder {
     this.#silence()
     const sensors = this.#sensors
     this.#isBlocked = false
-    // Positions end when the phone may no longer tell them: then nothing is recorded, and the user has to know.
+    // The positions complete when the app may no longer access the location. Recording pauses, so that the user notices.
     const block = () => {
       this.#isBlocked = true
       this.pause()
@@ -119,7 +119,7 @@ export class WalkRecorder {
     const positions = this.positions.watch({ isExact: true })
     sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
-    // Browsers let go of the screen when another app comes to the front.
+    // Browsers release the wake lock when another app comes to the front.
     let sleep = keepAwake()
     const returns = this.lifeCycle.state.pipe(
       skip(1),
@@ -145,7 +145,7 @@ export class WalkRecorder {
     const { points, isPaused } = this.#walk
     this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
-    // A gap that was filled reaches over several records.
+    // Filling a gap can add points to several records.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
       this.#writing = this.store.put(box, String(at), { at, points: part })

@@ -1,19 +1,19 @@
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import type { PhonePosition } from '../../../../platform/position_sensor'
 
-// Makes a clean line of what a phone says of its position while somebody walks. A phone that lies still wanders by some
-// metres, and now and then it claims to be far away.
+// Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by some
+// meters, and single positions can be far off.
 
 export interface Walk {
   readonly points: readonly LocationCoordinates[]
-  /** The newest position that came while nothing was recorded. */
+  /** The latest position that was received while recording was paused or the phone was still. */
   readonly pending?: PhonePosition | undefined
-  /** Far off. Only when the next one is there as well, the user has gone there. */
+  /** A position far from the last point. It's only used if the next one confirms it. */
   readonly jump?: PhonePosition | undefined
   readonly smallMoves: number
   readonly isPaused: boolean
   readonly isStill: boolean
-  /** The next position counts, however near. */
+  /** Whether recording has just continued. The next position is then added at any distance. */
   readonly isGoingOn: boolean
 }
 
@@ -51,7 +51,7 @@ export function resumed(walk: Walk): Walk {
   return walk.pending ? withGap(going, walk.pending) : { ...going, isGoingOn: true }
 }
 
-/** The phone feels whether somebody carries it. */
+/** Applies what the motion sensor reports. While the phone is still, no points are added. */
 export const withStillness = (walk: Walk, isStill: boolean): Walk =>
   isStill === walk.isStill ? walk : { ...walk, isStill, isGoingOn: walk.isGoingOn || !isStill }
 
@@ -64,7 +64,7 @@ const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => 
   isGoingOn: false,
 })
 
-/** Over a long way without a position, the line still follows the round earth. */
+/** Adds a position. Fills a large gap with points along the great circle. */
 function withGap(walk: Walk, position: PhonePosition): Walk {
   const last = walk.points.at(-1)
   const distance = last ? metresBetween(last, position) : 0
@@ -90,7 +90,7 @@ function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
 export const metresBetween = (a: LocationCoordinates, b: LocationCoordinates): number =>
   angleBetween(a, b) * earthRadiusM
 
-/** A part of the way along the great circle. */
+/** The point at a fraction of the great circle from `a` to `b`. */
 function between(a: LocationCoordinates, b: LocationCoordinates, part: number): LocationCoordinates {
   const angle = angleBetween(a, b)
   if (angle === 0) return a
