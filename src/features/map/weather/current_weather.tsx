@@ -13,7 +13,7 @@ import type { WeatherDataContainer } from './data/weather_use_case'
 import styles from './weather_panel.module.css'
 import { WindArrow } from './wind_arrow'
 
-/** The weather now, with what a hunter asks first: how warm, what wind, and how long there is light. */
+/** The current weather: temperature, wind, air pressure, sunrise and sunset. */
 export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
   const [unit] = useChoice(measurementUnit)
   const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current

@@ -36,14 +36,14 @@ it.each([
   [8.46, true],
   [8.44, false],
   [8.45, false],
-])('at zoom %d the chip is there: %s', (zoom, isVisible) => {
+])('shows the chip at zoom %d: %s', (zoom, isVisible) => {
   const { bloc, following, move } = setUp()
   move({ zoom })
   expect(bloc.isVisible.value).toBe(isVisible)
   following.dispose()
 })
 
-it('asks once the map rests, and only for other weather than it knows', () => {
+it('loads the weather once the map stops moving, unless that of a nearby place is recent enough', () => {
   const { loadWeatherFor, following, move } = setUp()
   vi.advanceTimersByTime(1000)
   move({ center: { lat: 34.1, lon: -94 } })
@@ -69,7 +69,7 @@ it('asks once the map rests, and only for other weather than it knows', () => {
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
 })
 
-it('asks again for who comes back to the map after hours, and no more once it is switched off', () => {
+it('reloads old weather when the user returns, and stops when its feature flag is off', () => {
   const { bloc, loadWeatherFor, following, move, flags, life } = setUp()
   vi.advanceTimersByTime(1500)
   life.next('paused')
@@ -79,7 +79,7 @@ it('asks again for who comes back to the map after hours, and no more once it is
   vi.advanceTimersByTime(1500)
   expect(loadWeatherFor).toHaveBeenCalledTimes(2)
 
-  // Nobody touches a map that lies open in a stand.
+  // The map stays open without any interaction.
   vi.advanceTimersByTime(40 * 60_000)
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
 

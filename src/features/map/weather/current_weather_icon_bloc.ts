@@ -9,16 +9,19 @@ import { type LocationCoordinates, metersBetween } from '../../../models/locatio
 import { LifeCycle } from '../../../platform/life_cycle'
 import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 
-/** Further out, one place's weather says little of what the map shows. */
+/** Below this zoom, the map shows too large an area for the weather of one place. */
 const leastZoom = 8.5
 const restMs = 1500
 const freshMs = 31 * 60_000
 const lookMs = 5 * 60_000
 
-/** What the weather use case calls the middle of the map. */
+/** Key for the weather in the middle of the map, used with `WeatherUseCase`. */
 export const mapCentre = 'map centre'
 
-/** Keeps the weather where the map looks: once the map rests, and only when it's news. */
+/**
+ * Loads the weather in the middle of the map when the map stops moving, unless the last loaded weather is close and recent
+ * enough.
+ */
 export class CurrentWeatherIconBloc {
   static readonly provided = inHome(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(LifeCycle)),
@@ -33,20 +36,20 @@ export class CurrentWeatherIconBloc {
     private readonly life: Pick<LifeCycle, 'state'>,
   ) {}
 
-  /** As long as the map is open. */
+  /** Starts following the map. Dispose the result when the map closes. */
   follow(camera: Value<CameraStateModel>): Disposables {
     const opened = new Disposables()
     const isThere = camera.pipe(
-      // Flags may be told while the map is open.
+      // Feature flags may be loaded while the map is open.
       map(({ zoom }) => Number(zoom.toFixed(1)) >= leastZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
       distinctUntilChanged(),
     )
     opened.add(isThere.subscribe(isThere => this.#isVisible.next(isThere)))
-    // Who takes the phone out of the pocket finds the map where it was, but not the weather.
+    // When the user returns to the app, the weather may be outdated.
     const returns = this.life.state.pipe(filter(state => state === 'resumed'))
-    // The map may lie open for hours, and the service may be back without anybody saying so.
+    // The map may stay open for hours. This also retries after a failure of the weather service.
     const hours = interval(lookMs).pipe(filter(() => this.life.state.value === 'resumed'))
-    // What didn't load without a line is asked for when there is one again.
+    // Also retries as soon as the phone is online again.
     const occasions = merge(camera.pipe(), returns, hours, fromEvent(window, 'online')).pipe(debounceTime(restMs))
     opened.add(occasions.subscribe(() => this.#look(camera.value.center)))
     return opened

@@ -21,7 +21,7 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WeatherSheet } from './open_weather_sheet'
 
-/** The weather in a corner of the map. A tap tells all of it. */
+/** The weather in a corner of the map. A tap opens a sheet with all weather data. */
 export function CurrentWeatherIconWidget({ map }: { readonly map: MapController }) {
   const weather = useInstance(WeatherUseCase)
   const feedback = useInstance(Feedback)
@@ -33,7 +33,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     return () => following.dispose()
   }, [bloc, map])
   const latest = useValue(weather.currentWeather)
-  // Another place's weather is no weather here.
+  // The last loaded weather may be of a place that is too far away.
   const isOfHere = useValue(
     map.view.cameraState,
     ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= sameWeatherM,

@@ -26,12 +26,12 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WeatherSheet } from './open_weather_sheet'
 import { WindArrow } from './wind_arrow'
 
-/** Cards that are swiped past need no weather. */
+/** Avoids loading weather for cards that the user swipes past. */
 const restMs = 400
-/** A station that has been silent for longer says nothing of the present. */
+/** Older readings of a weather station no longer count as current. */
 const measuredForMs = 2 * 3_600_000
 
-/** How warm it is at a device and how the wind blows there. A tap tells all of the weather. */
+/** Temperature and wind at a device. A tap opens a sheet with all weather data. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, name } = camera
   const { lat, lon } = placeOf(camera)
@@ -76,7 +76,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
   )
 }
 
-/** What a weather station says itself is better than any forecast. */
+/** Recent readings of a weather station, which are more accurate than a forecast. */
 function measuredBy({ model, weatherData }: AppCameraModel) {
   if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
   const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData

@@ -27,11 +27,11 @@ const mostDays = 7
 
 interface HourlyWeatherProps {
   readonly days: readonly (readonly WeatherPeriodHourlyModel[])[]
-  /** Today's: it tells which hours are dark. */
+  /** Today's sunrise and sunset, which determine the icons for hours at night. */
   readonly sunmoon: SunMoonModel | undefined
 }
 
-/** The hours of a day beside each other. Other days are a tap away. */
+/** The hourly forecast of a day, with tabs for the other days. */
 export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
   const shown = days.flatMap(hours => (hours[0] ? [{ date: placeDateOf(hours[0].datetime), hours }] : []))
   const [day, setDay] = useState(0)

@@ -8,13 +8,13 @@ import styles from './map_weather.module.css'
 
 interface HoursSheetProps {
   readonly title: string
-  /** Beside the title. */
+  /** Shown beside the title. */
   readonly sign?: ReactNode
   readonly onClose: () => void
   readonly children: ReactNode
 }
 
-/** Stands at the foot of the map, which goes on above it. */
+/** Sheet to choose an hour. It stays at the bottom, and the map above it can still be used. */
 export function HoursSheet({ title, sign, onClose, children }: HoursSheetProps) {
   useBackHandler(true, onClose)
   return (

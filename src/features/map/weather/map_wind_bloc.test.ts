@@ -16,7 +16,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A gateway that tells a wind of as many miles an hour as the place has degrees. */
+/** A weather service whose wind speed in miles per hour equals the latitude of the place. */
 function setUp() {
   const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as CameraStateModel)
   const line = { isCut: false }
@@ -41,7 +41,7 @@ function setUp() {
   return { bloc, camera, line, getForecast, move, seen }
 }
 
-it('keeps the chosen hour when one before it is over', async () => {
+it('keeps the chosen hour selected when an earlier one is over', async () => {
   const { bloc, camera, move, seen } = setUp()
   const following = bloc.follow(camera)
   await move(34)
@@ -53,7 +53,7 @@ it('keeps the chosen hour when one before it is over', async () => {
   following.dispose()
 })
 
-it('goes on with the hours while the map lies open, also without a signal', async () => {
+it('moves on to the current hour while the map is open, even without a connection', async () => {
   const { bloc, camera, line, move, seen } = setUp()
   const following = bloc.follow(camera)
   await move(34)
@@ -64,7 +64,7 @@ it('goes on with the hours while the map lies open, also without a signal', asyn
   following.dispose()
 })
 
-it('without a signal keeps to the wind it knows, unless that blows elsewhere, and asks again with the signal', async () => {
+it('shows the cached wind of a nearby place without a connection, and reloads when online again', async () => {
   const { bloc, camera, line, move, seen } = setUp()
   const first = bloc.follow(camera)
   await move(34)
@@ -91,6 +91,6 @@ it.each([
   [10.2, 0.009],
   [9.5, 0.03],
   [0.5, 5],
-])('at zoom %d another wind is asked for after %d degrees', (zoom, degrees) => {
+])('reloads the wind at zoom %d after moving by %d degrees', (zoom, degrees) => {
   expect(reloadDegrees(zoom)).toBe(degrees)
 })

@@ -12,7 +12,7 @@ import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 type Hours = readonly WeatherPeriodHourlyModel[]
 
 export interface WindInfoUIState {
-  /** From the present hour on. */
+  /** The hourly forecast, starting with the current hour. */
   readonly hours: Loadable<Hours>
   readonly selectedIndex: number
 }
@@ -21,7 +21,7 @@ const hoursAhead = 72
 const restMs = 400
 const minuteMs = 60_000
 
-/** From which move on another wind is asked for: the least zoom, and the move in degrees. */
+/** How far the map has to move until the wind is loaded again: minimum zoom, and distance in degrees. */
 const thresholds = [
   [14, 0.001],
   [13, 0.0017],
@@ -39,23 +39,23 @@ const thresholds = [
 
 export const reloadDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
-/** The wind of the next three days in the middle of the map, and the hour that the user looks at. */
+/** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
   static readonly provided = inHome(get => new MapWindBloc(get(WeatherUseCase)))
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
   readonly state: Value<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
-  /** What was asked about last. */
+  /** The place of the latest request. */
   #point: LocationCoordinates | undefined
-  /** Where the known wind blows. */
+  /** The place of the loaded forecast. */
   #knownAt: LocationCoordinates | undefined
-  /** The hour that the user has chosen. */
+  /** Start of the hour that the user has chosen. */
   #chosenMs: number | undefined
 
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
-  /** As long as the wind is shown. It begins with the present hour. */
+  /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
   follow(camera: Value<CameraStateModel>): Disposables {
     const opened = new Disposables()
     this.#point = undefined
@@ -65,11 +65,11 @@ export class MapWindBloc {
       debounceTime(restMs),
       filter(({ center, zoom }) => this.#isNews(center, zoom)),
     )
-    // Where nothing is known, the view that says so asks again.
+    // Only if there is older data. Otherwise the error view is shown, which retries by itself.
     const returns = fromEvent(window, 'online').pipe(
       filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
     )
-    // On a map that stays open the present hour ends.
+    // The current hour ends while the map stays open.
     const ends = interval(minuteMs).pipe(
       filter(() => {
         const { data = [] } = this.#state.value.hours
@@ -77,7 +77,7 @@ export class MapWindBloc {
       }),
     )
     opened.add(merge(moves, returns, ends, this.#retries).subscribe(() => void this.#load(camera.value.center)))
-    // Whoever opens it again sees the first picture before this is asked to follow.
+    // Resets the selected hour now: when the wind is shown again, it's rendered once before `follow` is called.
     opened.add(() => {
       this.#chosenMs = undefined
       this.#show(this.#state.value.hours)
@@ -97,7 +97,7 @@ export class MapWindBloc {
     return hours.length > 0 ? ready(hours) : undefined
   }
 
-  /** A new place ends the question for the former one. */
+  /** Loads the wind at a place. Ignores the response if another place has been requested since. */
   async #load(point: LocationCoordinates): Promise<void> {
     this.#point = point
     this.#show(loading(this.#knownNear(point)))
@@ -121,7 +121,7 @@ export class MapWindBloc {
     this.#state.next({ hours, selectedIndex })
   }
 
-  /** The chosen hour stays chosen, also when one before it is over. */
+  /** Keeps the chosen hour selected when earlier hours are removed. */
   #show(hours: Loadable<Hours>): void {
     const chosen = hours.data?.findIndex(({ datetime }) => datetime.epochMs === this.#chosenMs) ?? 0
     this.#state.next({ hours, selectedIndex: Math.max(0, chosen) })

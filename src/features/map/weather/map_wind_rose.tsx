@@ -11,10 +11,10 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import styles from './map_wind_rose.module.css'
 
-/** The last speed of each step, in the unit that people read. A calm has no streams. */
+/** Maximum wind speed for each number of arrows, in the user's unit. No wind has no arrows. */
 const steps = [0, 6, 15, 25, 35, 45]
 
-/** How many streams tell of a speed. */
+/** The number of arrows for a wind speed. */
 function windStep(speed: number): number {
   const step = steps.findIndex(most => Math.ceil(speed) <= most)
   return step < 0 ? steps.length : step
@@ -23,7 +23,7 @@ function windStep(speed: number): number {
 const ringRadius = 128
 const streamGap = 18
 
-/** Lies over the place in the middle of the map and tells where its wind, and what it carries, goes. */
+/** Wind rose over the middle of the map. It shows where the wind blows to, and the area that it carries scent to. */
 export function MapWindRose({ map }: { readonly map: MapController }) {
   const { hours, selectedIndex } = useValue(useInstance(MapWindBloc).state)
   const [unit] = useChoice(measurementUnit)
@@ -31,10 +31,10 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   const turn = useRef(0)
   const hour = hours.data?.[selectedIndex]
-  // What isn't known is neither a calm nor a north wind.
+  // Missing data must not look like no wind or a north wind.
   if (hour?.windDirDeg === undefined || hour.windSpeedMi === undefined) return null
   const { windDirDeg, windSpeedMi } = hour
-  // The shorter way round.
+  // Turns in the shorter direction.
   turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
   const wind = new WindFormatter(unit)
   const step = windStep(wind.toDisplayUnit(windSpeedMi))
@@ -75,7 +75,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   )
 }
 
-/** Longer in the middle, so that all of them end at the ring. */
+/** One of the arrows. They are longer in the middle, so that all of them end at the ring. */
 function Stream({ at }: { readonly at: number }) {
   const reach = Math.sqrt((ringRadius - 18) ** 2 - at ** 2)
   const line = `M${at} ${reach}V${-reach}M${at - 7} ${-reach + 9}L${at} ${-reach}L${at + 7} ${-reach + 9}`

@@ -14,7 +14,7 @@ import { nameOfMonth, useMonthChoice } from '../use_month_choice'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
-/** Tells which month the photos from space show. A tap leads to the others. */
+/** Shows the month of the satellite images. A tap lets the user choose another one. */
 export function MonthlySatelliteChipWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(MapStyleBloc)
   const feedback = useInstance(Feedback)
@@ -47,7 +47,9 @@ interface MonthStateProps {
   readonly month: string
 }
 
-/** Without this month's photos the map shows the usual ones, which look much the same. */
+/**
+ * The name of the month, or an error: without the month's images, the map shows the standard ones, which look much the same.
+ */
 function MonthState({ overlay, month }: MonthStateProps) {
   const hasFailed = useValue(overlay.progress) === 'failed'
   return (

@@ -49,7 +49,7 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
             <ul
               className={`${styles.moons} ${text.bodySmall}`}
               aria-label={texts.weatherMoonPhases}
-              // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users scroll the list with arrow keys
               tabIndex={0}
             >
               {coming.map(({ datetime, sunmoon }) => {

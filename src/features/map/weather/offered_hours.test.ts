@@ -7,7 +7,7 @@ it.each([
   // One of these days has 25 hours.
   ['2024-11-01T12:10[America/Chicago]', 109, '2024-11-01T12:00'],
   ['2024-06-10T10:10[Asia/Kolkata]', 110, '2024-06-10T10:00'],
-])('at %s the hours to the end of the fifth day are %d', (now, count, first) => {
+])('offers the hours from %s to the end of the fifth day: %d', (now, count, first) => {
   const here = Temporal.ZonedDateTime.from(now)
   const hours = offeredHours(here)
   expect(hours).toHaveLength(count)

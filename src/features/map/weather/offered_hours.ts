@@ -1,7 +1,10 @@
 const hourMs = 3_600_000
 const shownDays = 5
 
-/** Each whole hour from the present one to the end of the fifth day. The days on which clocks change are no exception. */
+/**
+ * The start of each hour from the current one to the end of the fifth day. Days on which the clocks change have 23 or 25
+ * hours.
+ */
 export function offeredHours(now = Temporal.Now.zonedDateTimeISO()): readonly number[] {
   const first = now.round({ smallestUnit: 'hour', roundingMode: 'floor' }).epochMilliseconds
   const end = now.startOfDay().add({ days: shownDays }).epochMilliseconds

@@ -1,4 +1,4 @@
 import { loadLater } from '../../../kernel/load_later'
 
-/** Its views come when somebody wants to know. */
+/** Its code is only loaded when it opens. */
 export const WeatherSheet = loadLater(() => import('./weather_sheet'))

@@ -9,13 +9,13 @@ import { WeatherUseCase } from './data/weather_use_case'
 import { WeatherPanel } from './weather_panel'
 
 interface PlaceWeatherProps {
-  /** What the weather use case calls the place, such as the id of what stands there. */
+  /** Key of the place in `WeatherUseCase`, such as a device's ID. */
   readonly id: string
   readonly point: LocationCoordinates
   readonly onReload?: (() => void) | undefined
 }
 
-/** All of the weather at one place. It is asked for when nothing young is known. */
+/** All weather data of a place. Loads it unless recent data is cached. */
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
   const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()

@@ -35,17 +35,17 @@ const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
 const kinds = Object.keys(icons) as (keyof RainStationResponseModel)[]
 const millimeters = 25.4
 
-/** "1.23″", "31.34 mm" */
+/** Formats rainfall: "1.23″" or "31.34 mm". */
 const rainText = (inches: number, unit: MeasurementUnit): string =>
   unit === 'metric'
     ? `${(inches * millimeters).toFixed(2)} ${formatTexts.mm}`
     : `${inches.toFixed(2)}${formatTexts.inchSymbol}`
 
-/** How much it has rained at a place, how much it will, and what is usual for the chosen days. */
+/** The rainfall at a place: past, forecast, and the average for the chosen days. */
 export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuestion) {
   const rain = useInstance(RainStationUseCase)
   const [unit] = useChoice(measurementUnit)
-  // Days are made anew whenever somebody asks for them.
+  // `start` and `end` are new objects in each render, so this compares them as text.
   const days = `${start}/${end}`
   const question = useMemo(() => {
     const [first = '', last = ''] = days.split('/')

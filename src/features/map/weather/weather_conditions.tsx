@@ -16,11 +16,11 @@ import styles from './weather_panel.module.css'
 
 interface WeatherConditionsProps {
   readonly weather: MarkerWeatherInfoModel
-  /** By the clock there, as in "2024-05-01T06:30". */
+  /** Local time at the place, such as "2024-05-01T06:30". */
   readonly observedAt?: string | undefined
 }
 
-/** What the weather was like where and when something was seen. */
+/** The weather at the time and place of an observation. */
 export function WeatherConditions({ weather, observedAt }: WeatherConditionsProps) {
   const [unit] = useChoice(measurementUnit)
   const wind = new WindFormatter(unit)
@@ -67,7 +67,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
 
 const timeOf = (written: string | undefined): string => timeText(momentOf(written))
 
-/** Markers of other apps may hold anything. */
+/** Undefined if the time can't be parsed: markers from other apps may contain anything. */
 function momentOf(written: string | undefined): CameraTime | undefined {
   try {
     return fromIso8601(written)
@@ -76,7 +76,7 @@ function momentOf(written: string | undefined): CameraTime | undefined {
   }
 }
 
-/** The sun's times carry the offset of the place. */
+/** Whether an observation was at night. `observedAt` has no UTC offset, so this uses that of the sunrise. */
 function wasNight({ sunrise, sunset }: MarkerWeatherInfoModel, observedAt: string | undefined): boolean {
   const sun = { sunrise: momentOf(sunrise), sunset: momentOf(sunset) }
   const seen = momentOf(observedAt)

@@ -6,7 +6,7 @@ import { MoonWeather } from './moon_weather'
 import styles from './weather_panel.module.css'
 import { WeekWeather } from './week_weather'
 
-/** All that is known of the weather at a place: now, by the hour, the week and the moon. */
+/** All weather data of a place: now, by the hour, for the week, and the moon. */
 export function WeatherPanel({ weather }: { readonly weather: WeatherDataContainer }) {
   const present = weatherFromNowOn(weather)
   const { current, daily, hourlyByDay } = present

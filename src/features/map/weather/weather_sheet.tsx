@@ -12,16 +12,16 @@ import styles from './map_weather.module.css'
 import { PlaceWeather } from './place_weather'
 
 interface WeatherOf {
-  /** What the weather use case calls the place. */
+  /** Key of the place in `WeatherUseCase`. */
   readonly key: string
   readonly point: LocationCoordinates
-  /** What people call it; otherwise the gateway's name counts. */
+  /** Name of the place. By default, the one from the weather service. */
   readonly name?: string
-  /** Somebody has asked for it anew. */
+  /** Called when the user reloads the weather. */
   readonly onReload?: () => void
 }
 
-/** All of the weather at one place. */
+/** Sheet with all weather data of a place. */
 export default function WeatherSheet({ argument: { key, point, name, onReload }, close }: DialogProps<WeatherOf>) {
   const weather = useInstance(WeatherUseCase)
   const place = useValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)

@@ -27,13 +27,13 @@ const hourMs = 60 * minuteMs
 
 const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
-/** Tells of which hour the weather over the map is. A tap offers others. */
+/** Shows the hour of the weather overlay on the map. A tap lets the user choose another one. */
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const styleBloc = useInstance(MapStyleBloc)
   const { weather, weatherTime } = useValue(styleBloc.layers)
   const minute = useClock(thisMinute)
-  // An hour that is over gives way to the present.
+  // When the chosen hour is over, the overlay returns to the current weather.
   useEffect(() => {
     if (weatherTime !== undefined && weatherTime + hourMs <= minute * minuteMs) styleBloc.setWeatherTime(undefined)
   }, [styleBloc, weatherTime, minute])
@@ -51,7 +51,7 @@ interface TimeButtonProps {
 }
 
 function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
-  // An empty map would look like a dry day.
+  // If loading fails, the map has no overlay, which would look like dry weather.
   const hasFailed = useValue(overlay.progress) === 'failed'
   return (
     <>
@@ -75,13 +75,13 @@ function Fault({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
   return useValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
 }
 
-/** Until its last piece is there, the former weather stays. */
+/** Loading state of the overlay. The previous overlay stays until the new one is complete. */
 function Progress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
   const progress = useValue(overlay.progress)
   return progress === 'loading' ? <Ring /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
 }
 
-/** The hours for the weather over the map, with the present one first. */
+/** Sheet to choose the hour of the weather overlay, starting with the current one. */
 function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
   const styleBloc = useInstance(MapStyleBloc)

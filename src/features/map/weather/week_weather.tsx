@@ -18,7 +18,7 @@ import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import styles from './weather_panel.module.css'
 import { WindArrow } from './wind_arrow'
 
-/** The coming days, one in a row. What is today stands above them. */
+/** The forecast for the coming days. `CurrentWeather` shows today. */
 export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodModel[] }) {
   const [unit] = useChoice(measurementUnit)
   const [today, ...coming] = days

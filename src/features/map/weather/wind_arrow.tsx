@@ -2,17 +2,17 @@ import { Navigation2 } from 'lucide-react'
 import { Icon } from '../../../widgets/icons/icon'
 
 interface WindArrowProps {
-  /** The degrees that it comes from. */
+  /** The direction that the wind comes from, in degrees. */
   readonly from: number | undefined
-  /** A calm has no direction, though it comes with one. */
+  /** Without wind there is no arrow, although the data has a direction even then. */
   readonly speed?: number | undefined
   readonly size?: number
 }
 
-/** Beside a map that was turned, it's turned along. */
+/** CSS angle of the arrow. Beside a rotated map, it's rotated like the map. */
 const turned = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
 
-/** Points to where the wind blows. */
+/** Arrow that points to where the wind blows. */
 export function WindArrow({ from, speed, size = 20 }: WindArrowProps) {
   if (from === undefined || speed === 0) return null
   return (

@@ -20,7 +20,7 @@ interface WindOverMapProps {
   readonly onClose: () => void
 }
 
-/** The rose over the middle of the map, which can be moved below it, and the hours at its foot. */
+/** The wind rose over the middle of the map, and a sheet with the hours. The user can move the map below the rose. */
 function WindOverMap({ map, onClose }: WindOverMapProps) {
   const bloc = useInstance(MapWindBloc)
   useEffect(() => {
@@ -40,7 +40,7 @@ const windMode: MapMode = {
   onTap: ({ view }, point) => view.moveCamera({ point, isAnimated: true }),
 }
 
-/** Lays the wind over the map, with one tap. */
+/** Button that shows and hides the wind on the map. */
 export function WindButton() {
   const bloc = useInstance(CameraMapBloc)
   const feedback = useInstance(Feedback)
@@ -50,7 +50,7 @@ export function WindButton() {
     const { cameras, compass } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
     else if (canUseMapObjects(cameras)) {
-      // Its rose can be moved to other places, which a map that follows the user doesn't allow.
+      // The user can move the map below the wind rose, which isn't possible while the map follows them.
       if (compass === 'compass') bloc.stopTurning()
       bloc.setMode(windMode)
     } else void tellWhatIsMissing(cameras, { feedback, analytics })

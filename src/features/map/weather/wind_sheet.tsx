@@ -19,7 +19,7 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import { WindArrow } from './wind_arrow'
 
-/** The hours under the thumb, while the rose over the map follows them. */
+/** Sheet with the wind by the hour. The wind rose on the map shows the selected one. */
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const bloc = useInstance(MapWindBloc)
   const { hours, selectedIndex } = useValue(bloc.state)
@@ -52,7 +52,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
   )
 }
 
-/** By the clock of the place: dusk at the stand is what counts. */
+/** Uses the local time of the place, which may be in another time zone than the phone. */
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const wall = localDateTime(datetime)

@@ -18,15 +18,15 @@ const forecast = Array.from({ length: 24 }, (_, hour) => ({
 it.each([
   [0, 270, 3],
   [59, 270, 3],
-  // Without a signal since: what was foreseen for this hour.
+  // No newer data: uses the forecast for this hour.
   [5 * 60, 50, 5],
-])('tells the wind %d minutes after it was heard', (minutes, windDirDeg, windSpeedMI) => {
+])('returns the current wind %d minutes after loading', (minutes, windDirDeg, windSpeedMI) => {
   vi.setSystemTime(morning + minutes * 60_000)
   const weather = { loadedAt: morning, current: { windDirDeg: 270, windSpeedMI: 3 }, hourlyByDay: [[], forecast] }
   expect(presentWeather(weather as unknown as WeatherDataContainer)).toMatchObject({ windDirDeg, windSpeedMI })
 })
 
-it('leaves out the days that are over at the place, wherever the phone is', () => {
+it('removes past days by the place’s time zone, not the phone’s', () => {
   // Four in the morning in London is still yesterday evening in Chicago.
   const offsetMs = -5 * hourMs
   const daily = ['today', 'tomorrow', 'later'].map((summary, day) => ({

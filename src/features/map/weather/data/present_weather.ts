@@ -8,13 +8,13 @@ const hourMs = 3_600_000
 
 type Hours = readonly WeatherPeriodHourlyModel[]
 
-/** From the present hour on. */
+/** Removes the hours that are over. */
 export const withoutPast = (hours: Hours): Hours =>
   hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
 
 /**
- * The weather now, also for who has had no signal for hours: what was measured in the morning says nothing of the
- * evening's wind, while the forecast of that morning does.
+ * The weather now. If the data is older than an hour, for example because there is no connection, this uses its forecast for
+ * the current hour instead of what was measured then.
  */
 export function presentWeather(weather: WeatherDataContainer): WeatherCurrentModel {
   const { current, loadedAt } = weather
@@ -31,7 +31,7 @@ export function presentWeather(weather: WeatherDataContainer): WeatherCurrentMod
   }
 }
 
-/** What is still worth telling of a forecast that may have been heard last night. */
+/** Removes past days and hours from weather data, which may have been loaded the day before. */
 export function weatherFromNowOn(weather: WeatherDataContainer): WeatherDataContainer {
   const daily = weather.daily.filter(({ datetime }) => daysBetween(todayAt(datetime), placeDateOf(datetime)) >= 0)
   const isNewDay = daily.length < weather.daily.length

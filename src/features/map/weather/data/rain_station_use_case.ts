@@ -10,7 +10,7 @@ import type { Loadable, Value } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
 
-/** A question with its name in `results`. After an hour it is another one: rain goes on. */
+/** A query with its key in `results`. The key changes every hour, so that the rainfall is loaded again. */
 export const rainQuestion = ({ point: { lat, lon }, start, end }: RainQuestion) => ({
   key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
   point: { lat, lon },
@@ -19,7 +19,7 @@ export const rainQuestion = ({ point: { lat, lon }, start, end }: RainQuestion) 
 })
 type NamedQuestion = ReturnType<typeof rainQuestion>
 
-/** How much it rains at places that the user watches. */
+/** Loads the rainfall for the user's rain stations. */
 export class RainStationUseCase {
   static readonly provided = inHome(get => new RainStationUseCase(get(CloudProvider)))
   readonly #loader: PageLoader<NamedQuestion, RainStationResponseModel>
@@ -28,7 +28,7 @@ export class RainStationUseCase {
     this.#loader = new PageLoader((question, signal) => cloud.send(getRainStation(question), { signal }))
   }
 
-  /** By the keys of the questions. */
+  /** Results by the keys of their queries. */
   get results(): Value<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
     return this.#loader.pages
   }

@@ -2,7 +2,10 @@ import * as z from 'zod/mini'
 import { settings } from '../../../../kernel/settings'
 import { userChoice } from '../../../../storage/choices'
 
-/** The cloud tells it after signing in, with the addresses of all map services. Until then the build's own counts. */
+/**
+ * URL and key of the weather service. The server sends them after sign-in, with those of all map services. Until then, this
+ * is the default of the build.
+ */
 export const weatherGateway = userChoice('weatherGateway', z.object({ url: z.string(), key: z.string() }), {
   url: settings.weatherUrl,
   key: settings.weatherKey,

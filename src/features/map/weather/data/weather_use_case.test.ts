@@ -25,22 +25,22 @@ const hours = (count: number, pressures: readonly (number | undefined)[] = []) =
     pressureIn: pressures[hour],
   })) as unknown as readonly WeatherPeriodHourlyModel[]
 
-it('parts the hours by calendar days, also when one of them has 25', () => {
+it('groups the hours by calendar day, even if a day has 25', () => {
   expect(groupByDay(hours(192)).map(day => day.length)).toEqual([12, 24, 25, 24, 24, 24, 24, 24, 11])
 })
 
-it('keeps a place for today when none of its hours is left', () => {
+it('has an empty group for today if none of its hours is left', () => {
   const [today, tomorrow] = groupByDay(hours(30).slice(12))
   expect([today?.length, tomorrow?.length]).toEqual([0, 18])
 })
 
-it('parts the hours by the days of their place, where it may be tomorrow already', () => {
+it('groups the hours by the date in the place’s time zone', () => {
   const berlin = hours(24).map(hour => ({ ...hour, datetime: { ...hour.datetime, offsetMs: 3_600_000 } }))
   // It's noon in Chicago, and six in the evening there.
   expect(groupByDay(berlin).map(day => day.length)).toEqual([6, 18])
 })
 
-it('tells how the pressure has changed since the hour before, where both are known', () => {
+it('calculates the pressure change since the previous hour if both values are available', () => {
   const changes = withPressureChanges(hours(4, [29.9, 29.95, undefined, 29.97]), 29.92)
   expect(changes.map(({ pressureChange }) => pressureChange?.toFixed(2))).toEqual([
     '-0.02',
@@ -53,7 +53,7 @@ it('tells how the pressure has changed since the hour before, where both are kno
 const here = { lat: 34.6, lon: -94.2 }
 const there = { lat: 46.1, lon: -89.6 }
 
-/** A gateway whose answers come when the test says so. */
+/** A weather service whose responses are sent by `answer`. */
 function setUp() {
   const asked: { readonly name: string; readonly lat: number; readonly end: (isFine: boolean) => void }[] = []
   const send = <T>(operation: Operation<T>) => {
@@ -79,7 +79,7 @@ function setUp() {
   return { weather, asked, answer, of: (key: string) => weather.weatherByKey.value.get(key) }
 }
 
-it('tells of one place’s failure only there, and keeps what was known', async () => {
+it('reports a failure only for the place concerned, and keeps its previous weather', async () => {
   const { weather, asked, answer, of } = setUp()
   void weather.loadWeatherFor('A', here)
   void weather.loadWeatherFor('B', there)
@@ -97,7 +97,7 @@ it('tells of one place’s failure only there, and keeps what was known', async 
   expect(of('B')).toMatchObject({ status: 'failed', data: { current: { tempF: there.lat } } })
 })
 
-it('drops a late answer for the place where a device stood before', async () => {
+it('ignores a late response for the previous location of a device', async () => {
   const { weather, answer, of } = setUp()
   void weather.loadWeatherFor('A', here)
   void weather.loadWeatherFor('A', there)
@@ -106,7 +106,7 @@ it('drops a late answer for the place where a device stood before', async () => 
   expect(of('A')?.data?.point).toEqual(there)
 })
 
-it('asks nothing about a neighbourhood whose weather it has just heard', async () => {
+it('sends no request if recent weather of a nearby place is cached', async () => {
   const { weather, asked, answer, of } = setUp()
   void weather.loadWeatherFor('A', here)
   await answer(here.lat, true)

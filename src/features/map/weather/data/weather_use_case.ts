@@ -29,7 +29,10 @@ export interface WeatherDataContainer {
   readonly current: WeatherCurrentModel
   /** Today first. */
   readonly daily: readonly WeatherPeriodModel[]
-  /** The hours of each day there. Today is the first also when none of its hours is left. */
+  /**
+   * The hourly forecast by day, in the place's time zone. Today is always the first entry, even if none of its hours is
+   * left.
+   */
   readonly hourlyByDay: readonly (readonly WeatherPeriodHourlyModel[])[]
 }
 
@@ -41,20 +44,20 @@ interface Load {
 const allHours = 192
 const forecastDays = 7
 const freshMs = 10 * 60_000
-/** The gateway's weather is no finer than this. */
+/** The weather service's resolution: closer places have the same weather. */
 const neighbourM = 3000
-/** Known weather says something of places that are closer than that: 50 miles. */
+/** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
 export const sameWeatherM = 50 * 1609.344
 
-/** The one way to the weather: of a moment, of the next hours, and all that is known of a place. */
+/** Loads all weather data: for a moment, for the next hours, or everything for a place. */
 export class WeatherUseCase {
   static readonly provided = inHome(get => new WeatherUseCase(get(CloudProvider), get(Choices)))
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
-  /** By what the caller calls the place, such as a device's id. Each has its own waiting and failing. */
+  /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */
   readonly weatherByKey: Value<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
   readonly #current = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
-  /** Of the place that was asked for last. */
+  /** The weather of the place that was requested last. */
   readonly currentWeather: Value<WeatherDataContainer | undefined> = this.#current
   readonly #loads = new Map<string, Load>()
 
@@ -63,12 +66,12 @@ export class WeatherUseCase {
     private readonly choices: Pick<Choices, 'of'>,
   ) {}
 
-  /** The cloud may have told another address since the last question. */
+  /** Reads the service's URL before each request, since the server may have sent a new one. */
   #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
     return this.cloud.send(question(this.choices.of(weatherGateway).value))
   }
 
-  /** What the weather was or is at a moment, in whole seconds; now without one. */
+  /** The weather at a moment, in whole seconds since 1970. Without one, the current weather. */
   getConditions(seconds: number | undefined, point: LocationCoordinates): Promise<WeatherCurrentModel> {
     return this.#ask(gateway => getWeatherConditions(gateway, point, seconds))
   }
@@ -77,7 +80,7 @@ export class WeatherUseCase {
     return (await this.#ask(gateway => getHourlyForecast(gateway, point, hours))).periods
   }
 
-  /** All or nothing. Only the first hour's change of pressure may be missing. */
+  /** Loads all weather data of a place. Rejects if any of it is missing, except for the first hour's pressure change. */
   async loadWeather(point: LocationCoordinates): Promise<WeatherDataContainer> {
     return this.#withFirstChange(await this.#loadParts(point))
   }
@@ -92,7 +95,7 @@ export class WeatherUseCase {
     return { point, loadedAt: Date.now(), current, daily: daily.periods, hourlyByDay }
   }
 
-  /** The forecast doesn't tell what was before its first hour. */
+  /** Adds the first hour's pressure change. The forecast doesn't include the hour before, so this needs another request. */
   async #withFirstChange(data: WeatherDataContainer): Promise<WeatherDataContainer> {
     const hours = data.hourlyByDay.flat()
     const [first] = hours
@@ -107,7 +110,7 @@ export class WeatherUseCase {
     }
   }
 
-  /** Loads a place anew. Never fails: what went wrong stands with the place, beside what was known of it. */
+  /** Reloads the weather of a place. Never rejects: an error is stored in `weatherByKey`, with the previous weather. */
   loadWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
     const running = this.#loads.get(key)
     if (running && isSameAs(running.point, point)) return running.ended
@@ -128,21 +131,21 @@ export class WeatherUseCase {
       const whole = await this.#withFirstChange(data)
       if (isLatest()) this.#put(key, ready(whole))
     } catch (error) {
-      // A neighbour's may have come to it meanwhile.
+      // `wantWeatherFor` may have set the weather of a nearby place in the meantime.
       if (isLatest()) this.#put(key, failed(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
     }
   }
 
-  /** Asks only when nothing young enough is known of the place or its neighbourhood. */
+  /** Loads the weather of a place, unless recent data for it or a nearby place is cached. */
   async wantWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
     const isYoung = (weather: Loadable<WeatherDataContainer> | undefined) =>
       weather?.data && ageMs(weather.data.loadedAt) < freshMs && metersBetween(weather.data.point, point) < neighbourM
     const own = this.#byKey.value.get(key)
     const known = isYoung(own) ? own : [...this.#byKey.value.values()].find(isYoung)
     if (!known?.data) return this.loadWeatherFor(key, point)
-    // Its own may be on its way anew, or have failed to come: that stays to be seen.
+    // The place's own entry isn't replaced: it may be reloading or have an error.
     if (known !== own) this.#put(key, ready(known.data))
     this.#current.next(known.data)
   }
@@ -152,7 +155,7 @@ export class WeatherUseCase {
   }
 }
 
-/** `before` is the pressure of the hour before the first. */
+/** Adds the pressure change since the previous hour. `before` is the pressure in the hour before the first one. */
 export function withPressureChanges(
   hours: readonly WeatherPeriodHourlyModel[],
   before?: number,
