@@ -28,7 +28,7 @@ export function binds(scope: Scope, station: AppCameraModel): void {
 
 const mostCharts = 6
 
-/** What a weather station measures: now, and in any period since it stands there. */
+/** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useInstance(WeatherStationBloc)
   const station = usePresentDevice(argument)

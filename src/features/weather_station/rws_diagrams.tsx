@@ -35,7 +35,7 @@ interface PeriodProps {
 }
 
 interface DiagramProps extends PeriodProps {
-  /** Of the fine grid, which most charts share. */
+  /** The time slots that most of the charts share. */
   readonly places: readonly ChartPlace[]
 }
 
@@ -45,7 +45,7 @@ const shownIn = (formatter: MeasurementFormatter, values: Series): Series =>
 const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quarter'
 const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
-/** The charts of one period. A finger that swipes on finds them drawn. */
+/** The charts of one period. Memoized, since neighboring periods are rendered before the user swipes to them. */
 export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
   const places = useMemo(() => chartPlaces(series.type, series.places, { isRws: true }), [series])
   const shown = { series, unit, places }
@@ -108,7 +108,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   )
 }
 
-/** Every other hour of a day. */
+/** One wind mark every two hours: a day has a value every five minutes. */
 const markEvery = 24
 
 function Wind({ series, unit, places: fine }: DiagramProps) {
@@ -116,7 +116,7 @@ function Wind({ series, unit, places: fine }: DiagramProps) {
   const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
   const places = useMemo(() => (type === 'month' ? chartPlaces(type, windPlaces) : fine), [type, windPlaces, fine])
   const { speeds, gusts, range } = useMemo(() => {
-    // Rounded for people, a line would be a staircase.
+    // Uses exact values, since rounded ones would make steps in the line.
     const exact = new WindFormatter('metric', unit)
     const [speeds = [], gusts = []] = [series.wind, series.gusts].map(values =>
       values.map(value => (value === undefined ? undefined : exact.fromDisplayUnit(value))),

@@ -15,13 +15,13 @@ import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
-/** By the station's clock, like the charts below. */
+/** In the station's time zone, like the charts below. */
 function timeOf(station: AppCameraModel, seconds: number): string {
   const wall = clockOf(station, unixMs(seconds)).toPlainDateTime()
   return `${plainDate(wall)}, ${spokenTimeOfDay(wall)}`
 }
 
-/** What a weather station has measured last, and where. */
+/** The latest readings of a weather station, with their time and location. */
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
   const [unit] = useChoice(measurementUnit)
   const { weatherData: weather, lat, lon } = station

@@ -7,7 +7,7 @@ import { fillShortGaps, stationSeries, trendsOf } from './station_series'
 const start = Temporal.PlainDate.from('2024-05-01')
 const now = { epochMs: 0, offsetMs: 0 }
 const { answer } = getRwsStatusHistory({ stationId: 'S', start: now, end: now, granularity: 'Daily' })
-/** As the cloud writes it. */
+/** Parses readings in the server's format. */
 const historyOf = (histories: Readonly<Record<string, readonly object[]>>) =>
   z.parse(
     answer ?? z.never(),
@@ -15,7 +15,7 @@ const historyOf = (histories: Readonly<Record<string, readonly object[]>>) =>
   )
 const at = (time: string, value: unknown) => ({ startDate: `2024-05-${time}:00-05:00`, value })
 
-it('puts readings where the station’s clock stood, and leaves out what makes no sense', () => {
+it('assigns readings to time slots by the station’s clock, and ignores invalid ones', () => {
   const history = historyOf({
     Temperature: [at('01T00:10', 51.5), at('01T00:20', '52.5'), at('01T03:00', 'warm'), at('01T23:55', 60)],
     AirPressure: [at('01T00:00', 1013.2), at('01T06:00', 29.95)],
@@ -36,7 +36,7 @@ it('puts readings where the station’s clock stood, and leaves out what makes n
   expect(directions).toEqual({ north: 1, south: 2 })
 })
 
-it('tells of a week its hours, and the highest and lowest of each day from the one before on', () => {
+it('has the hours of a week, and the high and low of each day, starting with the day before', () => {
   const high = (value: number) => [
     { key: 'AvgHighTemperature', value },
     { key: 'AvgLowTemperature', value: value - 20 },
@@ -53,21 +53,21 @@ it('tells of a week its hours, and the highest and lowest of each day from the o
   ])
 })
 
-it('adds up the rain of stretches that are shorter than a bar', () => {
+it('adds up the rain of periods that are shorter than a bar', () => {
   const sum = (value: number) => [{ key: 'SumRainFall', value }]
   const fallen = [at('01T05:00', sum(1)), at('01T05:05', sum(2)), at('01T05:05', sum(2.5)), at('01T06:00', 4)]
   const { rain } = stationSeries(historyOf({ RainFall: [...fallen, at('01T06:30', 3)] }), 'day', start)
   expect(rain.slice(4, 8)).toEqual([undefined, 3.5, 3, undefined])
 })
 
-it('joins readings that are no more than an hour apart', () => {
+it('interpolates between readings that are at most an hour apart', () => {
   const places = splitIntoPeriods('day', start, 'rws')
   const values = places.map((_, at) => (at === 0 ? 10 : at === 12 ? 22 : at === 25 ? 30 : undefined))
   const filled = fillShortGaps(values, places)
   expect(filled.slice(0, 14)).toEqual([10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, undefined])
 })
 
-it('calls a pressure that hasn’t changed steady', () => {
+it('reports an unchanged pressure as steady', () => {
   const pressures = Array.from({ length: 288 }, (_, at) => (at < 24 ? 29.9 : at < 72 ? 30 : at < 96 ? 29.8 : undefined))
   expect(trendsOf(pressures, 'day')).toEqual(['steady', 'rising', 'steady', 'falling', ...Array(8).fill(undefined)])
 })

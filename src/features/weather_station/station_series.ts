@@ -3,24 +3,29 @@ import { type WindDirection, windDirectionFromDegrees } from '../../models/galle
 import { type Interval, indexOfTime, splitIntoPeriods } from '../../utils/intervals'
 import { isOfDay, type TrackerType } from '../../utils/periods'
 
-/** One value for each stretch of time; what wasn't measured is undefined. */
+/** One value for each time slot. Undefined if nothing was measured. */
 export type Series = readonly (number | undefined)[]
 
 export type Trend = 'rising' | 'steady' | 'falling'
 
-/** The readings of one period as its charts need them, in the units in which they are stored. */
+/** The readings of one period, prepared for its charts. Except for the pressure, they keep the server's units. */
 export interface StationSeries {
   readonly type: TrackerType
-  /** The fine grid: five minutes of a day, hours of a week, days of a month, weeks of three months. */
+  /**
+   * The time slots of most charts: five minutes for a day, an hour for a week, a day for a month, a week for three months.
+   */
   readonly places: readonly Interval[]
   readonly temperature: Series
-  /** Of each day or week, where the grid is finer than that or as fine; the day before a week comes first. */
+  /**
+   * Highest temperature of each day, or of each week for three months. Empty for a single day. For a week, the day before it
+   * comes first.
+   */
   readonly highs: Series
   readonly lows: Series
   readonly windPlaces: readonly Interval[]
   readonly wind: Series
   readonly gusts: Series
-  /** Of a day, for the texts of its points. */
+  /** Wind directions for the labels of the points. Empty if the period isn't a single day. */
   readonly windDegrees: Series
   readonly directions: Readonly<Partial<Record<WindDirection, number>>>
   readonly humidity: Series
@@ -41,7 +46,7 @@ const part =
   ({ parts }) =>
     parts.findLast(each => each.key === key)?.value
 
-/** Puts each reading where it belongs. The last one of a stretch counts. */
+/** Returns a value for each time slot: the last one that was measured in it. */
 function valuesIn(places: readonly Interval[], readings: readonly StationReading[] = [], read: Read = plain): Series {
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
@@ -52,7 +57,10 @@ function valuesIn(places: readonly Interval[], readings: readonly StationReading
   return values
 }
 
-/** Sums of short stretches make up that of a bar. Of anything else, and of one stretch told twice, the last counts. */
+/**
+ * Returns the rainfall for each time slot: the total of the sums within it, or its last reading if there are no sums. If
+ * several readings have the same start, the last one counts.
+ */
 function rainIn(places: readonly Interval[], readings: readonly StationReading[] = []): Series {
   const told = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
   const sums: (number | undefined)[] = places.map(() => undefined)
@@ -93,7 +101,7 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
   }
 }
 
-/** Stations tell it in hectopascals, some in inches of mercury. */
+/** Converts air pressure to inches of mercury. Stations report it in either unit. */
 const inInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
 
 function countDirections(readings: readonly StationReading[] = []): Readonly<Partial<Record<WindDirection, number>>> {
@@ -108,7 +116,7 @@ function countDirections(readings: readonly StationReading[] = []): Readonly<Par
 
 const longestGapMs = 3_600_000
 
-/** Joins two readings that are no more than an hour apart. */
+/** Fills gaps of up to an hour by interpolating between two readings. */
 export function fillShortGaps(values: Series, places: readonly Interval[]): Series {
   const [first] = places
   const stepMs = first ? first.endMs - first.startMs : longestGapMs
@@ -129,7 +137,7 @@ export function fillShortGaps(values: Series, places: readonly Interval[]): Seri
 
 const stretches: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
 
-/** Whether the pressure rose, for stretches of the same length. */
+/** The trend of the air pressure in each of several sections of equal length. */
 export function trendsOf(values: Series, type: TrackerType): readonly (Trend | undefined)[] {
   const length = Math.ceil(values.length / (stretches[type] ?? 12))
   const chunks = Array.from({ length: Math.ceil(values.length / length) }, (_, at) =>

@@ -18,7 +18,7 @@ const granularities = {
   quarter: 'Weekly',
 } as const satisfies Readonly<Record<TrackerType, string>>
 
-/** What a weather station has measured, period by period, since it stands there. */
+/** The readings of a weather station by period, since its setup. */
 export class WeatherStationBloc extends CalendarBloc<StationSeries> {
   constructor(
     cloud: Pick<CloudProvider, 'send'>,
@@ -26,7 +26,7 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
     station: AppCameraModel,
   ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
-      // The lines of a week run in from the day before and out to the day after.
+      // In the charts of a week, the lines continue to the day before and after.
       const more = type === 'week' ? { days: 1 } : { days: 0 }
       const question = getRwsStatusHistory({
         stationId: station.id,

@@ -17,7 +17,7 @@ export const weatherStationTexts = defineTexts({
   high: 'High',
   low: 'Low',
 
-  /** How the points of a chart came about. */
+  /** Explains what a point of a chart stands for. */
   averageWeatherDisclosure: {
     week: 'Each point is the average of an hour.',
     month: 'Each point is the average of a day.',
