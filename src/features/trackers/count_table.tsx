@@ -6,7 +6,7 @@ import styles from './count_table.module.css'
 import type { CountedKind } from './photo_counts'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** From few to many. */
+/** Chart colors for few and many photos, and for lines. */
 export const countColors = { low: colors.success, high: colors.warning, line: colors.primary }
 
 interface CountTableProps {
@@ -15,7 +15,7 @@ interface CountTableProps {
   readonly rows: CountedKind['rows']
 }
 
-/** The numbers of a chart, the high ones in the colour that they have there. */
+/** The numbers of a chart as a table, in the same colors. */
 export function CountTable({ title, column, rows }: CountTableProps) {
   const most = Math.max(1, ...rows.map(({ count }) => count))
   return (

@@ -19,7 +19,7 @@ function count(
   return countPhotos([{ aggregation, trackerInfos }], { type, unit, start: Temporal.PlainDate.from(start) })
 }
 
-/** What isn't nothing, by its label. */
+/** The counts above zero, with their labels. */
 const found = ({ places, counts, rows }: CountedKind) => ({
   chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
@@ -28,7 +28,7 @@ const found = ({ places, counts, rows }: CountedKind) => ({
 it.each([
   ['imperial', ['70° 7'], ['70 - 85: 7'], '70 - 75'],
   ['metric', ['20° 3', ' 4'], ['20 - 30: 7'], '22.5 - 25'],
-] as const)('sorts photos by their temperature, %s', (unit, chart, table, peak) => {
+] as const)('groups photos by temperature in %s units', (unit, chart, table, peak) => {
   const infos = [
     { value: '72', count: 3 },
     { value: '74', count: 4 },
@@ -39,7 +39,7 @@ it.each([
   expect(temperature.peak).toBe(peak)
 })
 
-it('takes the lower bound of a range in, and names the open ends', () => {
+it('includes the lower limit of a temperature range, and labels the open ranges', () => {
   const { temperature } = count('temperature', [
     { value: '-4', count: 1 },
     { value: '10', count: 2 },
@@ -61,7 +61,7 @@ it('takes the lower bound of a range in, and names the open ends', () => {
   ])
 })
 
-it('goes by the clock of the camera, wherever the phone is', () => {
+it('uses the camera’s local time, not the phone’s', () => {
   const late = { startDate: '2024-04-01T23:00:00.000-05:00', count: 2 }
   const { perDay, total } = count('perDay', [late, { startDate: '2024-04-02T00:00:00.000-05:00', count: 7 }])
   expect([perDay.counts[23], total, perDay.rows.at(-1)]).toEqual([2, 2, { label: '9PM - 12AM', count: 2 }])
@@ -79,7 +79,7 @@ it('has a bar for each day of a month and a row for each week', () => {
   ])
 })
 
-it('finds the busiest time: the first of several, of two cameras in different zones together', () => {
+it('finds the busiest time: the first of several, adding up cameras in different time zones', () => {
   const at = (startDate: string, count: number) => ({ startDate, count })
   const hours = [at('2024-04-01T14:00:00-05:00', 5), at('2024-04-01T16:00:00-05:00', 5)]
   expect(count('perDay', hours).perDay.peak).toBe('2:00 pm')
@@ -89,7 +89,7 @@ it('finds the busiest time: the first of several, of two cameras in different zo
   expect(count('perDay', [at('2024-04-07T00:00:00-05:00', 3)], { type: 'quarter' }).perDay.peak).toBe('Apr 7')
 })
 
-it('adds up what comes in several parts, and knows directions by name and by degrees', () => {
+it('adds up several entries of a direction, given by name or in degrees', () => {
   const { windDirection } = count('windDirection', [
     { value: 'SouthEast', count: 4 },
     { value: '135', count: 9 },
@@ -101,7 +101,7 @@ it('adds up what comes in several parts, and knows directions by name and by deg
   expect(count('sunPhase', [{ value: 'Dusk', count: 0 }]).sunPhase.peak).toBeUndefined()
 })
 
-it('leaves out a photo whose time can’t be read, and counts the others', () => {
+it('ignores photos whose time can’t be parsed', () => {
   const { perDay } = count('perDay', [
     { startDate: 'noon', count: 9 },
     { count: 5 },

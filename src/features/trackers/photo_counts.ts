@@ -16,14 +16,14 @@ import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import { moonIcons } from '../../widgets/icons/drawn_icons'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** Photos sorted by one thing: as a chart shows them, and in the fewer rows of a table. */
+/** Numbers of photos by one property, such as the temperature: for a chart, and for a table with fewer rows. */
 export interface CountedKind {
   readonly places: readonly ChartPlace[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
-  /** What most photos have in common. Nothing where there are none. */
+  /** The value that most photos have. Undefined if there are no photos. */
   readonly peak: string | undefined
-  /** The same where there is little room. */
+  /** Shorter text for small screens. */
   readonly shortPeak?: string | undefined
 }
 
@@ -37,7 +37,7 @@ export const countedKinds = [
 ] as const satisfies readonly TrackerGroupModel['aggregation'][]
 export type CountedKindName = (typeof countedKinds)[number]
 
-/** All that the tracker tells of one period. */
+/** All photo counts of one period. */
 export interface PhotoCounts extends Readonly<Record<CountedKindName, CountedKind>> {
   readonly type: TrackerType
   readonly unit: MeasurementUnit
@@ -75,7 +75,7 @@ export function countPhotos(groups: readonly TrackerGroupModel[], { type, start,
   }
 }
 
-/** Adds up what falls on each of so many places. One entry of a kind may come in several parts. */
+/** Adds up the photos for each place of a chart. Several entries can belong to the same place. */
 function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfoModel) => number): readonly number[] {
   const counts = Array<number>(places).fill(0)
   for (const info of infos) {
@@ -85,7 +85,7 @@ function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfo
   return counts
 }
 
-/** Of several the last. -1 where there is nothing. */
+/** Index of the highest count, or of the last one if there are several. -1 if there are no photos. */
 function busiest(counts: readonly number[]): number {
   const most = Math.max(0, ...counts)
   return most > 0 ? counts.lastIndexOf(most) : -1
@@ -107,7 +107,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Cou
   }
 }
 
-/** Undefined for what isn’t a time. */
+/** Undefined if the time can't be parsed. */
 function startOf({ startDate }: TrackerGroupInfoModel): WallClock | undefined {
   try {
     return parseCameraLocal(startDate)
@@ -121,7 +121,10 @@ interface Split {
   readonly counts: readonly number[]
 }
 
-/** The hour or the day itself, also where the chart has several in one bar. Of several the first. */
+/**
+ * The hour or day with the most photos, even if a bar of the chart covers several of them. The first one if there are
+ * several.
+ */
 function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const counts = new Map<string, number>()
   for (const info of infos) {
@@ -134,7 +137,7 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
   if (isOfDay(type)) return spokenTimeOfDay(wall, type === 'day')
-  // "9" alone could be anything.
+  // The labels for a month are only the number of the day, such as "9".
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }
 
@@ -167,7 +170,7 @@ function byDirection(infos: Infos): CountedKind {
   return { ...counted, shortPeak: counted.places[busiest(counted.counts)]?.label }
 }
 
-/** The cloud names a direction, or tells its degrees. */
+/** The server sends the name of a direction or its degrees. */
 function directionOf(value: string | undefined): WindDirection | undefined {
   const known = ImageDirection.fromWire(value)
   // Both lists go clockwise from north.
@@ -175,7 +178,7 @@ function directionOf(value: string | undefined): WindDirection | undefined {
   return value && Number.isFinite(Number(value)) ? windDirectionFromDegrees(Number(value)) : undefined
 }
 
-/** Where one range ends and the next begins. The first and the last are open. */
+/** Limits between the temperature ranges. The first and the last range are open. */
 const temperatureBounds = {
   imperial: { chart: range(0, 121, 5), table: [0, 10, 25, 40, 55, 70, 85, 100] },
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
@@ -207,7 +210,7 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
   return at === bounds.length ? `>${bounds[at - 1]}` : `${bounds[at - 1]} - ${bounds[at]}`
 }
 
-/** Only where a row of the table begins: the chart has several bars for each. */
+/** Only bars at the start of a table row have a label, since each row covers several bars. */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`
   if (at === chart.length) return `>${table.at(-1)}°`

@@ -38,7 +38,7 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
   return { bloc, asked, apply }
 }
 
-it('shows the whole month of a filter’s last day, and asks for its days alone', async () => {
+it('shows the whole month of a filter’s last day, but only requests the days of the filter', async () => {
   const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
   const { bloc, asked } = setUp({ ...days, type: 'month' })
   const counts = await bloc.calendar.load(0)
@@ -54,7 +54,7 @@ it.each([
   ['2024-05-02', '2024-05-31', 'month'],
   ['2024-03-20', '2024-05-05', 'quarter'],
   ['2023-01-20', '2024-05-05', 'quarter'],
-])('opens the smallest period that holds the days from %s to %s', async (first, last, type) => {
+])('opens the shortest period that includes the days from %s to %s', async (first, last, type) => {
   const days = { startDate: time(`${first}T00:00`), endDate: time(`${last}T23:59:59`) }
   expect(setUp(days).bloc.calendar.pages.value.type).toMatch(type)
   const { bloc, apply } = setUp()
@@ -62,7 +62,7 @@ it.each([
   expect(bloc.calendar.pages.value.type).toMatch(type)
 })
 
-it('stays with the period when the filter changes, unless its days do', async () => {
+it('keeps the current period when the filter changes, unless its dates change', async () => {
   const { bloc, apply } = setUp({ type: 'week' })
   bloc.pager.jumpTo(3)
   await bloc.calendar.load(3)
@@ -73,13 +73,13 @@ it('stays with the period when the filter changes, unless its days do', async ()
   expect(bloc.calendar.pages.value.range(0).key).toBe('2024-02-04-2024-02-10')
 })
 
-it('asks nothing for a group without cameras', async () => {
+it('sends no request for a group without cameras', async () => {
   const { bloc, asked } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
   expect((await bloc.calendar.load(0))?.total).toBe(0)
   expect(asked).toEqual([])
 })
 
-it('leads back to the user’s own first camera', async () => {
+it('starts on the day when the user’s own first camera was set up', async () => {
   const { bloc } = setUp({}, [
     device('own', { onboardingDate: '2024-03-03T08:00:00-06:00' }),
     device('shared', { onboardingDate: '2022-01-01T08:00:00-06:00', isForeign: true }),

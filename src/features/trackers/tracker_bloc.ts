@@ -30,14 +30,14 @@ import { type CountedKindName, countPhotos, type PhotoCounts } from './photo_cou
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
-/** How many photos the cameras took, period by period, as far as they pass the tracker's filter. */
+/** The number of photos that match the tracker's filter, by period. */
 export class TrackerBloc {
   static readonly make = (get: Get): TrackerBloc =>
     new TrackerBloc(get(CloudProvider), get(FilterBloc), get(LocalCamerasUseCase), get(CamerasUseCase), get(Choices))
 
   readonly calendar: CalendarBloc<PhotoCounts>
   readonly pager = new PageController()
-  /** What is shown as numbers, in all periods. */
+  /** The sections that show a table instead of a chart, in all periods. */
   readonly #tables = new BehaviorSubject<ReadonlySet<CountedKindName>>(new Set())
   readonly tables: Value<ReadonlySet<CountedKindName>> = this.#tables
   readonly #opened = new Disposables()
@@ -69,21 +69,21 @@ export class TrackerBloc {
     )
   }
 
-  /** The first day that there can be photos of. */
+  /** The first day that can have photos. */
   get since(): Temporal.PlainDate {
     return this.#since
   }
 
   async load(): Promise<void> {
     await this.calendar.load(0)
-    // One request for each camera: they are known from then on, and nobody waits for them.
+    // Each camera needs its own request. The dates are cached, and the charts don't wait for them.
     let since: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
       if (this.#opened.isClosed) return
       const day =
         onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
-      // Its photos may be the oldest.
+      // Without this camera's date, the first day is unknown: its photos may be the oldest.
       if (!day) return
       since = since ? earliest(since, day) : day
     }
@@ -92,7 +92,7 @@ export class TrackerBloc {
     if (!this.#filter.startDate) this.calendar.setFirstDay(since)
   }
 
-  /** Says whether it is a table from now on. */
+  /** Switches a section between chart and table. Returns whether it's a table now. */
   swap(kind: CountedKindName): boolean {
     const tables = new Set(this.#tables.value)
     const isTable = !tables.delete(kind)
@@ -110,7 +110,7 @@ export class TrackerBloc {
     return this.filters.appliedFilter.value.filter
   }
 
-  /** A filter with dates begins with its last day, and the pages lead back to its first. */
+  /** The first and last day of the calendar, which a filter by date can limit. */
   get #days(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
     const { startDate, endDate } = this.#filter
     return {
@@ -138,7 +138,7 @@ export class TrackerBloc {
 
 const daysText = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
-/** Who filters by dates sees all of them at once, if they fit into a period. */
+/** The length of the periods. With a filter by date, it's the shortest one that shows all days at once, if there is any. */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isOfDay(type)) return type
   const day = trackerTypeForClock()

@@ -1,7 +1,7 @@
 import type { TrackerType } from '../../utils/periods'
 import type { CountedKindName } from './photo_counts'
 
-// What the app reports of the tracker's use.
+// Analytics events of the photo tracker.
 
 export const trackerView = 'Map - Photo Tracker View'
 
@@ -22,7 +22,7 @@ export const sectionEvents: Readonly<Record<CountedKindName, string>> = {
   moonPhase: `${trackerView}_Photos by Moon Phase_Change View`,
 }
 
-/** By where the tracker was opened. */
+/** By the place where the tracker was opened. */
 export const closingEvents = {
   map: 'Map - Photo Tracker_close',
   camera: 'Heat Map_Camera_Detail_Photo Tracker_Back',

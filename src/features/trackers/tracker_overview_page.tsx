@@ -21,7 +21,7 @@ const icons = {
   moonPhase: MoonPhase,
 } as const
 
-/** What most photos of one period have in common. */
+/** Shows what most photos of a period have in common, such as the hour and the temperature. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
   useBackEvent(`${trackerView}_Overview_back`)
   const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay(counts.type) ? 'hours' : 'days'] }

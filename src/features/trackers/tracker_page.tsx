@@ -33,7 +33,7 @@ import { TrackerTip } from './tracker_tip'
 import { type TrackerArgument, trackerOverviewRoute } from './trackers_routes'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** The tracker has a filter of its own, which begins with that of the place it is opened from. */
+/** The tracker has its own filter. It starts with the one of the place where the tracker was opened. */
 export function binds(scope: Scope, argument: TrackerArgument | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryFilter).applied
   scope.bind(FilterBloc, get => {
@@ -48,7 +48,7 @@ export function binds(scope: Scope, argument: TrackerArgument | undefined): void
   void analytics.trackForPush('event_tracker')
 }
 
-/** When, where to and in which weather the cameras took how many photos. */
+/** Charts of how many photos were taken by time, direction and weather. */
 export default function TrackerPage({ argument }: PageProps<TrackerArgument | undefined>) {
   const bloc = useInstance(TrackerBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -28,7 +28,7 @@ function columnOf(kind: CountedKindName, { type, unit }: PhotoCounts): string {
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
 
-/** Six times the same photos, each time sorted by something else. */
+/** Shows the same photos in several charts, each by another property. */
 export function TrackerSections({ counts }: { readonly counts: PhotoCounts }) {
   const isShort = counts.type !== 'month' && counts.type !== 'quarter'
   return countedKinds.map(kind => (
@@ -49,10 +49,10 @@ interface SectionProps {
   readonly note: string | undefined
 }
 
-/** Longer than that, a finger on a chart reads it. */
+/** A longer press on a chart reads its values, instead of switching to the table. */
 const tapMs = 250
 
-/** A chart that a tap turns into its numbers, and back. */
+/** A chart. A tap switches to a table with its numbers, and back. */
 function Section({ kind, counted, column, note }: SectionProps) {
   const bloc = useInstance(TrackerBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -88,7 +88,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
         }}
         onClick={({ timeStamp }) => timeStamp - pressedAt.current < tapMs && swap()}
       >
-        {/* Below the numbers the chart keeps its place, so that nothing jumps. */}
+        {/* The hidden chart keeps its height below the table, so that nothing moves. */}
         <div className={styles.chart} data-hidden={isTable} inert={isTable}>
           <Chart kind={kind} title={title} counted={counted} />
         </div>

@@ -9,10 +9,13 @@ import { HintBox } from '../../widgets/fields/hint_box'
 import { TrackerBloc } from './tracker_bloc'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** Which tip comes next. Each is given once. */
+/** The next tip. Each is only shown once. */
 const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
 
-/** Says over the charts that they can be tapped, as long as the user stays with the period; or that there are no photos. */
+/**
+ * Tip above the charts: they can be tapped. Hidden when the user goes to another period. Without photos, this says so
+ * instead.
+ */
 export function TrackerTip() {
   const { calendar, pager, tables } = useInstance(TrackerBloc)
   const filters = useInstance(FilterBloc)

@@ -2,13 +2,13 @@ import { route } from '../../kernel/route'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import type { PhotoCounts } from './photo_counts'
 
-/** Opened from what the map has counted; else the tracker begins with what the gallery is filtered by. */
+/** Passed when the tracker is opened from the heat map. Without it, the tracker starts with the gallery's filter. */
 export interface TrackerArgument {
   readonly filter: FilterModel
   readonly of: 'camera' | 'group'
 }
 
-/** How many photos the cameras took, and when, where to and in which weather. */
+/** Photo tracker: charts of how many photos were taken by time, direction and weather. */
 export const trackerRoute = route<TrackerArgument | undefined>('/home/tracker', () => import('./tracker_page'))
 
 export const trackerOverviewRoute = route<PhotoCounts>(
