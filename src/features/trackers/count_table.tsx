@@ -17,7 +17,7 @@ interface CountTableProps {
 
 /** The numbers of a chart as a table, in the same colors. */
 export function CountTable({ title, column, rows }: CountTableProps) {
-  const most = Math.max(1, ...rows.map(({ count }) => count))
+  const highest = Math.max(1, ...rows.map(({ count }) => count))
   return (
     <table className={`${styles.table} ${text.bodyMedium}`} aria-label={title}>
       <thead>
@@ -30,7 +30,7 @@ export function CountTable({ title, column, rows }: CountTableProps) {
         {rows.map(({ label, count }) => (
           <tr key={label}>
             <th scope="row">{label}</th>
-            <td style={{ color: mixColors(countColors.low, countColors.high, count / most) }}>
+            <td style={{ color: mixColors(countColors.low, countColors.high, count / highest) }}>
               {groupThousands(count)}
             </td>
           </tr>

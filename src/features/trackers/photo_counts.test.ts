@@ -20,7 +20,7 @@ function count(
 }
 
 /** The counts above zero, with their labels. */
-const found = ({ places, counts, rows }: CountedKind) => ({
+const nonZero = ({ places, counts, rows }: CountedKind) => ({
   chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
 })
@@ -35,7 +35,7 @@ it.each([
     { value: 'cold', count: 9 },
   ]
   const { temperature } = count('temperature', infos, { unit })
-  expect(found(temperature)).toEqual({ chart, table })
+  expect(nonZero(temperature)).toEqual({ chart, table })
   expect(temperature.peak).toBe(peak)
 })
 
@@ -45,7 +45,7 @@ it('includes the lower limit of a temperature range, and labels the open ranges'
     { value: '10', count: 2 },
     { value: '125', count: 3 },
   ])
-  expect(found(temperature)).toEqual({
+  expect(nonZero(temperature)).toEqual({
     chart: ['<0° 1', '10° 2', '>100° 3'],
     table: ['<0: 1', '10 - 25: 2', '>100: 3'],
   })
@@ -96,7 +96,7 @@ it('adds up several entries of a direction, given by name or in degrees', () => 
     { value: 'West', count: 10 },
     { value: 'up', count: 99 },
   ])
-  expect(found(windDirection).chart).toEqual(['SE 13', 'W 10'])
+  expect(nonZero(windDirection).chart).toEqual(['SE 13', 'W 10'])
   expect([windDirection.peak, windDirection.shortPeak]).toEqual(['Southeast', 'SE'])
   expect(count('sunPhase', [{ value: 'Dusk', count: 0 }]).sunPhase.peak).toBeUndefined()
 })

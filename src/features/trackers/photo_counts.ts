@@ -87,8 +87,8 @@ function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfo
 
 /** Index of the highest count, or of the last one if there are several. -1 if there are no photos. */
 function busiest(counts: readonly number[]): number {
-  const most = Math.max(0, ...counts)
-  return most > 0 ? counts.lastIndexOf(most) : -1
+  const highest = Math.max(0, ...counts)
+  return highest > 0 ? counts.lastIndexOf(highest) : -1
 }
 
 function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): CountedKind {
@@ -172,9 +172,9 @@ function byDirection(infos: Infos): CountedKind {
 
 /** The server sends the name of a direction or its degrees. */
 function directionOf(value: string | undefined): WindDirection | undefined {
-  const known = ImageDirection.fromWire(value)
+  const named = ImageDirection.fromWire(value)
   // Both lists go clockwise from north.
-  if (known) return windDirectionValues[ImageDirection.members.indexOf(known)]
+  if (named) return windDirectionValues[ImageDirection.members.indexOf(named)]
   return value && Number.isFinite(Number(value)) ? windDirectionFromDegrees(Number(value)) : undefined
 }
 
@@ -193,7 +193,7 @@ function byTemperature(infos: Infos, unit: MeasurementUnit): CountedKind {
       return Number.isFinite(stored) ? bisectRight(bounds, formatter.toDisplayUnit(stored)) : -1
     })
   const counts = count(chart)
-  const most = busiest(counts)
+  const busiestRange = busiest(counts)
   return {
     places: counts.map((_, at) => ({
       label: temperatureLabel(at, chart, table),
@@ -201,7 +201,7 @@ function byTemperature(infos: Infos, unit: MeasurementUnit): CountedKind {
     })),
     counts,
     rows: count(table).map((count, at) => ({ label: rangeLabel(at, table), count })),
-    peak: most < 0 ? undefined : rangeLabel(most, chart),
+    peak: busiestRange < 0 ? undefined : rangeLabel(busiestRange, chart),
   }
 }
 

@@ -22,9 +22,9 @@ const time = (text: string) => Temporal.PlainDateTime.from(text)
 
 function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraModel[] = []) {
   const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: { ...initialFilter, ...filter } })
-  const asked: string[] = []
+  const requests: string[] = []
   const send = vi.fn(async ({ body }: { readonly body: FilterRequestModel }) => {
-    asked.push(`${body.startDate?.slice(0, 10)} ${body.endDate?.slice(0, 10)} ${body.granularity}`)
+    requests.push(`${body.startDate?.slice(0, 10)} ${body.endDate?.slice(0, 10)} ${body.granularity}`)
     return []
   })
   const bloc = new TrackerBloc(
@@ -35,17 +35,17 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
     { of: () => new BehaviorSubject('imperial') } as unknown as Choices,
   )
   const apply = (change: Partial<FilterModel>) => appliedFilter.next({ filter: { ...initialFilter, ...change } })
-  return { bloc, asked, apply }
+  return { bloc, requests, apply }
 }
 
 it('shows the whole month of a filter’s last day, but only requests the days of the filter', async () => {
   const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
-  const { bloc, asked } = setUp({ ...days, type: 'month' })
+  const { bloc, requests } = setUp({ ...days, type: 'month' })
   const counts = await bloc.calendar.load(0)
   expect(counts?.perDay.places).toHaveLength(31)
   expect(bloc.calendar.pages.value.lastPage).toBe(1)
   await vi.advanceTimersByTimeAsync(1)
-  expect(asked).toEqual(['2024-05-01 2024-05-20 d', '2024-04-20 2024-04-30 d'])
+  expect(requests).toEqual(['2024-05-01 2024-05-20 d', '2024-04-20 2024-04-30 d'])
 })
 
 it.each([
@@ -74,9 +74,9 @@ it('keeps the current period when the filter changes, unless its dates change', 
 })
 
 it('sends no request for a group without cameras', async () => {
-  const { bloc, asked } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
+  const { bloc, requests } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
   expect((await bloc.calendar.load(0))?.total).toBe(0)
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
 })
 
 it('starts on the day when the user’s own first camera was set up', async () => {

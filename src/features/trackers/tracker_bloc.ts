@@ -40,7 +40,7 @@ export class TrackerBloc {
   /** The sections that show a table instead of a chart, in all periods. */
   readonly #tables = new BehaviorSubject<ReadonlySet<CountedKindName>>(new Set())
   readonly tables: Value<ReadonlySet<CountedKindName>> = this.#tables
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   #since = oldestOnboardingDay
 
   constructor(
@@ -50,18 +50,18 @@ export class TrackerBloc {
     private readonly cameras: Cameras,
     private readonly choices: Pick<Choices, 'of'>,
   ) {
-    let former = this.#filter
-    const { first, last } = this.#days
-    this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(former), { last })
-    this.#opened.add(this.calendar)
-    this.#opened.add(
+    let previousFilter = this.#filter
+    const { first, last } = this.#dateLimits
+    this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(previousFilter), { last })
+    this.#disposables.add(this.calendar)
+    this.#disposables.add(
       filters.appliedFilter.subscribe(({ filter }) => {
-        if (isSameFilter(filter, former)) return
-        const hasSameDays = daysText(filter) === daysText(former)
-        former = filter
+        if (isSameFilter(filter, previousFilter)) return
+        const hasSameDays = dateKeyOf(filter) === dateKeyOf(previousFilter)
+        previousFilter = filter
         if (hasSameDays) void this.calendar.reload()
         else {
-          const { first, last } = this.#days
+          const { first, last } = this.#dateLimits
           this.calendar.changeDays(first, last, filter.startDate && typeOf(filter))
           this.pager.jumpTo(0)
         }
@@ -80,14 +80,14 @@ export class TrackerBloc {
     let since: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
-      if (this.#opened.isClosed) return
+      if (this.#disposables.isClosed) return
       const day =
         onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
       // Without this camera's date, the first day is unknown: its photos may be the oldest.
       if (!day) return
       since = since ? earliest(since, day) : day
     }
-    if (!since || this.#opened.isClosed) return
+    if (!since || this.#disposables.isClosed) return
     this.#since = since
     if (!this.#filter.startDate) this.calendar.setFirstDay(since)
   }
@@ -102,7 +102,7 @@ export class TrackerBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.#tables.complete()
   }
 
@@ -111,7 +111,7 @@ export class TrackerBloc {
   }
 
   /** The first and last day of the calendar, which a filter by date can limit. */
-  get #days(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
+  get #dateLimits(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
     const { startDate, endDate } = this.#filter
     return {
       first: startDate?.toPlainDate() ?? this.#since,
@@ -122,21 +122,21 @@ export class TrackerBloc {
   async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoCounts> {
     const filter = withoutAiDetection(this.#filter)
     const period = { start: range.startsAt, end: range.endsAt }
-    const wanted = intersectDateRanges(period, {
+    const requestedDays = intersectDateRanges(period, {
       start: filter.startDate ?? period.start,
       end: filter.endDate ?? period.end,
     })
-    const isOfNobody = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
+    const hasNoDevices = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
     const request = {
-      ...toFilterRequest({ ...filter, startDate: wanted?.start, endDate: wanted?.end }),
+      ...toFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
       granularity: isOfDay(type) ? ('h' as const) : ('d' as const),
     }
-    const groups = wanted && !isOfNobody ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
+    const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
     return countPhotos(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
   }
 }
 
-const daysText = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
+const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
 /** The length of the periods. With a filter by date, it's the shortest one that shows all days at once, if there is any. */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
@@ -144,6 +144,6 @@ function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   const day = trackerTypeForClock()
   if (!startDate) return day
   const last = endDate && earliest(endDate.toPlainDate(), phoneToday())
-  const holds = (each: TrackerType) => PeriodPages.latest(each, startDate.toPlainDate(), last).lastPage <= 0
-  return ([day, 'week', 'month'] as const).find(holds) ?? 'quarter'
+  const includesAllDays = (each: TrackerType) => PeriodPages.latest(each, startDate.toPlainDate(), last).lastPage <= 0
+  return ([day, 'week', 'month'] as const).find(includesAllDays) ?? 'quarter'
 }

@@ -25,15 +25,15 @@ export function TrackerTip() {
   const total = useValue(calendar.results).get(key)?.data?.total
   const hasTable = useValue(tables, ({ size }) => size > 0)
   const [next, setNext] = useChoice(trackerTip)
-  const [given, setGiven] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
+  const [shownTip, setShownTip] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
 
   useLayoutEffect(() => {
     if (!total || next === 'none') return
     if (hasTable) {
-      setGiven({ tip: 'table', key })
+      setShownTip({ tip: 'table', key })
       setNext('none')
     } else if (next === 'tapByGraph') {
-      setGiven({ tip: 'graph', key })
+      setShownTip({ tip: 'graph', key })
       setNext('tapByTable')
     }
   }, [total, next, hasTable, key, setNext])
@@ -42,6 +42,6 @@ export function TrackerTip() {
     const hint = filters.isFilterApplied ? texts.emptyFiltered : texts.empty
     return <HintBox hint={page < pages.lastPage ? `${hint} ${texts.older}` : hint} />
   }
-  const isInPlace = given?.key === key && (given.tip === 'graph' || hasTable)
-  return isInPlace && <HintBox hint={texts.tips[given.tip]} />
+  const isVisible = shownTip?.key === key && (shownTip.tip === 'graph' || hasTable)
+  return isVisible && <HintBox hint={texts.tips[shownTip.tip]} />
 }

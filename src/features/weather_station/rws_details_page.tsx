@@ -26,7 +26,7 @@ export function binds(scope: Scope, station: AppCameraModel): void {
   scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 
-const mostCharts = 6
+const chartCount = 6
 
 /** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
@@ -43,7 +43,7 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
       <div className={styles.header}>
         <PeriodHeader bloc={bloc} controller={controller} />
       </div>
-      <ChartPages bloc={bloc} controller={controller} charts={mostCharts} failed={texts.historyError}>
+      <ChartPages bloc={bloc} controller={controller} charts={chartCount} failed={texts.historyError}>
         {draw}
       </ChartPages>
     </PageFrame>

@@ -39,7 +39,7 @@ interface DiagramProps extends PeriodProps {
   readonly places: readonly ChartPlace[]
 }
 
-const shownIn = (formatter: MeasurementFormatter, values: Series): Series =>
+const toDisplayUnits = (formatter: MeasurementFormatter, values: Series): Series =>
   values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
 
 const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quarter'
@@ -48,18 +48,18 @@ const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, 
 /** The charts of one period. Memoized, since neighboring periods are rendered before the user swipes to them. */
 export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
   const places = useMemo(() => chartPlaces(series.type, series.places, { isRws: true }), [series])
-  const shown = { series, unit, places }
+  const chartProps = { series, unit, places }
   return (
     <>
-      <Temperature {...shown} />
-      <Wind {...shown} />
+      <Temperature {...chartProps} />
+      <Wind {...chartProps} />
       {!isOfDay(series.type) && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
           <WindRose title={texts.windDirection} counts={series.directions} />
         </ChartCard>
       )}
-      <Humidity {...shown} />
-      <Pressure {...shown} />
+      <Humidity {...chartProps} />
+      <Pressure {...chartProps} />
       <Rain series={series} unit={unit} />
     </>
   )
@@ -69,7 +69,9 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   const { type } = series
   const formatter = useMemo(() => new TemperatureFormatter(unit), [unit])
   const { values, highs, lows, range } = useMemo(() => {
-    const [values, highs, lows] = [series.temperature, series.highs, series.lows].map(each => shownIn(formatter, each))
+    const [values, highs, lows] = [series.temperature, series.highs, series.lows].map(each =>
+      toDisplayUnits(formatter, each),
+    )
     const all = [...(values ?? []), ...(highs ?? []), ...(lows ?? [])]
     return {
       values: values ?? [],
@@ -78,7 +80,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
       range: temperatureRange(all, isCoarse(series)),
     }
   }, [series, formatter])
-  const about = {
+  const chartProps = {
     title: texts.temperature,
     places,
     range,
@@ -89,10 +91,15 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   return (
     <ChartCard title={texts.temperature} note={noteOf(series, texts.averageWeatherDisclosure)}>
       {type === 'week' ? (
-        <HighLowChart {...about} values={values} days={days.slice(1, 8)} {...(days[0] && { dayBefore: days[0] })} />
+        <HighLowChart
+          {...chartProps}
+          values={values}
+          days={days.slice(1, 8)}
+          {...(days[0] && { dayBefore: days[0] })}
+        />
       ) : (
         <LineChart
-          {...about}
+          {...chartProps}
           series={[
             { name: highs.length > 0 ? texts.average : texts.temperature, values },
             ...(highs.length > 0
@@ -109,7 +116,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
 }
 
 /** One wind mark every two hours: a day has a value every five minutes. */
-const markEvery = 24
+const slotsPerMark = 24
 
 function Wind({ series, unit, places: fine }: DiagramProps) {
   const { type, windPlaces, windDegrees } = series
@@ -142,7 +149,7 @@ function Wind({ series, unit, places: fine }: DiagramProps) {
         unit={formatter.unitLabel()}
         marks={
           windDegrees.some(each => each !== undefined) && (
-            <WindMarks title={texts.windFrom} degrees={windDegrees.filter((_, at) => at % markEvery === 0)} />
+            <WindMarks title={texts.windFrom} degrees={windDegrees.filter((_, at) => at % slotsPerMark === 0)} />
           )
         }
       />
@@ -171,7 +178,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
   const { pressure, pressureTrends } = series
   const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
   const { lines, range } = useMemo(() => {
-    const values = shownIn(formatter, pressure)
+    const values = toDisplayUnits(formatter, pressure)
     return { lines: [{ name: texts.airPressure, values }], range: pressureRange(values, unit) }
   }, [pressure, formatter, unit])
   return (
@@ -201,7 +208,7 @@ function Rain({ series, unit }: PeriodProps) {
   const isRws = isCoarse(series)
   const places = useMemo(() => chartPlaces(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {
-    const values = shownIn(formatter, rain)
+    const values = toDisplayUnits(formatter, rain)
     const totals = runningTotal(values)
     const line = { name: texts.total, values: totals }
     return { values, line: isSummed ? line : undefined, range: amountRange(isSummed ? totals : values) }

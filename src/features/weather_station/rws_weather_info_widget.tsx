@@ -17,8 +17,8 @@ import styles from './rws_weather_info_widget.module.css'
 
 /** In the station's time zone, like the charts below. */
 function timeOf(station: AppCameraModel, seconds: number): string {
-  const wall = clockOf(station, unixMs(seconds)).toPlainDateTime()
-  return `${plainDate(wall)}, ${spokenTimeOfDay(wall)}`
+  const localTime = clockOf(station, unixMs(seconds)).toPlainDateTime()
+  return `${plainDate(localTime)}, ${spokenTimeOfDay(localTime)}`
 }
 
 /** The latest readings of a weather station, with their time and location. */

@@ -55,8 +55,8 @@ it('has the hours of a week, and the high and low of each day, starting with the
 
 it('adds up the rain of periods that are shorter than a bar', () => {
   const sum = (value: number) => [{ key: 'SumRainFall', value }]
-  const fallen = [at('01T05:00', sum(1)), at('01T05:05', sum(2)), at('01T05:05', sum(2.5)), at('01T06:00', 4)]
-  const { rain } = stationSeries(historyOf({ RainFall: [...fallen, at('01T06:30', 3)] }), 'day', start)
+  const readings = [at('01T05:00', sum(1)), at('01T05:05', sum(2)), at('01T05:05', sum(2.5)), at('01T06:00', 4)]
+  const { rain } = stationSeries(historyOf({ RainFall: [...readings, at('01T06:30', 3)] }), 'day', start)
   expect(rain.slice(4, 8)).toEqual([undefined, 3.5, 3, undefined])
 })
 

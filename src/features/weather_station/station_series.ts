@@ -40,14 +40,18 @@ const hPaPerInHg = 33.8639
 
 type Read = (reading: StationReading) => number | undefined
 
-const plain: Read = ({ value }) => value
-const part =
+const readValue: Read = ({ value }) => value
+const readPart =
   (key: AvgRwsStatusAggregation): Read =>
   ({ parts }) =>
     parts.findLast(each => each.key === key)?.value
 
 /** Returns a value for each time slot: the last one that was measured in it. */
-function valuesIn(places: readonly Interval[], readings: readonly StationReading[] = [], read: Read = plain): Series {
+function valuesIn(
+  places: readonly Interval[],
+  readings: readonly StationReading[] = [],
+  read: Read = readValue,
+): Series {
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
@@ -62,14 +66,14 @@ function valuesIn(places: readonly Interval[], readings: readonly StationReading
  * several readings have the same start, the last one counts.
  */
 function rainIn(places: readonly Interval[], readings: readonly StationReading[] = []): Series {
-  const told = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
+  const latestReadings = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
   const sums: (number | undefined)[] = places.map(() => undefined)
-  for (const reading of told) {
-    const fallen = part('sumRainfall')(reading)
-    const at = fallen === undefined ? -1 : indexOfTime(places, reading.startDate)
-    if (fallen !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + fallen
+  for (const reading of latestReadings) {
+    const amount = readPart('sumRainfall')(reading)
+    const at = amount === undefined ? -1 : indexOfTime(places, reading.startDate)
+    if (amount !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + amount
   }
-  return valuesIn(places, told).map((value, at) => sums[at] ?? value)
+  return valuesIn(places, latestReadings).map((value, at) => sums[at] ?? value)
 }
 
 export function stationSeries(history: StationHistory, type: TrackerType, start: Temporal.PlainDate): StationSeries {
@@ -81,17 +85,17 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
   const filled = (values: Series) => (isOfDay(type) ? fillShortGaps(values, places) : values)
 
   const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
-  const pressure = filled(valuesIn(places, airPressure, reading => inInHg(reading.value)))
+  const pressure = filled(valuesIn(places, airPressure, reading => toInHg(reading.value)))
   return {
     type,
     places,
-    temperature: filled(valuesIn(places, hourly, isOfDay(type) ? plain : part('avgTemperature'))),
-    highs: isOfDay(type) ? [] : valuesIn(days, temperature, part('avgHighTemperature')),
-    lows: isOfDay(type) ? [] : valuesIn(days, temperature, part('avgLowTemperature')),
+    temperature: filled(valuesIn(places, hourly, isOfDay(type) ? readValue : readPart('avgTemperature'))),
+    highs: isOfDay(type) ? [] : valuesIn(days, temperature, readPart('avgHighTemperature')),
+    lows: isOfDay(type) ? [] : valuesIn(days, temperature, readPart('avgLowTemperature')),
     windPlaces,
-    wind: filled(valuesIn(windPlaces, wind, part('avgWindSpeed'))),
-    gusts: filled(valuesIn(windPlaces, wind, part('avgGustWindSpeed'))),
-    windDegrees: isOfDay(type) ? valuesIn(places, wind, part('avgWindDirection')) : [],
+    wind: filled(valuesIn(windPlaces, wind, readPart('avgWindSpeed'))),
+    gusts: filled(valuesIn(windPlaces, wind, readPart('avgGustWindSpeed'))),
+    windDegrees: isOfDay(type) ? valuesIn(places, wind, readPart('avgWindDirection')) : [],
     directions: countDirections(history.windDirection),
     humidity: filled(valuesIn(places, humidity)),
     pressure,
@@ -102,7 +106,7 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
 }
 
 /** Converts air pressure to inches of mercury. Stations report it in either unit. */
-const inInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
+const toInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
 
 function countDirections(readings: readonly StationReading[] = []): Readonly<Partial<Record<WindDirection, number>>> {
   const counts: Partial<Record<WindDirection, number>> = {}
@@ -114,18 +118,18 @@ function countDirections(readings: readonly StationReading[] = []): Readonly<Par
   return counts
 }
 
-const longestGapMs = 3_600_000
+const maxGapMs = 3_600_000
 
 /** Fills gaps of up to an hour by interpolating between two readings. */
 export function fillShortGaps(values: Series, places: readonly Interval[]): Series {
   const [first] = places
-  const stepMs = first ? first.endMs - first.startMs : longestGapMs
+  const stepMs = first ? first.endMs - first.startMs : maxGapMs
   const filled = [...values]
   let last = -1
   values.forEach((value, at) => {
     if (value === undefined) return
     const from = values[last]
-    if (from !== undefined && (at - last) * stepMs <= longestGapMs) {
+    if (from !== undefined && (at - last) * stepMs <= maxGapMs) {
       for (let between = last + 1; between < at; between += 1) {
         filled[between] = from + ((value - from) * (between - last)) / (at - last)
       }
@@ -135,11 +139,11 @@ export function fillShortGaps(values: Series, places: readonly Interval[]): Seri
   return filled
 }
 
-const stretches: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
+const trendCounts: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
 
 /** The trend of the air pressure in each of several sections of equal length. */
 export function trendsOf(values: Series, type: TrackerType): readonly (Trend | undefined)[] {
-  const length = Math.ceil(values.length / (stretches[type] ?? 12))
+  const length = Math.ceil(values.length / (trendCounts[type] ?? 12))
   const chunks = Array.from({ length: Math.ceil(values.length / length) }, (_, at) =>
     values.slice(at * length, (at + 1) * length),
   )
@@ -147,18 +151,18 @@ export function trendsOf(values: Series, type: TrackerType): readonly (Trend | u
   return chunks.map((chunk, at) => {
     const before = means[at - 1]
     if (before !== undefined) return compare(before, means[at])
-    const known = chunk.filter(value => value !== undefined)
-    if (known.length === 0) return undefined
-    if (isOfDay(type)) return compare(known[0], known.at(-1))
+    const measured = chunk.filter(value => value !== undefined)
+    if (measured.length === 0) return undefined
+    if (isOfDay(type)) return compare(measured[0], measured.at(-1))
     const middle = Math.ceil(chunk.length / 2)
     return compare(meanOf(chunk.slice(0, middle)), meanOf(chunk.slice(middle))) ?? 'steady'
   })
 }
 
 function meanOf(values: Series): number | undefined {
-  const known = values.filter(value => value !== undefined)
-  if (known.length === 0) return undefined
-  return Math.trunc((known.reduce((sum, value) => sum + value, 0) / known.length) * 1000) / 1000
+  const measured = values.filter(value => value !== undefined)
+  if (measured.length === 0) return undefined
+  return Math.trunc((measured.reduce((sum, value) => sum + value, 0) / measured.length) * 1000) / 1000
 }
 
 function compare(from: number | undefined, to: number | undefined): Trend | undefined {

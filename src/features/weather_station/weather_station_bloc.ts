@@ -27,23 +27,23 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
   ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
       // In the charts of a week, the lines continue to the day before and after.
-      const more = type === 'week' ? { days: 1 } : { days: 0 }
-      const question = getRwsStatusHistory({
+      const margin = type === 'week' ? { days: 1 } : { days: 0 }
+      const request = getRwsStatusHistory({
         stationId: station.id,
-        start: withoutZone(startsAt.subtract(more)),
-        end: withoutZone(endsAt.add(more)),
+        start: withoutZone(startsAt.subtract(margin)),
+        end: withoutZone(endsAt.add(margin)),
         granularity: granularities[type],
       })
-      return stationSeries(await cloud.send(question, { signal }), type, start)
+      return stationSeries(await cloud.send(request, { signal }), type, start)
     }
     super(load, onboardingDay(station) ?? oldestOnboardingDay, trackerTypeForClock(), {
       today: () => clockOf(station).toPlainDate(),
     })
-    if (!onboardingDay(station)) void this.#learnFirstDay(cameras.loadOnboardingDate(station))
+    if (!onboardingDay(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))
   }
 
-  async #learnFirstDay(told: Promise<string | undefined>): Promise<void> {
-    const first = onboardingDay({ onboardingDate: await told })
+  async #loadFirstDay(onboardingDate: Promise<string | undefined>): Promise<void> {
+    const first = onboardingDay({ onboardingDate: await onboardingDate })
     if (first) this.setFirstDay(first)
   }
 }

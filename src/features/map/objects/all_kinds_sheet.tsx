@@ -14,7 +14,7 @@ import styles from './kind_picker.module.css'
 import { KindTile } from './kind_tile'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
-interface AllKinds {
+interface AllKindsArgument {
   readonly type: MarkerType
   readonly subtype: string
   /** The types that the marker may change to. */
@@ -30,21 +30,21 @@ interface ChosenKind {
 }
 
 const groupTexts: Readonly<Record<string, string>> = texts.groups
-const leastTyped = 2
-const inOrder = (subtypes: readonly string[]) =>
+const minSearchLength = 2
+const sortByName = (subtypes: readonly string[]) =>
   subtypes.toSorted((one, other) => subtypeName(one).localeCompare(subtypeName(other)))
 
 /** Searchable list of all kinds of markers. Resolves to the chosen one. */
-export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds, ChosenKind>) {
-  const { type: present, subtype: chosen, allowed, onCategory } = argument
+export default function AllKindsSheet({ argument, close }: DialogProps<AllKindsArgument, ChosenKind>) {
+  const { type: currentType, subtype: chosen, allowed, onCategory } = argument
   useDialogName(texts.allKinds)
-  const [type, setType] = useState<MarkerType>(allowed ? present : 'all')
-  const [typed, setTyped] = useState('')
-  const wanted = typed.trim().toLowerCase()
-  const isWanted = (key: string) =>
-    wanted.length < leastTyped || [key, subtypeName(key)].some(name => name.toLowerCase().includes(wanted))
+  const [type, setType] = useState<MarkerType>(allowed ? currentType : 'all')
+  const [searchText, setSearchText] = useState('')
+  const query = searchText.trim().toLowerCase()
+  const matchesQuery = (key: string) =>
+    query.length < minSearchLength || [key, subtypeName(key)].some(name => name.toLowerCase().includes(query))
   const groups = Object.entries(markerSubtypeKeys(type))
-    .map(([group, keys]) => ({ group, keys: inOrder(keys.filter(isWanted)) }))
+    .map(([group, keys]) => ({ group, keys: sortByName(keys.filter(matchesQuery)) }))
     .filter(({ keys }) => keys.length > 0)
   const choose = (subtype: string) =>
     close({ subtype, type: type === 'all' ? typeOfSubtype(subtype) : type, isFromAll: type === 'all' })
@@ -52,11 +52,11 @@ export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds,
     <div className={styles.all}>
       <TextField
         label={texts.searchKind}
-        value={typed}
+        value={searchText}
         hasHelp={false}
         enterKeyHint="search"
         autoComplete="off"
-        onValue={setTyped}
+        onValue={setSearchText}
       />
       <div className={styles.types}>
         {(allowed ?? markerTypes.filter(each => each !== 'custom')).map(each => (
@@ -88,7 +88,7 @@ export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds,
             </div>
           </section>
         ))}
-        {groups.length === 0 && <p className={text.bodyLarge}>{texts.noKindFound(typed.trim())}</p>}
+        {groups.length === 0 && <p className={text.bodyLarge}>{texts.noKindFound(searchText.trim())}</p>}
       </div>
     </div>
   )

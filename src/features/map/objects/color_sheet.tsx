@@ -21,9 +21,9 @@ const tenths = Array.from({ length: 11 }, (_, index) => index)
 
 /** Sheet for the colors of a marker's pin or of an area. Resolves to them when the user saves. */
 export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerColors>) {
-  const { subtype, ...given } = argument
+  const { subtype, ...initialColors } = argument
   useDialogName(texts.color)
-  const [colors, setColors] = useState<MarkerColors>(given)
+  const [colors, setColors] = useState<MarkerColors>(initialColors)
   return (
     <div className={styles.sheet}>
       <header className={styles.header}>

@@ -16,7 +16,7 @@ export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
   /** Whether the outcome of the last attempt is unknown. The next one then checks first whether it was saved. */
-  #isUnclear = false
+  #isOutcomeUnknown = false
   readonly #copying = new Map<MarkerModel | MapToolModel, Promise<Outcome>>()
 
   constructor(
@@ -64,11 +64,11 @@ export class CopySharedUseCase {
 
   async #create<T extends MarkerModel | MapToolModel>(store: Pick<ObjectStore<T>, 'create'>, copy: T): Promise<T> {
     try {
-      const created = await store.create(copy, this.#isUnclear ? [copy] : [])
-      this.#isUnclear = false
+      const created = await store.create(copy, this.#isOutcomeUnknown ? [copy] : [])
+      this.#isOutcomeUnknown = false
       return created
     } catch (error) {
-      this.#isUnclear ||= AppFailure.from(error).kind === 'unclear'
+      this.#isOutcomeUnknown ||= AppFailure.from(error).kind === 'unclear'
       throw error
     }
   }

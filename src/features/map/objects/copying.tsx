@@ -27,14 +27,14 @@ const placeOf = ({ marker, tool }: SharedObject): LocationCoordinates =>
 export function Copying({ map, of }: CopyingProps) {
   const work = useInstance(MapWorkBloc)
   const { center } = useValue(map.view.cameraState)
-  const home = placeOf(of)
-  const hasMoved = !isSameAs(center, home, 5)
+  const originalPlace = placeOf(of)
+  const hasMoved = !isSameAs(center, originalPlace, 5)
   useEffect(() => map.view.moveCamera({ point: placeOf(of) }), [map, of])
 
   const place = () => {
     const { ownerId, marker, tool } = of
     if (marker) work.openShared({ ownerId, marker: { ...marker, latitude: center.lat, longitude: center.lon } })
-    else work.openShared({ ownerId, tool: { ...tool, shape: moved(tool, home, center) } })
+    else work.openShared({ ownerId, tool: { ...tool, shape: translateShape(tool, originalPlace, center) } })
   }
   return (
     <>
@@ -43,7 +43,7 @@ export function Copying({ map, of }: CopyingProps) {
           <PinPicture {...of.marker} subtype={readCategory(of.marker.category).subtype} />
         </span>
       ) : (
-        <Outline map={map} tool={{ ...of.tool, shape: moved(of.tool, home, center) }} />
+        <Outline map={map} tool={{ ...of.tool, shape: translateShape(of.tool, originalPlace, center) }} />
       )}
       <OverMap tip={texts.carryTip} stop={objectsTexts.stopPlacing} onStop={() => work.openShared(of)}>
         <Button look="filled" disabled={!hasMoved} onClick={place}>
@@ -54,7 +54,7 @@ export function Copying({ map, of }: CopyingProps) {
   )
 }
 
-const moved = ({ shape }: MapToolModel, from: LocationCoordinates, to: LocationCoordinates) =>
+const translateShape = ({ shape }: MapToolModel, from: LocationCoordinates, to: LocationCoordinates) =>
   shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
 
 /** The copied line or area. Drawn over the map, so that it stays in place while the map moves. */

@@ -26,36 +26,36 @@ interface DateTimeProps {
 /** Rows for the date and time of an observation. Each opens a picker. */
 export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) {
   const feedback = useInstance(Feedback)
-  const wall = Temporal.PlainDateTime.from(value)
+  const dateTime = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
-    const written = changed.toString({ smallestUnit: 'minute' })
-    onChange?.([written, nowToMinute()].sort()[0] ?? written)
+    const text = changed.toString({ smallestUnit: 'minute' })
+    onChange?.([text, nowToMinute()].sort()[0] ?? text)
   }
-  const askDate = async () => {
+  const pickDate = async () => {
     onStep?.('Date', 'Open')
     const bounds = { first: firstDay, last: phoneToday() }
     const date = await showCustomDatePicker(feedback, {
       bounds,
-      initialDate: wall.toPlainDate(),
+      initialDate: dateTime.toPlainDate(),
       onDateChange: () => onStep?.('Date', 'Edit'),
     })
-    if (date) change(date.toPlainDateTime(wall.toPlainTime()))
+    if (date) change(date.toPlainDateTime(dateTime.toPlainTime()))
     onStep?.('Date', date ? 'Ok' : 'Cancel')
   }
-  const askTime = async () => {
+  const pickTime = async () => {
     onStep?.('Time', 'Open')
     const time = await feedback.dialog(TimePickerDialog, {
       helpText: texts.time,
-      initialTime: wall.toPlainTime(),
+      initialTime: dateTime.toPlainTime(),
       onEntryChange: entry => onStep?.('Time', entry === 'input' ? 'Keypad' : 'Timer'),
     })
-    if (time) change(wall.withPlainTime(time))
+    if (time) change(dateTime.withPlainTime(time))
     onStep?.('Time', time ? 'Ok' : 'Cancel')
   }
   return (
     <div className={`${styles.pair} ${styles.bleed}`}>
-      <SettingRow name={label} value={dayMonthYear(wall)} onOpen={onChange && (() => void askDate())} />
-      <SettingRow name={texts.time} value={formatTimeOfDay(wall)} onOpen={onChange && (() => void askTime())} />
+      <SettingRow name={label} value={dayMonthYear(dateTime)} onOpen={onChange && (() => void pickDate())} />
+      <SettingRow name={texts.time} value={formatTimeOfDay(dateTime)} onOpen={onChange && (() => void pickTime())} />
     </div>
   )
 }
@@ -72,9 +72,9 @@ interface DayProps {
 export function DayRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
   const feedback = useInstance(Feedback)
   const date = Temporal.PlainDate.from(day)
-  const ask = async () => {
+  const pickDay = async () => {
     const chosen = await showCustomDatePicker(feedback, { bounds: { first, last }, initialDate: date })
     if (chosen) onChange(chosen.toString())
   }
-  return <SettingRow name={label} value={formatDate(date)} onOpen={() => void ask()} />
+  return <SettingRow name={label} value={formatDate(date)} onOpen={() => void pickDay()} />
 }

@@ -48,7 +48,7 @@ function openMap(zoom = 13) {
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }
   const setPolygons = vi.fn()
-  const drawn = drawObjects(
+  const disposables = drawObjects(
     {
       view,
       getFeature: (factory: unknown) => (factory === PolygonFactory ? { setPolygons } : undefined),
@@ -60,10 +60,10 @@ function openMap(zoom = 13) {
       heatMap: { state: new BehaviorSubject({ isOn: false }) },
     } as unknown as Parameters<typeof drawObjects>[1],
   )
-  const begin = (now: object) => work.next(now as MapWork)
-  const wentTo = () => moveCamera.mock.lastCall?.[0]
+  const start = (now: object) => work.next(now as MapWork)
+  const lastMove = () => moveCamera.mock.lastCall?.[0]
   const areas = () => setPolygons.mock.lastCall?.[0].map(({ id, fillColor }: PolygonModel) => [id, fillColor])
-  return { begin, wentTo, areas, drawn }
+  return { start, lastMove, areas, disposables }
 }
 
 it.each([
@@ -72,32 +72,32 @@ it.each([
   ['a large area, zooming in from too far away', 7, { kind: 'tool', object: boundary }, 10.32],
   ['a large area as a whole', 13, { kind: 'tool', object: boundary }, 10.32],
 ])('shows %s above its sheet', (_, zoom, opened, closer) => {
-  const { begin, wentTo, drawn } = openMap(zoom)
-  begin({ ...opened, details: ready(opened.object) })
-  expect(wentTo()).toMatchObject({ bottomPadding: 520 })
-  expect(wentTo().point.lat).toBeCloseTo(stand.lat)
-  expect(wentTo().zoom).toBeCloseTo(closer)
-  drawn.dispose()
+  const { start, lastMove, disposables } = openMap(zoom)
+  start({ ...opened, details: ready(opened.object) })
+  expect(lastMove()).toMatchObject({ bottomPadding: 520 })
+  expect(lastMove().point.lat).toBeCloseTo(stand.lat)
+  expect(lastMove().zoom).toBeCloseTo(closer)
+  disposables.dispose()
 })
 
 it('shows the place of typed coordinates above the form', () => {
-  const { begin, wentTo, drawn } = openMap(13)
+  const { start, lastMove, disposables } = openMap(13)
   const form = new MarkerFormBloc({} as ConstructorParameters<typeof MarkerFormBloc>[0], undefined, 'coordinate')
-  begin({ kind: 'markerForm', form, isMoving: false })
+  start({ kind: 'markerForm', form, isMoving: false })
   form.change({ lat: '46.09', lon: '-89.64' })
   vi.advanceTimersByTime(500)
-  expect(wentTo()).toMatchObject({ point: stand, bottomPadding: 520 })
+  expect(lastMove()).toMatchObject({ point: stand, bottomPadding: 520 })
   // Closing the form now would ask the user first.
   expect(form.hasChanges).toBe(true)
   form.dispose()
-  drawn.dispose()
+  disposables.dispose()
 })
 
 it('makes an area more transparent than its soils, and only shows the chosen soil', () => {
-  const { begin, areas, drawn } = openMap()
+  const { start, areas, disposables } = openMap()
   const soils = [1, 2].map(orderNumber => ({ orderNumber, color: 'ff00ff00', wkt: boundary.shape }))
   const state = new BehaviorSubject<object>({ soils: ready({ soils }) })
-  begin({ kind: 'tool', object: boundary, details: ready(boundary), soils: { state } })
+  start({ kind: 'tool', object: boundary, details: ready(boundary), soils: { state } })
   expect(areas()).toEqual([
     ['MapTools_1', '#eb38434d'],
     ['soil_1', '#00ff0080'],
@@ -108,5 +108,5 @@ it('makes an area more transparent than its soils, and only shows the chosen soi
     ['MapTools_1', '#eb384300'],
     ['soil_2', '#00ff0080'],
   ])
-  drawn.dispose()
+  disposables.dispose()
 })

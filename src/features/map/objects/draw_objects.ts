@@ -4,11 +4,11 @@ import {
   distinctUntilChanged,
   EMPTY,
   filter,
+  map as mapTo,
   type Observable,
   of,
   pairwise,
   switchMap,
-  map as toLook,
 } from 'rxjs'
 import { Disposables } from '../../../kernel/disposables'
 import { type MarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
@@ -45,18 +45,18 @@ const walkId = 'user_track'
 
 /** Share of the map's height that a sheet covers when it opens. */
 const sheetShare = 0.65
-const closeZoom = 17.7
+const walkZoom = 17.7
 /** Shows a whole property. */
-const landZoom = 15
+const propertyZoom = 15
 /** Below this zoom, markers and fences are too small to find. */
-const farZoom = 11
-const typingRestMs = 500
+const minObjectZoom = 11
+const typingDebounceMs = 500
 /** Padding around a shape that is zoomed to fit. */
-const aroundShapePx = 32
+const shapePaddingPx = 32
 const sheetReason = 'sheet of an object'
 const walkReason = 'walk'
 
-interface Drawn {
+interface Drafts {
   readonly markers: readonly MapMarker[]
   /** ID of a listed object that isn't drawn, because its edited version is. */
   readonly hiddenId?: string | undefined
@@ -64,7 +64,7 @@ interface Drawn {
   readonly walk: readonly LocationCoordinates[]
 }
 
-const nothingDrawn: Drawn = { markers: [], tools: [], walk: [] }
+const noDrafts: Drafts = { markers: [], tools: [], walk: [] }
 
 interface Sources {
   readonly work: MapWorkBloc
@@ -83,54 +83,54 @@ interface Sources {
  */
 export function drawObjects(map: MapController, sources: Sources): Disposables {
   const { work, objects, bloc, heatMap } = sources
-  const opened = new Disposables()
+  const disposables = new Disposables()
   const [pins, lines, areas] = [
     map.getFeature(MarkersFactory),
     map.getFeature(PolylineFactory),
     map.getFeature(PolygonFactory),
   ]
   const isShown = combineLatest([bloc.state.pipe(), heatMap.state.pipe()]).pipe(
-    toLook(([{ cameras }, { data }]) => canUseMapObjects(cameras) && data === undefined),
+    mapTo(([{ cameras }, { data }]) => canUseMapObjects(cameras) && data === undefined),
     distinctUntilChanged(),
   )
-  const inWork = work.work.pipe(switchMap(drawnIn(work)))
+  const currentDrafts = work.work.pipe(switchMap(draftsOf(work)))
 
-  opened.add(
-    combineLatest([objects.markers.list.records.pipe(), inWork, isShown]).subscribe(
+  disposables.add(
+    combineLatest([objects.markers.list.records.pipe(), currentDrafts, isShown]).subscribe(
       ([markers = [], { markers: drafts, hiddenId }, isShown]) => {
         const listed = isShown ? markers.filter(({ markerId }) => markerId !== hiddenId) : []
         pins?.setMarkers([...listed.map(toMapMarker), ...drafts])
       },
     ),
   )
-  opened.add(
-    combineLatest([objects.tools.list.records.pipe(), inWork, isShown]).subscribe(
+  disposables.add(
+    combineLatest([objects.tools.list.records.pipe(), currentDrafts, isShown]).subscribe(
       ([tools = [], { tools: drafts, hiddenId, walk }, isShown]) => {
         const listed = isShown ? tools.filter(({ markerId }) => markerId !== hiddenId) : []
         const all = [...listed, ...drafts]
-        lines?.setLines([...all.filter(tool => kindOfTool(tool) === 'line').map(toLine), ...toWalk(walk)])
+        lines?.setLines([...all.filter(tool => kindOfTool(tool) === 'line').map(toLine), ...toPathLines(walk)])
         areas?.setPolygons(all.filter(tool => kindOfTool(tool) === 'area').flatMap(toAreas))
       },
     ),
   )
 
   // The heat map hides the markers, which the user needs while editing.
-  opened.add(
+  disposables.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
     }),
   )
   // After a marker was moved, the map stays at its new location instead of returning.
-  opened.add(
-    work.work.pipe(pairwise()).subscribe(([former, now]) => {
-      if (former.kind === 'markerForm' && now.kind !== 'markerForm' && former.form.hasSettled)
+  disposables.add(
+    work.work.pipe(pairwise()).subscribe(([previous, now]) => {
+      if (previous.kind === 'markerForm' && now.kind !== 'markerForm' && previous.form.hasSettled)
         map.view.stay(sheetReason)
     }),
   )
-  opened.add(
+  disposables.add(
     work.work
       .pipe(
-        toLook(viewOf),
+        mapTo(viewOf),
         distinctUntilChanged((a, b) => a.key === b.key),
         // When the map page opens without a sheet, the map stays where the user left it.
         filter(({ isCovered }, index) => isCovered || index > 0),
@@ -142,33 +142,33 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
         if (!isBack) uncover(map.view)
       }),
   )
-  opened.add(
-    work.work.pipe(switchMap(typedPlaces), debounceTime(typingRestMs)).subscribe(point => {
+  disposables.add(
+    work.work.pipe(switchMap(typedPlaces), debounceTime(typingDebounceMs)).subscribe(point => {
       if (point) showAboveSheet(map.view, [point], 'to another place')
     }),
   )
-  opened.add(
+  disposables.add(
     work.walk.state.subscribe(({ status, points }) => {
       const point = points.at(-1)
       if (status === 'none') map.view.comeBack(walkReason)
       if (status !== 'recording' || !point || work.work.value.kind !== 'walking') return
-      if (points.length === 1) map.view.visit(walkReason, { point, zoom: closeZoom })
+      if (points.length === 1) map.view.visit(walkReason, { point, zoom: walkZoom })
       else map.view.moveCamera({ point, isAnimated: true })
     }),
   )
 
-  opened.add(
+  disposables.add(
     work.work
       .pipe(switchMap(now => (now.kind === 'tool' && now.soils ? now.soils.state.pipe() : EMPTY)))
       .subscribe(({ chosen }) => chosen && map.view.moveCamera({ point: middleOf(chosen.wkt), isAnimated: true })),
   )
 
   map.onAnyTap = point => {
-    const former = work.work.value
-    if (former.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
-    const isTaken = former.kind === 'copying' || work.tap(point)
+    const previous = work.work.value
+    if (previous.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
+    const isTaken = previous.kind === 'copying' || work.tap(point)
     const now = work.work.value
-    if (now !== former && now.kind === 'markerForm') sources.onPlaced(now.form)
+    if (now !== previous && now.kind === 'markerForm') sources.onPlaced(now.form)
     return isTaken
   }
   if (pins) {
@@ -185,25 +185,25 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
     }
   }
   const openTool = ({ id }: { readonly id: string }) => {
-    const tool = objects.tools.list.find(id.split(partMark)[0] ?? id)
+    const tool = objects.tools.list.find(id.split(partSeparator)[0] ?? id)
     if (!tool) return
     work.openTool(tool)
     if (kindOfTool(tool) === 'line') sources.onLineOpened(tool)
   }
   if (lines) lines.onLineTap = openTool
   if (areas) areas.onPolygonTap = openTool
-  return opened
+  return disposables
 }
 
-function showAboveSheet(view: MapController['view'], places: readonly LocationCoordinates[], way: Way): void {
-  const isLeading = way !== 'there and back'
-  const { zoom: present } = view.cameraState.value
-  const around = view.viewOf(places, aroundShapePx, view.size.height * sheetShare)
-  const whole = Math.min(landZoom, around.zoom ?? landZoom)
-  const isTooFar = present < Math.min(farZoom, whole)
-  const widest = places.length > 1 ? (around.zoom ?? present) : present
-  const move = { ...around, zoom: isTooFar || way === 'to another land' ? whole : Math.min(present, widest) }
-  if (isLeading) {
+function showAboveSheet(view: MapController['view'], places: readonly LocationCoordinates[], way: MapMove): void {
+  const staysThere = way !== 'there and back'
+  const { zoom: currentZoom } = view.cameraState.value
+  const fitted = view.viewOf(places, shapePaddingPx, view.size.height * sheetShare)
+  const closeUpZoom = Math.min(propertyZoom, fitted.zoom ?? propertyZoom)
+  const isTooFar = currentZoom < Math.min(minObjectZoom, closeUpZoom)
+  const maxZoom = places.length > 1 ? (fitted.zoom ?? currentZoom) : currentZoom
+  const move = { ...fitted, zoom: isTooFar || way === 'to another land' ? closeUpZoom : Math.min(currentZoom, maxZoom) }
+  if (staysThere) {
     view.stay(sheetReason)
     view.moveCamera({ ...move, isAnimated: true })
   } else view.visit(sheetReason, move)
@@ -213,7 +213,7 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
  * How the map moves when something opens. It only returns after `there and back`: users who were led elsewhere, such as by a
  * link or by the coordinates they typed, stay there.
  */
-type Way = 'there and back' | 'to another place' | 'to another land'
+type MapMove = 'there and back' | 'to another place' | 'to another land'
 
 interface WorkView {
   readonly key: string
@@ -221,7 +221,7 @@ interface WorkView {
   readonly places: readonly LocationCoordinates[]
   /** Whether a sheet covers the lower part of the map. */
   readonly isCovered: boolean
-  readonly way?: Way
+  readonly way?: MapMove
 }
 
 /** How the map moves when the user opens or starts this. */
@@ -250,71 +250,71 @@ function viewOf(work: MapWork): WorkView {
 const typedPlaces = (work: MapWork): Observable<LocationCoordinates | undefined> =>
   work.kind === 'markerForm' && work.form.source === 'coordinate'
     ? work.form.state.pipe(
-        toLook(({ draft }) => placeOfDraft(draft)),
+        mapTo(({ draft }) => placeOfDraft(draft)),
         distinctUntilChanged((a, b) => a?.lat === b?.lat && a?.lon === b?.lon),
       )
     : EMPTY
 
-const drawnIn =
+const draftsOf =
   ({ walk }: MapWorkBloc) =>
-  (work: MapWork): Observable<Drawn> => {
+  (work: MapWork): Observable<Drafts> => {
     if (work.kind === 'marker' && work.shared) {
-      return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
+      return of({ ...noDrafts, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
     if (work.kind === 'tool') {
       const tool = work.shared ? { ...work.object, markerId: draftId } : work.object
-      if (!work.soils) return of({ ...nothingDrawn, tools: work.shared ? [tool] : [] })
+      if (!work.soils) return of({ ...noDrafts, tools: work.shared ? [tool] : [] })
       return work.soils.state.pipe(
-        toLook(({ soils, chosen }) => {
+        mapTo(({ soils, chosen }) => {
           // More transparent than usual, so that the soils are visible.
           const area = { ...tool, fillOpacity: chosen ? 0 : 0.3 }
           const shown = chosen ? [chosen] : (soils.data?.soils ?? [])
-          return { ...nothingDrawn, tools: [area, ...soilsOnMap(shown)], hiddenId: tool.markerId }
+          return { ...noDrafts, tools: [area, ...soilsOnMap(shown)], hiddenId: tool.markerId }
         }),
       )
     }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(
-        toLook(({ draft, former }) => {
+        mapTo(({ draft, former }) => {
           const place = placeOfDraft(draft)
           const markers = place ? [{ id: draftId, ...place, icon: pinIcon(draft), zIndex: 51 }] : []
-          return { ...nothingDrawn, markers, hiddenId: former?.markerId }
+          return { ...noDrafts, markers, hiddenId: former?.markerId }
         }),
-        distinctUntilChanged(isDrawnAlike),
+        distinctUntilChanged(looksSame),
       )
     }
     if (work.kind === 'toolForm') {
       const { form } = work
       return form.draft.pipe(
-        toLook(() => ({
-          ...nothingDrawn,
+        mapTo(() => ({
+          ...noDrafts,
           tools: [{ ...form.tool, markerId: draftId }],
           hiddenId: form.former?.markerId,
         })),
       )
     }
-    if (work.kind === 'walking') return walk.state.pipe(toLook(({ points }) => ({ ...nothingDrawn, walk: points })))
-    return of(nothingDrawn)
+    if (work.kind === 'walking') return walk.state.pipe(mapTo(({ points }) => ({ ...noDrafts, walk: points })))
+    return of(noDrafts)
   }
 
 const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
   soils.map(soil => ({ ...toTool(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /** Avoids redrawing the marker when the user changes other fields of the form. */
-function isDrawnAlike({ markers: [one], hiddenId }: Drawn, { markers: [other], hiddenId: otherId }: Drawn): boolean {
+function looksSame({ markers: [one], hiddenId }: Drafts, { markers: [other], hiddenId: otherId }: Drafts): boolean {
   const isSameIcon = one?.icon.key === other?.icon.key
   return isSameIcon && one?.lat === other?.lat && one?.lon === other?.lon && hiddenId === otherId
 }
 
-const known = new WeakMap<MarkerModel, MapMarker>()
+const markerCache = new WeakMap<MarkerModel, MapMarker>()
 
 /** Cached, since users can have thousands of markers. */
 function toMapMarker(marker: MarkerModel): MapMarker {
-  const made = known.get(marker)
-  if (made) return made
+  const cached = markerCache.get(marker)
+  if (cached) return cached
   const { subtype } = readCategory(marker.category)
   const drawn = { id: marker.markerId, ...placeOfMarker(marker), icon: pinIcon({ ...marker, subtype }), zIndex: 51 }
-  known.set(marker, drawn)
+  markerCache.set(marker, drawn)
   return drawn
 }
 
@@ -328,18 +328,18 @@ const toLine = (tool: MapToolModel): PolylineModel => ({
 })
 
 /** Separates the ID of an area from the index of one of its polygons. */
-const partMark = '#'
+const partSeparator = '#'
 
-const knownAreas = new WeakMap<MapToolModel, readonly PolygonModel[]>()
+const areaCache = new WeakMap<MapToolModel, readonly PolygonModel[]>()
 
 /** Returns one polygon for each part of an area: soils can have several, each with holes. */
 function toAreas(tool: MapToolModel): readonly PolygonModel[] {
-  const made = knownAreas.get(tool)
-  if (made) return made
+  const cached = areaCache.get(tool)
+  if (cached) return cached
   const { color, fillColor } = colorsOfTool(tool)
   const isSoil = tool.mapToolCategory === 'soil'
   const areas = partsOf(tool.shape).map((points, part) => ({
-    id: part === 0 ? tool.markerId : tool.markerId + partMark + part,
+    id: part === 0 ? tool.markerId : tool.markerId + partSeparator + part,
     points,
     lineColor: cssColor(color),
     lineWidth: isSoil ? lineWidth : 2,
@@ -347,7 +347,7 @@ function toAreas(tool: MapToolModel): readonly PolygonModel[] {
     // Soils are drawn above the area that contains them.
     zIndex: isSoil ? 2 : 1,
   }))
-  knownAreas.set(tool, areas)
+  areaCache.set(tool, areas)
   return areas
 }
 
@@ -357,5 +357,5 @@ function partsOf([outline, ...others]: Rings): readonly Rings[] {
   return [[outline, ...holes], ...partsOf(others.filter(ring => !holes.includes(ring)))]
 }
 
-const toWalk = (points: readonly LocationCoordinates[]): readonly PolylineModel[] =>
+const toPathLines = (points: readonly LocationCoordinates[]): readonly PolylineModel[] =>
   points.length < 2 ? [] : [{ id: walkId, points, lineColor: 'red', lineWidth: 2, lineType: 'dashed' }]

@@ -22,8 +22,8 @@ import { areaText, type DistanceUnit, distanceText, distanceUnitsOf, lengthText 
 import { toolTexts as texts } from './tool_texts'
 import { useTrackTool } from './use_track_tool'
 
-const drawn: DrawingOptions = { lineColor: '#f00', lineWidth: 4, fillColor: 'rgb(255 0 0 / 50%)' }
-const measured: DrawingOptions = {
+const drawingLook: DrawingOptions = { lineColor: '#f00', lineWidth: 4, fillColor: 'rgb(255 0 0 / 50%)' }
+const measuringLook: DrawingOptions = {
   lineColor: '#0f0',
   lineWidth: 4,
   lineType: 'dashed',
@@ -37,8 +37,8 @@ const dotAt = ({ lat, lon }: LocationCoordinates, { lineColor = '' }: DrawingOpt
 })
 
 /** Padding around a restored drawing. */
-const aroundPx = 72
-const closestZoom = 15
+const paddingPx = 72
+const maxZoom = 15
 
 /** Moves the map to a restored drawing if none of its points is on the screen: after a restart the map opens elsewhere. */
 function bringIntoView({ view }: MapController, points: readonly LocationCoordinates[]): void {
@@ -48,8 +48,8 @@ function bringIntoView({ view }: MapController, points: readonly LocationCoordin
     return x >= 0 && x <= width && y >= 0 && y <= height
   }
   if (points.length === 0 || points.some(isOnScreen)) return
-  const around = view.viewOf(points, aroundPx)
-  view.moveCamera({ ...around, zoom: Math.min(around.zoom ?? closestZoom, closestZoom) })
+  const around = view.viewOf(points, paddingPx)
+  view.moveCamera({ ...around, zoom: Math.min(around.zoom ?? maxZoom, maxZoom) })
 }
 
 interface DrawingProps {
@@ -70,19 +70,19 @@ export function Drawing({ map, drawing }: DrawingProps) {
   useEffect(() => {
     const factory = map.getFeature(DrawingFactory)
     if (!factory) return
-    const look = isMeasuring(drawing) ? measured : drawn
+    const look = isMeasuring(drawing) ? measuringLook : drawingLook
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
     const { points, isClosed } = work.drawn.value
     bringIntoView(map, points)
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
-    const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
+    const cameraSubscription = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
     // Saves the drawing in the bloc: the map page closes when the user opens another tab.
-    const keeping = started.state.subscribe(state => work.keepDrawn(state))
+    const stateSubscription = started.state.subscribe(state => work.keepDrawn(state))
     setManager(started)
     return () => {
-      following.unsubscribe()
-      keeping.unsubscribe()
+      cameraSubscription.unsubscribe()
+      stateSubscription.unsubscribe()
       started.cancel()
     }
   }, [map, work, drawing])
@@ -122,9 +122,9 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
     feedback.forgetMessage()
     if (isMeasuring(drawing)) return work.close()
     const points = pointsOf(state).map(({ lat, lon }) => ({ lat, lon }))
-    const complain = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
-    if (points.length < (kind === 'area' ? 3 : 2)) return complain(texts.tooFewPoints[kind])
-    if (manager.measures.isSelfCrossing) return complain(texts.crossing)
+    const showError = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
+    if (points.length < (kind === 'area' ? 3 : 2)) return showError(texts.tooFewPoints[kind])
+    if (manager.measures.isSelfCrossing) return showError(texts.crossing)
     if (kind === 'line') track('save')
     work.nameTool({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
   }

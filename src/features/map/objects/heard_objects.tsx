@@ -14,35 +14,39 @@ import { MapWorkBloc } from './map_work_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /** With more, keyboard users would take long to get past the list. */
-const most = 20
-const restMs = 500
+const maxObjects = 20
+const debounceMs = 500
 
 /** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
 export function HeardObjects({ map }: { readonly map: MapController }) {
   const work = useInstance(MapWorkBloc)
   const isShown = useValue(useInstance(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
-  const isCounting = useValue(useInstance(HeatMapBloc).state, ({ data }) => data !== undefined)
-  const isMaking = useValue(work.work, () => work.isBusy)
+  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ data }) => data !== undefined)
+  const isBusy = useValue(work.work, () => work.isBusy)
   const { markers, tools } = useInstance(MapObjectsUseCase)
-  const listed = useValue(markers.list.records)
-  const drawn = useValue(tools.list.records)
+  const markerList = useValue(markers.list.records)
+  const toolList = useValue(tools.list.records)
   const center = useRestingCenter(map)
-  const near = useMemo(() => {
+  const nearest = useMemo(() => {
     const all = [
-      ...(listed ?? []).map(object => ({ object, place: placeOfMarker(object), open: () => work.openMarker(object) })),
-      ...(drawn ?? []).map(object => ({ object, place: middleOf(object.shape), open: () => work.openTool(object) })),
+      ...(markerList ?? []).map(object => ({
+        object,
+        place: placeOfMarker(object),
+        open: () => work.openMarker(object),
+      })),
+      ...(toolList ?? []).map(object => ({ object, place: middleOf(object.shape), open: () => work.openTool(object) })),
     ]
     return all
       .map(({ place, ...thing }) => ({ ...thing, far: metersBetween(center, place) }))
       .sort((one, other) => one.far - other.far)
-      .slice(0, most)
-  }, [listed, drawn, center, work])
-  if (!isShown || isCounting || isMaking) return null
+      .slice(0, maxObjects)
+  }, [markerList, toolList, center, work])
+  if (!isShown || hasHeatMap || isBusy) return null
   return (
     <ThingsOnMap
       label={texts.nearObjects}
-      things={near.map(({ object }) => ({ id: object.markerId, label: object.name }))}
-      onChoose={id => near.find(({ object }) => object.markerId === id)?.open()}
+      things={nearest.map(({ object }) => ({ id: object.markerId, label: object.name }))}
+      onChoose={id => nearest.find(({ object }) => object.markerId === id)?.open()}
     />
   )
 }
@@ -51,8 +55,10 @@ export function HeardObjects({ map }: { readonly map: MapController }) {
 function useRestingCenter(map: MapController): LocationCoordinates {
   const [center, setCenter] = useState(map.view.cameraState.value.center)
   useEffect(() => {
-    const resting = map.view.cameraState.pipe(debounceTime(restMs)).subscribe(({ center }) => setCenter(center))
-    return () => resting.unsubscribe()
+    const subscription = map.view.cameraState
+      .pipe(debounceTime(debounceMs))
+      .subscribe(({ center }) => setCenter(center))
+    return () => subscription.unsubscribe()
   }, [map])
   return center
 }

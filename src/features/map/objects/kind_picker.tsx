@@ -21,8 +21,8 @@ const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 
 /** The types that a saved marker may change to: only harvests and sightings are interchangeable. */
-const allowedTypes = (of: MarkerType | undefined): readonly MarkerType[] | undefined =>
-  of && (animalTypes.includes(of) ? animalTypes : [of])
+const allowedTypes = (currentType: MarkerType | undefined): readonly MarkerType[] | undefined =>
+  currentType && (animalTypes.includes(currentType) ? animalTypes : [currentType])
 
 /** Chooses the kind of a marker: one of three suggestions, or any other one from a sheet. */
 export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {

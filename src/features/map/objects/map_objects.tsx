@@ -44,7 +44,7 @@ export function MapObjects({ map }: MapProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const trackTool = useTrackTool()
   useEffect(() => {
-    const drawn = drawObjects(map, {
+    const disposables = drawObjects(map, {
       work,
       objects,
       bloc,
@@ -53,13 +53,13 @@ export function MapObjects({ map }: MapProps) {
       onMarkerOpened: marker => trackMarker(analytics, 'Map Marker_View', marker),
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
-    const tell = (failure: AppFailure) => {
+    const showFailure = (failure: AppFailure) => {
       // Without a connection, the stored objects will do, as long as they match the filter.
       if (!failure.isLineLost || !objects.isAsFiltered) feedback.showFailure(failure, texts.objectsFailed)
     }
-    drawn.add(objects.failed.subscribe(tell))
+    disposables.add(objects.failed.subscribe(showFailure))
     objects.refreshIfOld()
-    return () => drawn.dispose()
+    return () => disposables.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenBack(() => objects.refreshIfOld())
   // Another phone may have added something in the meantime.
@@ -71,43 +71,43 @@ export function MapObjects({ map }: MapProps) {
       <>
         <HeardObjects map={map} />
         <ObjectButtons map={map} />
-        <Work map={map} />
+        <CurrentWork map={map} />
       </>
     )
   )
 }
 
-function Work({ map }: MapProps) {
-  const now: MapWork = useValue(useInstance(MapWorkBloc).work)
-  const { kind } = now
+function CurrentWork({ map }: MapProps) {
+  const work: MapWork = useValue(useInstance(MapWorkBloc).work)
+  const { kind } = work
   useEffect(() => {
     // Preloads the form that will open next. If that fails, it's loaded again when it opens.
-    const next = {
+    const preload = {
       marker: loadMarkerForm,
       placing: loadMarkerForm,
       tool: loadToolForm,
       drawing: loadToolForm,
       walking: loadToolForm,
     }[kind as string]
-    next?.().catch(() => {})
+    preload?.().catch(() => {})
   }, [kind])
-  switch (now.kind) {
+  switch (work.kind) {
     case 'marker':
-      return <MarkerSheet key={now.object.markerId} opened={now} />
+      return <MarkerSheet key={work.object.markerId} opened={work} />
     case 'tool':
-      return <ToolSheet key={now.object.markerId} opened={now} />
+      return <ToolSheet key={work.object.markerId} opened={work} />
     case 'placing':
       return <Placing />
     case 'markerForm':
-      return now.isMoving ? <Moving /> : <MarkerFormSheet form={now.form} />
+      return work.isMoving ? <Moving /> : <MarkerFormSheet form={work.form} />
     case 'drawing':
-      return <Drawing key={now.drawing} map={map} drawing={now.drawing} />
+      return <Drawing key={work.drawing} map={map} drawing={work.drawing} />
     case 'walking':
       return <Walking />
     case 'toolForm':
-      return <ToolFormSheet form={now.form} />
+      return <ToolFormSheet form={work.form} />
     case 'copying':
-      return <Copying map={map} of={now.of} />
+      return <Copying map={map} of={work.of} />
     default:
       return null
   }

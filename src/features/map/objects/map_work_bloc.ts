@@ -63,32 +63,32 @@ export type SharedObject = { readonly ownerId: number } & (
   | { readonly tool: MapToolModel; readonly marker?: never }
 )
 
-const nothing: MapWork = { kind: 'none' }
+const noWork: MapWork = { kind: 'none' }
 
 type Drawn = Pick<KeptDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
 
 /** Unsaved work is stored after a pause in typing. */
-const keepingMs = 300
-const storePatienceMs = 2000
+const storeDebounceMs = 300
+const storeTimeoutMs = 2000
 
 /** These modes have no content of their own: `MapObjects` shows the controls. */
-const alone = { Content: () => null, isAlone: true }
+const baseMode = { Content: () => null, isAlone: true }
 /** A sheet with details closes with the next tap on the map. Unsaved work stays until the user ends it. */
-const telling: MapMode = alone
-const making: MapMode = { ...alone, waits: true }
-const drawing: MapMode = { ...making, hasCenterTarget: true }
+const viewingMode: MapMode = baseMode
+const editingMode: MapMode = { ...baseMode, waits: true }
+const drawingMode: MapMode = { ...editingMode, hasCenterTarget: true }
 
 const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
   none: undefined,
-  marker: telling,
-  tool: telling,
-  placing: making,
-  markerForm: making,
-  toolForm: making,
-  walking: making,
-  drawing,
-  copying: drawing,
+  marker: viewingMode,
+  tool: viewingMode,
+  placing: editingMode,
+  markerForm: editingMode,
+  toolForm: editingMode,
+  walking: editingMode,
+  drawing: drawingMode,
+  copying: drawingMode,
 }
 
 /**
@@ -108,14 +108,14 @@ export class MapWorkBloc {
       ),
   )
 
-  readonly #work = new BehaviorSubject(nothing)
+  readonly #work = new BehaviorSubject(noWork)
   readonly work: Value<MapWork> = this.#work
   readonly #drawn = new BehaviorSubject(nothingDrawn)
   /** The points of the current drawing, to restore it when the map page opens again. */
   readonly drawn: Value<Drawn> = this.#drawn
   /** Resolves when unsaved work of a previous session has been restored. */
   readonly restored: Promise<void>
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
 
   constructor(
     private readonly map: CameraMapBloc,
@@ -129,18 +129,18 @@ export class MapWorkBloc {
       mapTo(({ mode }) => mode),
       distinctUntilChanged(),
     )
-    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== telling && this.close()))
+    this.#disposables.add(mode.subscribe(mode => this.#isViewing && mode !== viewingMode && this.close()))
     this.restored = this.#restore()
   }
 
   /** Whether the user is only viewing an object. */
-  get #isBrief(): boolean {
-    return modes[this.#work.value.kind] === telling
+  get #isViewing(): boolean {
+    return modes[this.#work.value.kind] === viewingMode
   }
 
   /** Whether the user is creating or editing something. Ask them before replacing it. */
   get isBusy(): boolean {
-    return this.#work.value.kind !== 'none' && !this.#isBrief
+    return this.#work.value.kind !== 'none' && !this.#isViewing
   }
 
   /**
@@ -148,7 +148,7 @@ export class MapWorkBloc {
    * discards the path.
    */
   close(): void {
-    this.#set(this.walk.state.value.status === 'none' ? nothing : { kind: 'walking' })
+    this.#set(this.walk.state.value.status === 'none' ? noWork : { kind: 'walking' })
   }
 
   startMarker(): void {
@@ -161,11 +161,11 @@ export class MapWorkBloc {
     if (work.kind === 'markerForm') {
       work.form.moveTo(place, source)
       this.#set({ ...work, isMoving: false })
-    } else this.#openForm(undefined, source, place)
+    } else this.#openMarkerForm(undefined, source, place)
   }
 
   editMarker(marker: MarkerModel, newPhotos: readonly File[] = []): void {
-    this.#openForm(marker).addPhotos(newPhotos)
+    this.#openMarkerForm(marker).addPhotos(newPhotos)
   }
 
   moveMarker(): void {
@@ -235,8 +235,8 @@ export class MapWorkBloc {
       const isDouble = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
       this.openMarker(marker, { ownerId, isDouble })
     } else {
-      const written = JSON.stringify([tool.category, tool.shape])
-      const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === written
+      const serialized = JSON.stringify([tool.category, tool.shape])
+      const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === serialized
       const isDouble = this.objects.tools.all.records.value?.some(isSame) ?? false
       this.openTool(tool, { ownerId, isDouble })
     }
@@ -253,18 +253,18 @@ export class MapWorkBloc {
 
   /** Leaves the stored work on the phone: the user may only have been signed out. */
   dispose(): void {
-    this.#opened.dispose()
-    this.#set(nothing)
+    this.#disposables.dispose()
+    this.#set(noWork)
   }
 
-  #openForm(
+  #openMarkerForm(
     marker: MarkerModel | undefined,
     source?: PlaceSource,
     place?: LocationCoordinates,
     kept?: KeptMarker,
   ): MarkerFormBloc {
-    const keep = () => this.#keepNow()
-    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep }
+    const storeNow = () => this.#storeNow()
+    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep: storeNow }
     const form = new MarkerFormBloc(tools, marker, source, place)
     // Has to happen before `#set`, which moves the map to the marker.
     if (kept) form.goOn(kept)
@@ -276,7 +276,7 @@ export class MapWorkBloc {
     const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, kept, async () => {
       // Otherwise the path would be offered for saving again.
       if (form.isSaved && form.isWalk && !form.former) await this.walk.forget()
-      await this.#keepNow()
+      await this.#storeNow()
     })
     this.#set({ kind: 'toolForm', form })
   }
@@ -284,26 +284,26 @@ export class MapWorkBloc {
   /** Restores unsaved work of a previous session, unless the user has already started something new. */
   async #restore(): Promise<void> {
     const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
-    if (this.#opened.isClosed) return
+    if (this.#disposables.isClosed) return
     if (!this.isBusy) {
       const { selectedId } = this.map.state.value
-      if (kept) this.#goOn(kept)
+      if (kept) this.#continueWork(kept)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
       // If the user has opened a device card in the meantime, it stays in front of the restored work.
       if (selectedId !== undefined) this.map.select(selectedId)
     }
-    const keeping = this.#work.pipe(
+    const storing = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
       mapTo(() => this.#unsaved),
       // Finished work is deleted at once. Otherwise it would be restored if the app was closed now.
-      debounce(work => timer(work ? keepingMs : 0)),
+      debounce(work => timer(work ? storeDebounceMs : 0)),
       concatMap(work => this.keeper.keep(work)),
     )
-    this.#opened.add(keeping.subscribe())
+    this.#disposables.add(storing.subscribe())
   }
 
-  #goOn(kept: KeptWork): void {
-    if (kept.kind === 'marker') this.#openForm(kept.former, kept.source, undefined, kept)
+  #continueWork(kept: KeptWork): void {
+    if (kept.kind === 'marker') this.#openMarkerForm(kept.former, kept.source, undefined, kept)
     else if (kept.kind === 'tool') this.#openToolForm(kept.source, kept)
     else {
       this.#drawn.next(kept)
@@ -315,8 +315,8 @@ export class MapWorkBloc {
    * Stores the unsaved work at once. This happens before each request, and again after it: wherever the app is closed in
    * between, the next save can find out whether the server has the object. Doesn't wait long for a database that hangs.
    */
-  async #keepNow(): Promise<void> {
-    if (!this.#opened.isClosed) await withPatience(this.keeper.keep(this.#unsaved), storePatienceMs)
+  async #storeNow(): Promise<void> {
+    if (!this.#disposables.isClosed) await withPatience(this.keeper.keep(this.#unsaved), storeTimeoutMs)
   }
 
   /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
@@ -336,17 +336,17 @@ export class MapWorkBloc {
   }
 
   #set(work: MapWork): void {
-    const former = this.#work.value
-    if ('form' in former && !('form' in work && work.form === former.form)) {
-      former.form.dispose()
+    const previous = this.#work.value
+    if ('form' in previous && !('form' in work && work.form === previous.form)) {
+      previous.form.dispose()
       // A save had no clear result: only the server can tell whether the object is there.
-      if (former.form.mayBeSaved && !this.#opened.isClosed) this.objects.reload()
+      if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
     }
     this.#work.next(work)
     const mode = modes[work.kind]
-    const present = this.map.state.value.mode
-    const isOurs = present === telling || present === making || present === drawing
-    if (mode !== present && (mode || isOurs)) this.map.setMode(mode)
+    const currentMode = this.map.state.value.mode
+    const isOwnMode = currentMode === viewingMode || currentMode === editingMode || currentMode === drawingMode
+    if (mode !== currentMode && (mode || isOwnMode)) this.map.setMode(mode)
   }
 
   /** Loads the details of the open object. Until then, the stored ones are shown. */
@@ -358,16 +358,16 @@ export class MapWorkBloc {
       this.#work.next({ ...work, object: now, details: details(work.details as unknown as Loadable<T>) } as MapWork)
     }
     show(loading)
-    const known = await store.known(markerId)
-    if (known) show(({ data, ...rest }) => ({ ...rest, data: data ?? known }) as Loadable<T>)
+    const stored = await store.known(markerId)
+    if (stored) show(({ data, ...rest }) => ({ ...rest, data: data ?? stored }) as Loadable<T>)
     try {
       const details = await store.load(markerId)
       show(() => ready(details))
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       const failure = AppFailure.from(error)
-      const heir = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
-      if (heir && heir.markerId !== markerId) show(() => ready(heir), heir)
+      const newerVersion = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
+      if (newerVersion && newerVersion.markerId !== markerId) show(() => ready(newerVersion), newerVersion)
       else show(former => failed(failure, former))
       // Another phone has changed or deleted it, so the lists are outdated.
       if (isMovedOn(failure)) this.objects.reload()

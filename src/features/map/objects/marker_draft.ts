@@ -57,7 +57,7 @@ export const mostPhotos = 11
 const forecastDays = 15
 const mostRainDays = 364
 
-const toMinute = (wall: Temporal.PlainDateTime) => wall.toString({ smallestUnit: 'minute' })
+const toMinute = (dateTime: Temporal.PlainDateTime) => dateTime.toString({ smallestUnit: 'minute' })
 export const nowToMinute = () => toMinute(Temporal.Now.plainDateTimeISO())
 
 export function newDraft(place?: LocationCoordinates): MarkerDraft {
@@ -87,28 +87,28 @@ export const placeTexts = (place: LocationCoordinates | undefined) => ({
   lon: place ? decimal(place.lon) : '',
 })
 
-const dayOf = (wall: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(wall ?? '')?.[0]
+const dateIn = (text: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(text ?? '')?.[0]
 const numberText = (value: number | undefined) => (value === undefined ? '' : String(value))
 
 export function draftOf(marker: MarkerModel): MarkerDraft {
-  const fresh = newDraft(placeOfMarker(marker))
+  const defaults = newDraft(placeOfMarker(marker))
   const { advancedInfo: info, rainStationInfo: rain } = marker
   return {
-    ...fresh,
+    ...defaults,
     ...readCategory(marker.category),
     name: marker.name,
     color: marker.color,
     fillColor: marker.fillColor,
     fillOpacity: marker.fillOpacity,
     story: info?.story ?? '',
-    observedAt: wallMinute(info?.observedDate) ?? fresh.observedAt,
+    observedAt: wallMinute(info?.observedDate) ?? defaults.observedAt,
     estimatedAge: numberText(info?.estimatedAge),
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
     weapon: info?.weaponUsed === 'none' ? undefined : info?.weaponUsed,
     photos: (info?.imageInfo ?? []).map(toPhoto),
     weather: marker.weatherInfo,
-    rain: { start: dayOf(rain?.startDate) ?? fresh.rain.start, end: dayOf(rain?.endDate) ?? fresh.rain.end },
+    rain: { start: dateIn(rain?.startDate) ?? defaults.rain.start, end: dateIn(rain?.endDate) ?? defaults.rain.end },
   }
 }
 
@@ -119,9 +119,9 @@ export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
 })
 
 /** Removes the seconds from a local time. Undefined if it can't be parsed. */
-export function wallMinute(written: string | undefined): string | undefined {
+export function wallMinute(text: string | undefined): string | undefined {
   try {
-    return written ? toMinute(Temporal.PlainDateTime.from(written)) : undefined
+    return text ? toMinute(Temporal.PlainDateTime.from(text)) : undefined
   } catch {
     return undefined
   }
@@ -137,7 +137,7 @@ export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
   sameValue(comparable(one), comparable(other))
 
 /** Fields that only make sense together. */
-const whole: readonly (readonly (keyof MarkerDraft)[])[] = [
+const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
   ['lat', 'lon'],
   ['type', 'subtype'],
 ]
@@ -147,15 +147,18 @@ const whole: readonly (readonly (keyof MarkerDraft)[])[] = [
  */
 export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
-  const taken = new Set([...changed, ...whole.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : []))])
+  const mergedKeys = new Set([
+    ...changed,
+    ...fieldGroups.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : [])),
+  ])
   const idOf = ({ key, image }: MarkerPhoto) => image?.imageId ?? key
-  const [before, now, there] = [opening, draft, current].map(({ photos }) => new Set(photos.map(idOf)))
+  const [openingIds, draftIds, currentIds] = [opening, draft, current].map(({ photos }) => new Set(photos.map(idOf)))
   return {
     ...current,
-    ...Object.fromEntries([...taken].map(key => [key, draft[key]])),
+    ...Object.fromEntries([...mergedKeys].map(key => [key, draft[key]])),
     photos: [
-      ...current.photos.filter(photo => now?.has(idOf(photo)) || !before?.has(idOf(photo))),
-      ...draft.photos.filter(photo => !before?.has(idOf(photo)) && !there?.has(idOf(photo))),
+      ...current.photos.filter(photo => draftIds?.has(idOf(photo)) || !openingIds?.has(idOf(photo))),
+      ...draft.photos.filter(photo => !openingIds?.has(idOf(photo)) && !currentIds?.has(idOf(photo))),
     ],
   }
 }
@@ -168,27 +171,27 @@ export const faultsIn = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readon
   ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
 ]
 
-function isWithin(text: string, isRight: (value: number) => boolean): boolean {
+function isWithin(text: string, isValid: (value: number) => boolean): boolean {
   const value = /\d/.test(text) ? Number(text) : Number.NaN
-  return Number.isFinite(value) && value !== 0 && isRight(value)
+  return Number.isFinite(value) && value !== 0 && isValid(value)
 }
 
 export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
   faultsIn(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
 /** Cleans up what is typed into a field for a decimal number. Undefined if it can't become one. */
-export function cleanDecimal(typed: string): string | undefined {
-  const clean = typed.replace(/\s+/g, '').replaceAll(',', '.')
+export function cleanDecimal(text: string): string | undefined {
+  const clean = text.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(clean) ? clean : undefined
 }
 
-const toWhole = (typed: string): number | undefined => (/^\d+$/.test(typed.trim()) ? Number(typed) : undefined)
+const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim()) ? Number(text) : undefined)
 
 /** Returns the marker to save. Without a name, it keeps the previous one or gets that of its kind. */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
-  const known = former && readCategory(former.category)
-  const isSameKind = known?.type === type && known.subtype === subtype
+  const previousKind = former && readCategory(former.category)
+  const isSameKind = previousKind?.type === type && previousKind.subtype === subtype
   return {
     markerId: former?.markerId ?? '',
     name: draft.name.trim() || former?.name || subtypeName(subtype),
@@ -204,11 +207,11 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
     advancedInfo: {
-      estimatedAge: toWhole(draft.estimatedAge),
+      estimatedAge: toInteger(draft.estimatedAge),
       observedDate: `${draft.observedAt}:00`,
-      quantity: toWhole(draft.quantity) ?? 0,
+      quantity: toInteger(draft.quantity) ?? 0,
       story: draft.story,
-      weight: toWhole(draft.weight),
+      weight: toInteger(draft.weight),
       weaponUsed: draft.weapon ?? 'none',
       imageInfo: draft.photos.flatMap(({ image }) => image ?? []),
     },

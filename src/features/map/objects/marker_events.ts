@@ -117,20 +117,20 @@ export function trackForm(
   details: Details = {},
 ): void {
   const event = steps[step][form.state.value.former ? 'edit' : (form.source ?? 'map')]
-  analytics.track(event, { ...aboutForm(form), ...details })
+  analytics.track(event, { ...formDetails(form), ...details })
 }
 
 export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
   const events = placedEvents[form.state.value.former ? 'saved' : 'new']
-  analytics.track(events[form.source ?? 'map'], aboutForm(form))
+  analytics.track(events[form.source ?? 'map'], formDetails(form))
 }
 
 /** Pass `isNew` as it was before saving: afterwards, the form counts as that of a saved marker. */
 export function trackSaved(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>, isNew: boolean): void {
-  analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], aboutForm(form))
+  analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], formDetails(form))
 }
 
-function aboutForm({ state }: Pick<MarkerFormBloc, 'state'>): Details {
+function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
   const { type, subtype } = state.value.draft
   return { Category: texts.types[type], SubCategory: subtype }
 }
@@ -143,7 +143,7 @@ export function trackField(
   details: Details = {},
 ): void {
   if (!form.state.value.former) return
-  analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...aboutForm(form), ...details })
+  analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...formDetails(form), ...details })
 }
 
 export function trackMarker(analytics: Analytics, event: string, marker: MarkerModel): void {

@@ -26,7 +26,7 @@ const image = (imageId: string) => ({
 })
 const photo = (name: string) => new File(['photo'], name, { type: 'image/jpeg' })
 
-const known: MarkerModel = {
+const savedMarker: MarkerModel = {
   markerId: 'Harvests_1',
   name: 'Ten-pointer',
   color: 'ffff621b',
@@ -50,18 +50,18 @@ const known: MarkerModel = {
 
 let sent: MarkerModel[]
 let uploads: string[]
-let failing: (name: string) => boolean
-let meanwhile: () => void
+let failsFor: (name: string) => boolean
+let duringSave: () => void
 /** What another phone has done with the marker. */
-let elsewhere: 'untouched' | 'deleted' | MarkerModel
+let onOtherPhone: 'untouched' | 'deleted' | MarkerModel
 let weather: () => Promise<WeatherCurrentModel>
 
-const make = (former?: MarkerModel) => {
+const makeForm = (original?: MarkerModel) => {
   let change = 1
   const save = async (marker: MarkerModel) => {
     sent.push(marker)
-    meanwhile()
-    if (elsewhere !== 'untouched' && marker.markerId === known.markerId) {
+    duringSave()
+    if (onOtherPhone !== 'untouched' && marker.markerId === savedMarker.markerId) {
       throw new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' })
     }
     return { ...marker, markerId: `Harvests_${++change}` }
@@ -69,7 +69,7 @@ const make = (former?: MarkerModel) => {
   const send = async <T>({ body }: Operation<T>) => {
     const { name } = (body as FormData).get('Files') as File
     uploads.push(name)
-    if (failing(name)) throw new AppFailure('outage', 'no room for photos')
+    if (failsFor(name)) throw new AppFailure('outage', 'no room for photos')
     return [image(`${name} ${uploads.length}`)] as T
   }
   return new MarkerFormBloc(
@@ -79,12 +79,12 @@ const make = (former?: MarkerModel) => {
         create: save,
         update: save,
         delete: async () => {},
-        follow: async () => (typeof elsewhere === 'string' ? undefined : elsewhere),
+        follow: async () => (typeof onOtherPhone === 'string' ? undefined : onOtherPhone),
       },
       weather: { getConditions: () => weather() },
     },
-    former,
-    former ? undefined : 'map',
+    original,
+    original ? undefined : 'map',
     here,
   )
 }
@@ -93,9 +93,9 @@ const idsSent = () => sent.at(-1)?.advancedInfo?.imageInfo.map(({ imageId }) => 
 beforeEach(() => {
   sent = []
   uploads = []
-  failing = () => false
-  meanwhile = () => {}
-  elsewhere = 'untouched'
+  failsFor = () => false
+  duringSave = () => {}
+  onOtherPhone = 'untouched'
   weather = async () => ({ tempF: 41 }) as WeatherCurrentModel
   let made = 0
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} }))
@@ -104,17 +104,17 @@ afterEach(() => vi.unstubAllGlobals())
 
 describe('MarkerFormBloc', () => {
   it('keeps all photos while uploads fail and succeed during three saves', async () => {
-    const form = make(known)
+    const form = makeForm(savedMarker)
     form.removePhoto('b')
     form.addPhotos([photo('one'), photo('two')])
-    failing = name => name === 'two'
+    failsFor = name => name === 'two'
     expect(await form.save()).toMatchObject({ newPhotos: 2, failedPhotos: 1 })
     expect(idsSent()).toEqual(['a', 'c', 'd', 'e', 'one 1'])
 
     form.change({ story: 'At first light, from the creek.' })
     expect(await form.save()).toMatchObject({ newPhotos: 1, failedPhotos: 1 })
     expect(idsSent()).toHaveLength(5)
-    failing = () => false
+    failsFor = () => false
     expect(await form.save()).toMatchObject({ newPhotos: 1, failedPhotos: 0 })
     expect(uploads).toEqual(['one', 'two', 'two', 'two'])
     expect(idsSent()).toHaveLength(6)
@@ -125,22 +125,22 @@ describe('MarkerFormBloc', () => {
   })
 
   it('doesn’t create a new marker until all photos are uploaded, and uploads none twice', async () => {
-    const form = make()
+    const form = makeForm()
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two')])
-    failing = name => name === 'two'
+    failsFor = name => name === 'two'
     await expect(form.save()).rejects.toBeInstanceOf(PhotosNotSent)
     expect(sent).toEqual([])
-    failing = () => false
+    failsFor = () => false
     await form.save()
     expect(uploads).toEqual(['one', 'two', 'two'])
     expect(sent[0]).toMatchObject({ name: 'Buck', category: 'Harvests_BigGame_Buck', weatherInfo: { temperature: 41 } })
   })
 
   it('sends one request for two taps, and keeps changes made during the request', async () => {
-    const form = make({ ...known, category: 'Harvests_BigGame_Caribou' })
+    const form = makeForm({ ...savedMarker, category: 'Harvests_BigGame_Caribou' })
     form.change({ story: 'At first light, from the creek.' })
-    meanwhile = () => form.change({ name: 'Eleven-pointer' })
+    duringSave = () => form.change({ name: 'Eleven-pointer' })
     const [saved] = await Promise.all([form.save(), form.save()])
     expect([saved.isAll, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
     // A kind that the app doesn't know isn't replaced.
@@ -148,10 +148,10 @@ describe('MarkerFormBloc', () => {
   })
 
   it('stops uploading when the user cancels, and uploads the other photos during the next save', async () => {
-    const form = make()
+    const form = makeForm()
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two'), photo('three')])
-    failing = name => {
+    failsFor = name => {
       if (name !== 'two' || uploads.length > 2) return false
       expect(form.state.value.sending).toEqual({ photo: 2, of: 3 })
       form.stopSaving()
@@ -165,12 +165,12 @@ describe('MarkerFormBloc', () => {
   })
 
   it('merges the user’s changes with those of another phone', async () => {
-    const form = make(known)
+    const form = makeForm(savedMarker)
     form.change({ story: 'At first light, from the creek.' })
     form.removePhoto('b')
     form.addPhotos([photo('one')])
-    const info = { ...known.advancedInfo, weight: 186, imageInfo: ['b', 'c', 'd', 'e', 'theirs'].map(image) }
-    elsewhere = { ...known, markerId: 'Harvests_7', name: 'Old ten', advancedInfo: info } as MarkerModel
+    const info = { ...savedMarker.advancedInfo, weight: 186, imageInfo: ['b', 'c', 'd', 'e', 'theirs'].map(image) }
+    onOtherPhone = { ...savedMarker, markerId: 'Harvests_7', name: 'Old ten', advancedInfo: info } as MarkerModel
     await form.save()
     expect(sent.at(-1)).toMatchObject({
       markerId: 'Harvests_7',
@@ -182,9 +182,9 @@ describe('MarkerFormBloc', () => {
   })
 
   it('can save a marker as a new one after another phone has deleted it', async () => {
-    const form = make(known)
+    const form = makeForm(savedMarker)
     form.change({ story: 'At first light, from the creek.' })
-    elsewhere = 'deleted'
+    onOtherPhone = 'deleted'
     await expect(form.save()).rejects.toBeInstanceOf(ObjectGone)
     expect(form.hasChanges).toBe(true)
     form.makeNew()
@@ -194,7 +194,7 @@ describe('MarkerFormBloc', () => {
 
   it('saves without weather if that can’t be loaded', async () => {
     weather = () => Promise.reject(new AppFailure('outage', 'no weather'))
-    const form = make()
+    const form = makeForm()
     form.choose('sightings', 'doe')
     await form.save()
     expect(sent[0]?.weatherInfo).toBeUndefined()

@@ -65,15 +65,15 @@ export interface MarkerFormTools {
   readonly keep?: () => Promise<unknown>
 }
 
-const typingRestMs = 1000
+const typingDebounceMs = 1000
 /** Saving waits at most this long for the weather. */
-const weatherPatienceMs = 8000
+const weatherTimeoutMs = 8000
 
 /** Form for a new or saved marker. It outlives the map page, and keeps all entries until the server has saved them. */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
   readonly state: Value<MarkerFormState>
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   /** The draft as it was when the form was opened or last saved. */
   #opening: MarkerDraft
   readonly #saving = new StoppableWork(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
@@ -83,9 +83,9 @@ export class MarkerFormBloc {
   /** Undefined for a saved marker until it is moved. */
   #source: PlaceSource | undefined
   /** Place and time of the draft's weather. */
-  #weatherIsOf: string | undefined
-  #asked = 0
-  #asking: Promise<void> = Promise.resolve()
+  #weatherMoment: string | undefined
+  #lastWeatherRequest = 0
+  #loadingWeather: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly tools: MarkerFormTools,
@@ -97,16 +97,16 @@ export class MarkerFormBloc {
     const former = original
     const draft = former ? draftOf(former) : newDraft(place)
     this.#opening = draft
-    this.#weatherIsOf = former?.weatherInfo && momentOf(draft)
+    this.#weatherMoment = former?.weatherInfo && momentOf(draft)
     this.#state = new BehaviorSubject<MarkerFormState>({ draft, former, weather: 'resting' })
     this.state = this.#state
     const moments = this.#state.pipe(
       map(({ draft }) => `${draft.type} ${momentOf(draft)}`),
       distinctUntilChanged(),
       skip(1),
-      debounceTime(typingRestMs),
+      debounceTime(typingDebounceMs),
     )
-    this.#opened.add(moments.subscribe(() => void this.#follow()))
+    this.#disposables.add(moments.subscribe(() => void this.#loadWeather()))
   }
 
   get source(): PlaceSource | undefined {
@@ -125,7 +125,7 @@ export class MarkerFormBloc {
   /** Restores a stored form. */
   goOn({ draft, attempts }: KeptMarker): void {
     this.#attempts = attempts
-    this.#weatherIsOf = draft.weather && momentOf(draft)
+    this.#weatherMoment = draft.weather && momentOf(draft)
     const photos = draft.photos.map(photo => (photo.file ? { ...photo, url: this.#urlOf(photo.file) } : photo))
     this.change({ ...draft, photos })
   }
@@ -172,8 +172,8 @@ export class MarkerFormBloc {
   }
 
   addPhotos(files: readonly File[]): void {
-    const room = mostPhotos - this.draft.photos.length
-    const added = files.slice(0, Math.max(0, room)).map(file => {
+    const freeSlots = mostPhotos - this.draft.photos.length
+    const added = files.slice(0, Math.max(0, freeSlots)).map(file => {
       const url = this.#urlOf(file)
       return { key: url, url, file }
     })
@@ -182,7 +182,7 @@ export class MarkerFormBloc {
 
   #urlOf(photo: File): string {
     const url = URL.createObjectURL(photo)
-    this.#opened.add(() => URL.revokeObjectURL(url))
+    this.#disposables.add(() => URL.revokeObjectURL(url))
     return url
   }
 
@@ -191,8 +191,8 @@ export class MarkerFormBloc {
   }
 
   reloadWeather(): void {
-    this.#weatherIsOf = undefined
-    void this.#follow()
+    this.#weatherMoment = undefined
+    void this.#loadWeather()
   }
 
   /**
@@ -211,11 +211,11 @@ export class MarkerFormBloc {
 
   async #save(signal: AbortSignal): Promise<SavedMarker> {
     const { former } = this.#state.value
-    const wanted = this.draft.photos.filter(({ image }) => !image)
+    const pendingPhotos = this.draft.photos.filter(({ image }) => !image)
     let failure: unknown
-    for (const [at, { key, file }] of wanted.entries()) {
+    for (const [at, { key, file }] of pendingPhotos.entries()) {
       if (!file) continue
-      this.#set({ sending: { photo: at + 1, of: wanted.length } })
+      this.#set({ sending: { photo: at + 1, of: pendingPhotos.length } })
       try {
         const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId), { signal })
         if (!image) throw new AppFailure('unreadable', 'The cloud has no word of a photo')
@@ -231,7 +231,7 @@ export class MarkerFormBloc {
     this.#set({ sending: undefined })
     if (signal.aborted) throw new AppFailure('cancelled', 'The user has stopped saving')
     if (failure && !former) throw new PhotosNotSent(failure)
-    await this.#weatherBeforeSaving()
+    await this.#waitForWeather()
     const sent = this.draft
     const place = placeOfDraft(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
@@ -247,11 +247,11 @@ export class MarkerFormBloc {
       const failure = AppFailure.from(error)
       if (!mayHaveArrived(failure)) this.#attempts = attempts
       if (!former || !isMovedOn(failure)) throw error
-      return this.#catchUp(former, failure)
+      return this.#mergeNewerVersion(former, failure)
     })
     if (!saved) return this.#save(signal)
     this.#attempts = []
-    this.#weatherIsOf = momentOf(sent)
+    this.#weatherMoment = momentOf(sent)
     const { draft } = this
     const isAll = isSameDraft({ ...draft, weather: sent.weather }, sent)
     const stored = { ...marker, markerId: saved.markerId }
@@ -259,21 +259,21 @@ export class MarkerFormBloc {
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ former: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
     await this.tools.keep?.()
-    return { marker: saved, newPhotos: wanted.length, failedPhotos, isAll }
+    return { marker: saved, newPhotos: pendingPhotos.length, failedPhotos, isAll }
   }
 
   /**
    * Handles a change by another phone: finds the new version of the marker and applies the user's changes to it. Resolves
    * when the save can be repeated.
    */
-  async #catchUp(former: MarkerModel, failure: AppFailure): Promise<undefined> {
+  async #mergeNewerVersion(former: MarkerModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.markers.follow(former)
     if (!found) throw new ObjectGone(failure)
     if (found.markerId === former.markerId) throw failure
     const current = draftOf(found)
     const draft = layChanges(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
-    this.#weatherIsOf = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
+    this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
     this.#opening = current
     this.#set({ former: found, draft })
     return undefined
@@ -290,53 +290,53 @@ export class MarkerFormBloc {
     const { former } = this.#state.value
     if (!former) return
     const deleting = this.tools.markers.delete(former.markerId, this.#attempts)
-    await deleting.catch(error => lookAgain(error, failure => this.#catchUp(former, failure)))
+    await deleting.catch(error => lookAgain(error, failure => this.#mergeNewerVersion(former, failure)))
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #set(change: Partial<MarkerFormState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
 
-  async #weatherBeforeSaving(): Promise<void> {
+  async #waitForWeather(): Promise<void> {
     if (!fieldsOf(this.draft).hasWeather) return
-    await withPatience(this.#follow(), weatherPatienceMs)
+    await withPatience(this.#loadWeather(), weatherTimeoutMs)
   }
 
   /**
    * Loads the weather for the marker's place and time. Only the latest request counts. If it fails, the weather of the saved
    * marker is used, unless that has another place or time.
    */
-  #follow(): Promise<void> {
+  #loadWeather(): Promise<void> {
     const { draft } = this
     const place = placeOfDraft(draft)
     const moment = momentOf(draft)
     if (!fieldsOf(draft).hasWeather || !place) return Promise.resolve()
-    if (moment === this.#weatherIsOf) return this.#asking
-    const question = ++this.#asked
-    this.#weatherIsOf = moment
+    if (moment === this.#weatherMoment) return this.#loadingWeather
+    const request = ++this.#lastWeatherRequest
+    this.#weatherMoment = moment
     this.#set({ weather: 'loading' })
     const seconds = Math.trunc(instantOf(draft.observedAt) / 1000)
-    this.#asking = this.tools.weather.getConditions(seconds, place).then(
+    this.#loadingWeather = this.tools.weather.getConditions(seconds, place).then(
       conditions => {
-        if (question !== this.#asked) return
+        if (request !== this.#lastWeatherRequest) return
         this.change({ weather: markerWeatherFrom(conditions) })
         this.#set({ weather: 'resting' })
       },
       error => {
         AppLogger.d(`No weather for a marker: ${error}`)
-        if (question !== this.#asked) return
+        if (request !== this.#lastWeatherRequest) return
         const { former } = this.#state.value
         const isStored = former && momentOf(draftOf(former)) === moment
-        this.#weatherIsOf = undefined
+        this.#weatherMoment = undefined
         this.change({ weather: isStored ? former.weatherInfo : undefined })
         this.#set({ weather: 'failed' })
       },
     )
-    return this.#asking
+    return this.#loadingWeather
   }
 }
 

@@ -106,7 +106,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     }
   }
 
-  const isCounting = sending !== undefined && sending.of > 1
+  const showsProgress = sending !== undefined && sending.of > 1
   const canSave = useValue(form.state, () => form.canSave)
   return (
     <ObjectSheet
@@ -118,12 +118,12 @@ export default function MarkerFormSheet({ form }: FormProps) {
           <Button
             look="filled"
             disabled={!canSave}
-            isWorking={isSaving && !isCounting}
-            isResting={isCounting}
+            isWorking={isSaving && !showsProgress}
+            isResting={showsProgress}
             onClick={() => void save()}
             {...marked('marker_save')}
           >
-            {isCounting ? texts.photoOf(sending.photo, sending.of) : texts.save}
+            {showsProgress ? texts.photoOf(sending.photo, sending.of) : texts.save}
           </Button>
           <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
         </>
@@ -225,7 +225,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   const fields = fieldsOf(draft)
   if (draft.subtype === '' || !fields.hasAny) return null
 
-  const askWeapon = async () => {
+  const chooseWeapon = async () => {
     const options = MarkerWeapon.members
     const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
     trackField(analytics, form, 'Weapon Used')
@@ -242,7 +242,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     }
     trackField(analytics, form, 'Weapon Used_Close')
   }
-  const askColors = async () => {
+  const chooseColors = async () => {
     const { color, fillColor, fillOpacity, subtype } = draft
     trackForm(analytics, form, 'color')
     const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity, subtype })
@@ -347,7 +347,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           <SettingRow
             name={texts.weapon}
             value={texts.weapons[draft.weapon ?? 'none']}
-            onOpen={() => void askWeapon()}
+            onOpen={() => void chooseWeapon()}
           />
         </div>
       )}
@@ -367,7 +367,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           />
         </div>
       )}
-      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void askColors()}>
+      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.color}
         <PinPicture {...draft} />
       </button>

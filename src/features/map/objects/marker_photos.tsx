@@ -43,11 +43,11 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
   const feedback = useInstance(Feedback)
   const add = async (files: readonly File[]) => {
     if (files.length === 0) return
-    const room = mostPhotos - photos.length
-    const redrawn = await feedback.whileLoading(redrawAll(files.slice(0, room)))
-    const say = (text: string) => feedback.showMessage(text, { type: 'error', force: true })
-    if (redrawn.length < Math.min(files.length, room)) say(texts.photosUnreadable)
-    else if (files.length > room) say(texts.tooManyPhotos(mostPhotos))
+    const freeSlots = mostPhotos - photos.length
+    const redrawn = await feedback.whileLoading(redrawAll(files.slice(0, freeSlots)))
+    const showError = (text: string) => feedback.showMessage(text, { type: 'error', force: true })
+    if (redrawn.length < Math.min(files.length, freeSlots)) showError(texts.photosUnreadable)
+    else if (files.length > freeSlots) showError(texts.tooManyPhotos(mostPhotos))
     if (redrawn.length > 0) onAdd?.(redrawn)
   }
   return (

@@ -48,9 +48,9 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
   const { weaponUsed = 'none' } = info ?? {}
   const weapon = fields.hasWeapon && weaponUsed !== 'none' ? texts.weapons[weaponUsed] : undefined
-  const isKnown = details.data !== undefined
+  const hasDetails = details.data !== undefined
   // Markers in a list don't include the weather, so there may be more until the details are loaded.
-  const hasMore = isKnown ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
+  const hasMore = hasDetails ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
 
   const edit = () => {
     track('Map Marker_View_Edit')
@@ -73,7 +73,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
       onClose={() => work.close()}
       footer={
         <>
-          <Button look="filled" disabled={!isKnown} onClick={edit}>
+          <Button look="filled" disabled={!hasDetails} onClick={edit}>
             {shared ? texts.save : texts.edit}
           </Button>
           <Button
@@ -124,7 +124,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           {type !== 'weather' && observedAt && (
             <Line label={dateLabel(type)} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
           )}
-          {fields.hasPhotos && isKnown && (photos.length > 0 || !shared) && (
+          {fields.hasPhotos && hasDetails && (photos.length > 0 || !shared) && (
             <section className={styles.section}>
               <h3 className={text.titleMedium}>{texts.photos(photos.length)}</h3>
               <MarkerPhotos
@@ -137,7 +137,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           {fields.hasPhotos && hasMore && (
             <AdvancedPart
               isFullScreen={isFullScreen}
-              isDisabled={!isKnown}
+              isDisabled={!hasDetails}
               onOpen={() => track('Map Marker_View_Advance')}
             >
               <Line label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />

@@ -13,12 +13,12 @@ interface MarkerWeatherProps {
 }
 
 /** The weather at the time of an observation. It's saved with the marker and can't be edited. */
-export function MarkerWeather(seen: MarkerWeatherProps) {
+export function MarkerWeather(props: MarkerWeatherProps) {
   return (
     <section className={styles.section}>
       <h3 className={text.titleMedium}>{texts.conditions}</h3>
       <div className={styles.bleed}>
-        <WeatherConditions {...seen} />
+        <WeatherConditions {...props} />
       </div>
     </section>
   )

@@ -41,12 +41,12 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const state = useValue(bloc.state)
   const { mode, compass } = state
-  const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
-  if (isCounting || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
+  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
+  if (hasHeatMap || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
   if (!hasMarkers && (!hasTools || isTurning)) return null
 
-  const begin = async (start: () => void) => {
+  const startIfAllowed = async (start: () => void) => {
     const { cameras } = bloc.state.value
     if (!canUseMapObjects(cameras)) return tellWhatIsMissing(cameras, { feedback, analytics })
     // Users can't tap a place on a map that turns with the compass.
@@ -54,26 +54,26 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
     start()
   }
   /** Demo mode can't save anything. It says so before the user has filled in a form. */
-  const make = (start: () => void) => {
+  const startUnlessDemo = (start: () => void) => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else start()
   }
   const addMarker = () => {
     analytics.track('Map Marker_Create')
-    void begin(() => make(() => work.startMarker()))
+    void startIfAllowed(() => startUnlessDemo(() => work.startMarker()))
   }
   const openTools = async () => {
     trackTool('Map Tools')
     const tool = await feedback.sheet(ToolsSheet, undefined)
-    if (tool === 'walk') make(() => work.startWalk())
-    else if (tool === 'line' || tool === 'area') make(() => work.draw(tool))
+    if (tool === 'walk') startUnlessDemo(() => work.startWalk())
+    else if (tool === 'line' || tool === 'area') startUnlessDemo(() => work.draw(tool))
     else if (tool) work.draw(tool)
   }
   const openFilter = async () => {
-    const wish = await router.push(objectsFilterRoute)
-    if (wish?.kind === 'marker') work.openMarker(wish.marker)
-    else if (wish?.kind === 'tool') work.openTool(wish.tool)
-    else if (wish) make(() => (wish.object === 'marker' ? work.startMarker() : work.draw(wish.object)))
+    const choice = await router.push(objectsFilterRoute)
+    if (choice?.kind === 'marker') work.openMarker(choice.marker)
+    else if (choice?.kind === 'tool') work.openTool(choice.tool)
+    else if (choice) startUnlessDemo(() => (choice.object === 'marker' ? work.startMarker() : work.draw(choice.object)))
   }
   return (
     <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>
@@ -89,7 +89,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
         <IconButton
           icon={PencilRuler}
           aria-label={texts.tools}
-          onClick={() => void begin(() => void openTools())}
+          onClick={() => void startIfAllowed(() => void openTools())}
           {...marked('cameraMap_tools_btn')}
         />
       )}
@@ -98,7 +98,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
           icon={ListFilter}
           aria-label={texts.filter}
           data-on={isFiltered}
-          onClick={() => void begin(() => void openFilter())}
+          onClick={() => void startIfAllowed(() => void openFilter())}
           {...marked('cameraMap_filter_btn')}
         />
       )}

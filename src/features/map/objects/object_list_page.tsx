@@ -44,8 +44,8 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
   const objects = useInstance(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const track = useTrackFilter()
-  const [kept] = useState(() => objects.keptFor(filter))
-  const [answer, load] = useLoaded(signal => objects.ask(filter, signal), kept)
+  const [stored] = useState(() => objects.keptFor(filter))
+  const [result, load] = useLoaded(signal => objects.ask(filter, signal), stored)
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
@@ -62,7 +62,7 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
     title: texts.tabs[tab],
     content: (
       <LoadableRows
-        value={picked(answer, pick)}
+        value={mapLoadable(result, pick)}
         failed={texts.listFailed}
         image={icons[tab]}
         onRetry={() => void load()}
@@ -102,7 +102,7 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
   )
 }
 
-const picked = <T,>({ data, ...rest }: Loadable<MapObjects>, pick: (all: MapObjects) => readonly T[]) =>
+const mapLoadable = <T,>({ data, ...rest }: Loadable<MapObjects>, pick: (all: MapObjects) => readonly T[]) =>
   ({ ...rest, data: data && pick(data) }) as Loadable<readonly T[]>
 
 function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly onOpen: () => void }) {

@@ -5,11 +5,11 @@ import { ObjectsFilterBloc } from './objects_filter_bloc'
 
 it('doesn’t limit an end of the period that the user hasn’t chosen, so that later markers are included', () => {
   const filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
-  const known = toCategoryTree([
+  const root = toCategoryTree([
     { category: 'All', parentCategory: undefined, displayName: 'All' },
     { category: 'Stands', parentCategory: undefined, displayName: 'Stands' },
   ])
-  const categories = { known, load: async () => known, oldestObjectDate: async () => '2023-01-01T00:00' }
+  const categories = { known: root, load: async () => root, oldestObjectDate: async () => '2023-01-01T00:00' }
   const open = () => new ObjectsFilterBloc({ filter, setFilter: vi.fn(next => filter.next(next)) }, categories)
   const bloc = open()
   bloc.setDates({ hasDates: true })

@@ -55,7 +55,7 @@ export class ObjectsFilterBloc {
     this.state = this.#state
     if (categories.known) this.#show(categories.known)
     void this.load()
-    void this.#reachBack()
+    void this.#showOldestDate()
   }
 
   /**
@@ -77,9 +77,9 @@ export class ObjectsFilterBloc {
   async load(): Promise<void> {
     this.#change({ hasFailed: false })
     try {
-      const known = this.#state.value.root
-      const told = await this.categories.load(known)
-      if (told !== known) this.#show(told)
+      const current = this.#state.value.root
+      const loaded = await this.categories.load(current)
+      if (loaded !== current) this.#show(loaded)
     } catch (error) {
       AppLogger.d(`ObjectsFilterBloc: can not fetch categories: ${error}`)
       this.#change({ hasFailed: !this.#state.value.root })
@@ -114,16 +114,16 @@ export class ObjectsFilterBloc {
 
   /** Shows the categories. A newer version of them keeps the selection. */
   #show(root: CategoryNode): void {
-    const { root: former, chosen } = this.#state.value
-    const selection = former
-      ? shortestSelection(former, ({ id }) => chosen.has(id))
+    const { root: previousRoot, chosen } = this.#state.value
+    const selection = previousRoot
+      ? shortestSelection(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
     const kinds = leavesOf(root).filter(leaf => isSelectedIn(leaf, selection))
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 
   /** Lets the displayed period start with the user's oldest object. */
-  async #reachBack(): Promise<void> {
+  async #showOldestDate(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()
     if (this.#oldest && !this.#state.value.chosenEnds.includes('from')) this.#change({ from: this.#oldest })
   }

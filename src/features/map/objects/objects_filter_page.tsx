@@ -52,10 +52,10 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
 
   const openList = async () => {
     track('_Your Map Object')
-    const wish = await router.push(objectListRoute, { filter: bloc.filter })
-    if (!wish) return track('_Your Map Object_Back')
+    const choice = await router.push(objectListRoute, { filter: bloc.filter })
+    if (!choice) return track('_Your Map Object_Back')
     bloc.apply()
-    close(wish)
+    close(choice)
   }
   const chooseAll = (isOn: boolean) => {
     bloc.chooseAll(isOn)

@@ -54,12 +54,12 @@ function PlaceButtons() {
     if (value.kind === 'markerForm') trackPlaced(analytics, value.form)
   }
   const placeHere = async () => {
-    const asked = work.work.value
+    const workBefore = work.work.value
     setLocating(true)
     const here = await findUser()
     setLocating(false)
     // The user may have tapped the map or stopped in the meantime.
-    if (here && work.work.value === asked) place('mylocation', here)
+    if (here && work.work.value === workBefore) place('mylocation', here)
   }
   return (
     <>

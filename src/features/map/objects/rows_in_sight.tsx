@@ -8,7 +8,7 @@ interface RowsInSightProps<T> {
   readonly children: (each: T) => ReactNode
 }
 
-const usualHeightPx = 72
+const estimatedHeightPx = 72
 
 /**
  * Virtualized list, for thousands of rows: only those near the visible area are rendered. The parent element has to scroll.
@@ -18,7 +18,7 @@ export function RowsInSight<T>({ all, keyOf, children }: RowsInSightProps<T>) {
   const rows = useVirtualizer({
     count: all.length,
     getScrollElement: () => place.current?.parentElement ?? null,
-    estimateSize: () => usualHeightPx,
+    estimateSize: () => estimatedHeightPx,
     getItemKey: index => {
       const each = all[index]
       return each ? keyOf(each) : index

@@ -23,7 +23,7 @@ export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
   readonly state: Value<SoilsState> = this.#state
   /** Areas that were sent with an unknown outcome. */
-  readonly #unclear = new Map<SoilDataModel, MapToolModel>()
+  readonly #attempts = new Map<SoilDataModel, MapToolModel>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -47,13 +47,13 @@ export class SoilsBloc {
   }
 
   async save(soil: SoilDataModel): Promise<void> {
-    const tried = this.#unclear.get(soil)
-    const tool = tried ?? toTool(soil)
+    const attempt = this.#attempts.get(soil)
+    const tool = attempt ?? toTool(soil)
     try {
-      await this.tools.create(tool, tried && [tried])
-      this.#unclear.delete(soil)
+      await this.tools.create(tool, attempt && [attempt])
+      this.#attempts.delete(soil)
     } catch (error) {
-      if (AppFailure.from(error).kind === 'unclear') this.#unclear.set(soil, tool)
+      if (AppFailure.from(error).kind === 'unclear') this.#attempts.set(soil, tool)
       throw error
     }
   }

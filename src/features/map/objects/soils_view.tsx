@@ -30,7 +30,8 @@ interface ViewProps {
 export function SoilsView({ bloc, onClose }: ViewProps) {
   const feedback = useInstance(Feedback)
   const { soils, chosen } = useValue(bloc.state)
-  const tellMore = () => feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
+  const showDisclaimer = () =>
+    feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
   return (
     <>
       <header className={styles.title}>
@@ -42,7 +43,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
         <div>
           <SheetHeading title={chosen?.muName ?? texts.soils} isName={chosen !== undefined} />
         </div>
-        <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void tellMore()} />
+        <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void showDisclaimer()} />
       </header>
       {chosen ? (
         <>

@@ -60,9 +60,9 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
         // Another phone may have changed the marker in the meantime.
-        const now = isMovedOn(AppFailure.from(error)) ? await markers.follow(marker) : undefined
-        if (!now || now.markerId === marker.markerId) throw error
-        return markers.update({ ...now, rainStationInfo })
+        const newerVersion = isMovedOn(AppFailure.from(error)) ? await markers.follow(marker) : undefined
+        if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
+        return markers.update({ ...newerVersion, rainStationInfo })
       }
     }
     const saving = save().then(

@@ -53,7 +53,7 @@ export interface KeptTool {
   readonly attempts: readonly MapToolModel[]
 }
 
-const halfSolid = 0.5
+const defaultOpacity = 0.5
 
 /** Form for a new or saved line or area. */
 export class ToolFormBloc {
@@ -133,7 +133,7 @@ export class ToolFormBloc {
     const hasOwnColors = this.category !== 'other'
     const colors = hasOwnColors
       ? draft
-      : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: halfSolid }
+      : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: defaultOpacity }
     return {
       markerId: this.former?.markerId ?? '',
       name: draft.name.trim() || this.former?.name || toolTexts.defaultName[this.kind],
@@ -187,7 +187,7 @@ export class ToolFormBloc {
       const failure = AppFailure.from(error)
       if (!mayHaveArrived(failure)) this.#attempts = attempts
       if (!former || !isMovedOn(failure)) throw error
-      return this.#catchUp(former, failure)
+      return this.#mergeNewerVersion(former, failure)
     })
     if (!saved) return this.#save(signal)
     this.#isSaved = true
@@ -200,7 +200,7 @@ export class ToolFormBloc {
    * Handles a change by another phone: finds the new version of the object and applies the user's changes to it. Resolves
    * when the save can be repeated.
    */
-  async #catchUp(former: MapToolModel, failure: AppFailure): Promise<undefined> {
+  async #mergeNewerVersion(former: MapToolModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.follow(former)
     if (!found) throw new ObjectGone(failure)
     if (found.markerId === former.markerId) throw failure
@@ -227,7 +227,7 @@ export class ToolFormBloc {
     const { former } = this
     if (!former?.markerId) return
     const deleting = this.tools.delete(former.markerId, this.#attempts)
-    await deleting.catch(error => lookAgain(error, failure => this.#catchUp(former, failure)))
+    await deleting.catch(error => lookAgain(error, failure => this.#mergeNewerVersion(former, failure)))
   }
 
   dispose(): void {
@@ -248,6 +248,6 @@ function toolDraftOf(source: KeptTool['source'], kind: ToolKind): ToolDraft {
     subtype,
     ...(isNew ? colorsOfSubtype(kind, subtype) : colorsOfTool(source)),
     ...(isNew && source.drawing === 'walk' && { color: pathPalette[0] }),
-    fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
+    fillOpacity: (isNew ? undefined : source.fillOpacity) ?? defaultOpacity,
   }
 }

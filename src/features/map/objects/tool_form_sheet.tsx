@@ -50,7 +50,7 @@ export default function ToolFormSheet({ form }: FormProps) {
   const isSaving = saving !== undefined
   const [isNameTouched, setNameTouched] = useState(false)
   const isNewWalk = isWalk && !former
-  const about = isWalk ? 'walk' : kind
+  const textKey = isWalk ? 'walk' : kind
 
   const close = () => {
     const now = work.work.value
@@ -106,7 +106,7 @@ export default function ToolFormSheet({ form }: FormProps) {
       feedback.showFailure(error, error instanceof ObjectChanged ? objectsTexts.changedElsewhere : words.failed)
     }
   }
-  const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : about] : texts.titles.new[about]
+  const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : textKey] : texts.titles.new[textKey]
   const [soil] = former?.soilsList?.soils ?? []
   return (
     <ObjectSheet
@@ -149,7 +149,7 @@ export default function ToolFormSheet({ form }: FormProps) {
             onBlur={() => setNameTouched(true)}
             onValue={name => form.change({ name })}
           />
-          <Look form={form} />
+          <KindOrColor form={form} />
           <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, shape, system)} />
           <AdvancedPart isFullScreen={isFullScreen} startsOpen={former !== undefined}>
             <LinesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
@@ -167,7 +167,7 @@ export default function ToolFormSheet({ form }: FormProps) {
 }
 
 /** Selects the kind, which determines the color. For recorded paths and soils, selects the color itself. */
-function Look({ form }: FormProps) {
+function KindOrColor({ form }: FormProps) {
   const draft = useValue(form.draft)
   const feedback = useInstance(Feedback)
   const { kind, category } = form
@@ -182,13 +182,13 @@ function Look({ form }: FormProps) {
     )
   }
   if (category === 'soil') {
-    const askColors = async () => {
+    const chooseColors = async () => {
       const { color, fillColor, fillOpacity } = draft
       const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity })
       if (colors) form.change(colors)
     }
     return (
-      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void askColors()}>
+      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.soilColors}
         <Swatch color={draft.fillColor} />
       </button>

@@ -25,7 +25,7 @@ import { useTrackTool } from './use_track_tool'
 type OpenTool = Extract<MapWork, { kind: 'tool' }>
 
 /** The server has no soil data for areas of this size. */
-const tooManyAcres = 64_000
+const maxSoilAcres = 64_000
 
 /** Shows the details of a line or an area, with buttons to edit it, share it and see its soils. */
 export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
@@ -41,7 +41,7 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
     if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDouble)
     else work.editTool(tool)
   }
-  const showWay = () => {
+  const openDirections = () => {
     trackTool('Map Tools_View Line_Directions', tool)
     if (first) openLink(directionsTo(first))
   }
@@ -57,13 +57,17 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
             <Button look="filled" disabled={details.data === undefined} onClick={edit} {...marked('map_tool_edit')}>
               {shared ? objectsTexts.save : objectsTexts.edit}
             </Button>
-            {isLine && first && <Button onClick={showWay}>{objectsTexts.directions}</Button>}
+            {isLine && first && <Button onClick={openDirections}>{objectsTexts.directions}</Button>}
           </>
         )
       }
     >
       {() =>
-        soils ? <SoilsView bloc={soils} onClose={() => work.closeSoils()} /> : <About opened={opened} tool={tool} />
+        soils ? (
+          <SoilsView bloc={soils} onClose={() => work.closeSoils()} />
+        ) : (
+          <ToolDetails opened={opened} tool={tool} />
+        )
       }
     </ObjectSheet>
   )
@@ -77,12 +81,12 @@ function goBack(soils: SoilsBloc, work: MapWorkBloc): void {
 /** Unlike the colors on the map, these are readable on a sheet. */
 const kindColors = { line: '#ffc977', area: '#b477ff' }
 
-interface AboutProps {
+interface DetailsProps {
   readonly opened: OpenTool
   readonly tool: MapToolModel
 }
 
-function About({ opened: { details, shared }, tool }: AboutProps) {
+function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const trackTool = useTrackTool()
@@ -95,7 +99,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
   const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[subtypeOfTool(tool)]] : []
   const openSoils = () => {
     const acres = acresOf(tool.shape)
-    if (acres < tooManyAcres) return work.openSoils()
+    if (acres < maxSoilAcres) return work.openSoils()
     const message = texts.tooLargeText(Math.round(acres).toLocaleString('en-US'))
     void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
   }

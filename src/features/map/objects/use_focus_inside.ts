@@ -5,7 +5,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
  * returns to the previous element if that still exists.
  */
 export function useFocusInside(place: RefObject<HTMLElement | null>, onEscape: () => void): void {
-  const leave = useEffectEvent(onEscape)
+  const handleEscape = useEffectEvent(onEscape)
   useEffect(() => {
     const { activeElement } = document
     const opened = place.current
@@ -13,12 +13,12 @@ export function useFocusInside(place: RefObject<HTMLElement | null>, onEscape: (
     if (!opened || !first) return
     first.tabIndex = -1
     first.focus({ preventScroll: true })
-    const press = ({ key }: KeyboardEvent) => key === 'Escape' && leave()
-    opened.addEventListener('keydown', press)
+    const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && handleEscape()
+    opened.addEventListener('keydown', onKeyDown)
     return () => {
-      opened.removeEventListener('keydown', press)
-      const isLeft = opened.contains(document.activeElement) || document.activeElement === document.body
-      if (isLeft && activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true })
+      opened.removeEventListener('keydown', onKeyDown)
+      const isFocusLost = opened.contains(document.activeElement) || document.activeElement === document.body
+      if (isFocusLost && activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true })
     }
   }, [place])
 }

@@ -25,11 +25,11 @@ export function useLeaving({ saving, stopSaving, hasChanges, mayBeSaved, questio
   const feedback = useInstance(Feedback)
   const [risen, setRisen] = useState(0)
   const leave = async (how: 'pulled' | 'back') => {
-    const stay = () => {
+    const reopenSheet = () => {
       if (how === 'pulled') setRisen(count => count + 1)
     }
     if (saving) {
-      stay()
+      reopenSheet()
       if (await feedback.dialog(QuestionDialog, texts.stopSaving, { until: saving })) stopSaving()
       return
     }
@@ -38,7 +38,7 @@ export function useLeaving({ saving, stopSaving, hasChanges, mayBeSaved, questio
       const message = mayBeSaved() ? texts.discardUnclear : question.message
       const isSure = await feedback.dialog(QuestionDialog, { ...question, message, tone: 'danger' })
       report(isSure ? 'discarded' : 'kept')
-      if (!isSure) return stay()
+      if (!isSure) return reopenSheet()
     }
     close()
   }

@@ -15,18 +15,18 @@ export function useTellUnsaved(): (error: unknown, words: string) => Promise<boo
   const feedback = useInstance(Feedback)
   const isOnTop = useIsOnTop()
   return useCallback(
-    async (error, words) => {
+    async (error, message) => {
       const isHere = isOnTop()
       // On another page, a message about the connection alone wouldn't say what it is about.
       const options = { force: !isHere }
       if (error instanceof ObjectGone) {
         if (isHere) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
-        feedback.showFailure(error.cause, words, options)
+        feedback.showFailure(error.cause, message, options)
       } else if (error instanceof PhotosNotSent) {
         feedback.showFailure(error.cause, texts.photosNotSent, options)
       } else if (AppFailure.from(error).kind === 'unclear') {
         feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
-      } else feedback.showFailure(error, words, options)
+      } else feedback.showFailure(error, message, options)
       return false
     },
     [feedback, isOnTop],

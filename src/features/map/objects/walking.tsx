@@ -25,7 +25,7 @@ export function Walking() {
   const [system] = useChoice(measurementUnit)
   const { walk } = work
   const { status, points, isBlocked = false } = useValue(walk.state)
-  const isUnderWay = status === 'recording' || status === 'paused'
+  const hasStarted = status === 'recording' || status === 'paused'
 
   const start = async () => {
     setLooking(true)
@@ -33,7 +33,7 @@ export function Walking() {
     if (!(await walk.start()) && (await findUser())) await walk.start()
     setLooking(false)
   }
-  const goOn = async () => {
+  const resume = async () => {
     if (!isBlocked || (await findUser())) walk.resume()
   }
   const finish = () => {
@@ -58,12 +58,12 @@ export function Walking() {
   return (
     <OverMap
       tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
-      stop={isUnderWay ? texts.stopWalking : texts.stopDrawing}
+      stop={hasStarted ? texts.stopWalking : texts.stopDrawing}
       onStop={() => void stop()}
     >
-      {isUnderWay ? (
+      {hasStarted ? (
         <>
-          <Button onClick={() => (status === 'paused' ? void goOn() : walk.pause())} {...marked('walk_pause')}>
+          <Button onClick={() => (status === 'paused' ? void resume() : walk.pause())} {...marked('walk_pause')}>
             {status === 'paused' ? texts.resume : texts.pause}
           </Button>
           <Button look="filled" onClick={finish} {...marked('walk_finish')}>

@@ -12,7 +12,7 @@ const store = new KeyValueStore()
 beforeEach(() => store.clearBox('MapWorkDB'))
 
 /** Loads the stored work like after a restart of the app. */
-const loaded = () => new WorkKeeper(store).load()
+const loadStored = () => new WorkKeeper(store).load()
 
 const fence = {
   shape: [
@@ -41,15 +41,15 @@ it('restores a marker’s form with all entries and with attempts that may have 
   await expect(form.save()).rejects.toThrow('no answer')
   await new WorkKeeper(store).keep({ kind: 'marker', ...form.kept })
 
-  const kept = await loaded()
+  const kept = await loadStored()
   if (kept?.kind !== 'marker') throw new Error('no marker was kept')
-  const again = new MarkerFormBloc(tools, kept.former, kept.source)
-  again.goOn(kept)
-  expect([again.source, again.draft]).toEqual(['coordinate', form.draft])
-  expect(again.hasChanges).toBe(true)
-  await expect(again.save()).rejects.toThrow('no answer')
+  const restored = new MarkerFormBloc(tools, kept.former, kept.source)
+  restored.goOn(kept)
+  expect([restored.source, restored.draft]).toEqual(['coordinate', form.draft])
+  expect(restored.hasChanges).toBe(true)
+  await expect(restored.save()).rejects.toThrow('no answer')
   expect(sent.map(attempts => attempts?.map(({ name }) => name))).toEqual([[], ['Blind']])
-  for (const each of [form, again]) each.dispose()
+  for (const each of [form, restored]) each.dispose()
 })
 
 type Create = (object: { readonly name: string }) => Promise<{ readonly markerId: string }>
@@ -70,11 +70,11 @@ async function openWork(create: Create) {
 }
 
 it('stores an object before sending it, and deletes the stored one after saving', async () => {
-  const keptThen: unknown[] = []
+  const storedAttempts: unknown[] = []
   let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
   const create: Create = async object => {
-    const kept = await loaded()
-    keptThen.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
+    const kept = await loadStored()
+    storedAttempts.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
     if (refusal) throw refusal
     return { ...object, markerId: 'new' }
   }
@@ -89,11 +89,11 @@ it('stores an object before sending it, and deletes the stored one after saving'
   await expect(save()).rejects.toBe(refusal)
   refusal = undefined
   await save()
-  expect(await loaded()).toBeUndefined()
+  expect(await loadStored()).toBeUndefined()
   work.nameTool({ ...fence, drawing: 'walk' })
   await save()
-  expect([await loaded(), forget.mock.calls.length]).toEqual([undefined, 1])
-  expect(keptThen).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
+  expect([await loadStored(), forget.mock.calls.length]).toEqual([undefined, 1])
+  expect(storedAttempts).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
   work.dispose()
 })
 
@@ -123,13 +123,13 @@ it('restores unsaved drawings, and deletes finished ones', async () => {
   const form = new ToolFormBloc(tools, fence)
   form.change({ name: 'Fence', subtype: 'fence' })
   await keeper.keep({ kind: 'tool', ...form.kept })
-  expect(await loaded()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
+  expect(await loadStored()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
   await keeper.keep({ kind: 'tool', ...new ToolFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).kept })
-  expect(await loaded()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
+  expect(await loadStored()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
 
   const drawing = { kind: 'drawing', drawing: 'line', points: fence.shape[0], isClosed: false } as const
   await keeper.keep(drawing)
-  expect(await loaded()).toEqual(drawing)
+  expect(await loadStored()).toEqual(drawing)
   await keeper.keep(undefined)
-  expect(await loaded()).toBeUndefined()
+  expect(await loadStored()).toBeUndefined()
 })

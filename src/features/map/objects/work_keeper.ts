@@ -88,9 +88,9 @@ const workKey = 'work'
 export class WorkKeeper {
   static readonly provided = inHome(get => new WorkKeeper(get(KeyValueStore)))
 
-  #last = Promise.resolve()
+  #lastWrite = Promise.resolve()
   #isEmpty = false
-  readonly #keptPhotos = new Set<string>()
+  readonly #storedPhotos = new Set<string>()
 
   constructor(private readonly store: Pick<KeyValueStore, 'get' | 'put' | 'clearBox'>) {}
 
@@ -100,7 +100,7 @@ export class WorkKeeper {
     const work = record && readRecord(WorkRecord, record, 'stored work on the map')?.data
     if (work?.kind !== 'marker') return work
     const { draft, source, former, attempts } = work
-    const photos = await Promise.all(draft.photos.map(photo => this.#photo(photo)))
+    const photos = await Promise.all(draft.photos.map(photo => this.#loadPhoto(photo)))
     const { weapon, weather } = draft
     return { kind: 'marker', source, former, attempts, draft: { ...draft, weapon, weather, photos: photos.flat() } }
   }
@@ -110,19 +110,19 @@ export class WorkKeeper {
    * can't restore finished work.
    */
   keep(work: KeptWork | undefined): Promise<void> {
-    this.#last = this.#last.then(() => this.#keep(work))
-    return this.#last
+    this.#lastWrite = this.#lastWrite.then(() => this.#write(work))
+    return this.#lastWrite
   }
 
-  async #keep(work: KeptWork | undefined): Promise<void> {
+  async #write(work: KeptWork | undefined): Promise<void> {
     try {
       if (work) {
         this.#isEmpty = false
-        if (work.kind === 'marker') for (const photo of work.draft.photos) await this.#keepPhoto(photo)
+        if (work.kind === 'marker') for (const photo of work.draft.photos) await this.#storePhoto(photo)
         await this.store.put(box, workKey, toRecord(work))
       } else if (!this.#isEmpty) {
         this.#isEmpty = true
-        this.#keptPhotos.clear()
+        this.#storedPhotos.clear()
         await this.store.clearBox(box)
       }
     } catch (error) {
@@ -131,9 +131,9 @@ export class WorkKeeper {
   }
 
   /** Stores a photo. After a restart, the app couldn't read the file again. */
-  async #keepPhoto({ key, file }: MarkerPhoto): Promise<void> {
-    if (!file || this.#keptPhotos.has(key)) return
-    this.#keptPhotos.add(key)
+  async #storePhoto({ key, file }: MarkerPhoto): Promise<void> {
+    if (!file || this.#storedPhotos.has(key)) return
+    this.#storedPhotos.add(key)
     try {
       await this.store.put(box, key, { name: file.name, data: await toDataUrl(file) })
     } catch (error) {
@@ -143,12 +143,12 @@ export class WorkKeeper {
   }
 
   /** Restores a photo. Returns an empty array if it's lost. */
-  async #photo({ key, image }: Pick<MarkerPhoto, 'key' | 'image'>): Promise<readonly MarkerPhoto[]> {
+  async #loadPhoto({ key, image }: Pick<MarkerPhoto, 'key' | 'image'>): Promise<readonly MarkerPhoto[]> {
     try {
       const record = await this.store.get(box, key)
       if (typeof record?.data === 'string') {
         const content = await (await fetch(record.data)).blob()
-        this.#keptPhotos.add(key)
+        this.#storedPhotos.add(key)
         return [{ key, url: '', file: new File([content], String(record.name), { type: content.type }), image }]
       }
     } catch (error) {

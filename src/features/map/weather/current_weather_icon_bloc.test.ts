@@ -27,9 +27,9 @@ function setUp() {
     { isOn: () => flags.isOn },
     { state: life },
   )
-  const following = bloc.follow(camera)
+  const subscription = bloc.follow(camera)
   const move = (change: Partial<CameraStateModel>) => camera.next({ ...camera.value, ...change })
-  return { bloc, loadWeatherFor, following, move, flags, life }
+  return { bloc, loadWeatherFor, subscription, move, flags, life }
 }
 
 it.each([
@@ -37,14 +37,14 @@ it.each([
   [8.44, false],
   [8.45, false],
 ])('shows the chip at zoom %d: %s', (zoom, isVisible) => {
-  const { bloc, following, move } = setUp()
+  const { bloc, subscription, move } = setUp()
   move({ zoom })
   expect(bloc.isVisible.value).toBe(isVisible)
-  following.dispose()
+  subscription.dispose()
 })
 
 it('loads the weather once the map stops moving, unless that of a nearby place is recent enough', () => {
-  const { loadWeatherFor, following, move } = setUp()
+  const { loadWeatherFor, subscription, move } = setUp()
   vi.advanceTimersByTime(1000)
   move({ center: { lat: 34.1, lon: -94 } })
   vi.advanceTimersByTime(1499)
@@ -63,14 +63,14 @@ it('loads the weather once the map stops moving, unless that of a nearby place i
   vi.advanceTimersByTime(1500)
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
 
-  following.dispose()
+  subscription.dispose()
   move({ center: { lat: 20, lon: -94 } })
   vi.advanceTimersByTime(1500)
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
 })
 
 it('reloads old weather when the user returns, and stops when its feature flag is off', () => {
-  const { bloc, loadWeatherFor, following, move, flags, life } = setUp()
+  const { bloc, loadWeatherFor, subscription, move, flags, life } = setUp()
   vi.advanceTimersByTime(1500)
   life.next('paused')
   vi.advanceTimersByTime(31 * 60_000)
@@ -88,5 +88,5 @@ it('reloads old weather when the user returns, and stops when its feature flag i
   vi.advanceTimersByTime(1500)
   expect(bloc.isVisible.value).toBe(false)
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
-  following.dispose()
+  subscription.dispose()
 })

@@ -10,10 +10,10 @@ import { LifeCycle } from '../../../platform/life_cycle'
 import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
 
 /** Below this zoom, the map shows too large an area for the weather of one place. */
-const leastZoom = 8.5
-const restMs = 1500
-const freshMs = 31 * 60_000
-const lookMs = 5 * 60_000
+const minZoom = 8.5
+const debounceMs = 1500
+const maxAgeMs = 31 * 60_000
+const checkIntervalMs = 5 * 60_000
 
 /** Key for the weather in the middle of the map, used with `WeatherUseCase`. */
 export const mapCentre = 'map centre'
@@ -38,27 +38,27 @@ export class CurrentWeatherIconBloc {
 
   /** Starts following the map. Dispose the result when the map closes. */
   follow(camera: Value<CameraStateModel>): Disposables {
-    const opened = new Disposables()
-    const isThere = camera.pipe(
+    const disposables = new Disposables()
+    const shouldShow = camera.pipe(
       // Feature flags may be loaded while the map is open.
-      map(({ zoom }) => Number(zoom.toFixed(1)) >= leastZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
+      map(({ zoom }) => Number(zoom.toFixed(1)) >= minZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
       distinctUntilChanged(),
     )
-    opened.add(isThere.subscribe(isThere => this.#isVisible.next(isThere)))
+    disposables.add(shouldShow.subscribe(isVisible => this.#isVisible.next(isVisible)))
     // When the user returns to the app, the weather may be outdated.
-    const returns = this.life.state.pipe(filter(state => state === 'resumed'))
+    const resumes = this.life.state.pipe(filter(state => state === 'resumed'))
     // The map may stay open for hours. This also retries after a failure of the weather service.
-    const hours = interval(lookMs).pipe(filter(() => this.life.state.value === 'resumed'))
+    const checks = interval(checkIntervalMs).pipe(filter(() => this.life.state.value === 'resumed'))
     // Also retries as soon as the phone is online again.
-    const occasions = merge(camera.pipe(), returns, hours, fromEvent(window, 'online')).pipe(debounceTime(restMs))
-    opened.add(occasions.subscribe(() => this.#look(camera.value.center)))
-    return opened
+    const triggers = merge(camera.pipe(), resumes, checks, fromEvent(window, 'online')).pipe(debounceTime(debounceMs))
+    disposables.add(triggers.subscribe(() => this.#loadIfNeeded(camera.value.center)))
+    return disposables
   }
 
-  #look(center: LocationCoordinates): void {
+  #loadIfNeeded(center: LocationCoordinates): void {
     if (!this.#isVisible.value) return
-    const known = this.weather.currentWeather.value
-    const isNews = !known || metersBetween(known.point, center) > sameWeatherM || ageMs(known.loadedAt) >= freshMs
-    if (isNews) void this.weather.loadWeatherFor(mapCentre, center)
+    const latest = this.weather.currentWeather.value
+    const isNeeded = !latest || metersBetween(latest.point, center) > sameWeatherM || ageMs(latest.loadedAt) >= maxAgeMs
+    if (isNeeded) void this.weather.loadWeatherFor(mapCentre, center)
   }
 }

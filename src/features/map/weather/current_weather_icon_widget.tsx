@@ -34,16 +34,16 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   }, [bloc, map])
   const latest = useValue(weather.currentWeather)
   // The last loaded weather may be of a place that is too far away.
-  const isOfHere = useValue(
+  const isNearby = useValue(
     map.view.cameraState,
     ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= sameWeatherM,
   )
-  const known = isOfHere ? latest : undefined
+  const nearbyWeather = isNearby ? latest : undefined
   const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status !== 'failed')
   const [unit] = useChoice(measurementUnit)
   if (!isVisible) return null
-  const present = known && presentWeather(known)
-  const degrees = temperatureText(present?.tempF, unit)
+  const current = nearbyWeather && presentWeather(nearbyWeather)
+  const degrees = temperatureText(current?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
@@ -56,13 +56,13 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
       type="button"
       className={`${styles.chip} ${text.titleMedium}`}
       onClick={() => void open()}
-      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, present?.summary) })}
+      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, current?.summary) })}
     >
-      {!known && isLoading ? (
+      {!nearbyWeather && isLoading ? (
         <Ring />
       ) : (
         <>
-          {present && <Icon of={weatherIconOf(present.icon, isNightAt(Date.now(), present.sunmoon)) ?? Na} />}
+          {current && <Icon of={weatherIconOf(current.icon, isNightAt(Date.now(), current.sunmoon)) ?? Na} />}
           {degrees}
         </>
       )}

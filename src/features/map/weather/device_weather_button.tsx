@@ -27,9 +27,9 @@ import { WeatherSheet } from './open_weather_sheet'
 import { WindArrow } from './wind_arrow'
 
 /** Avoids loading weather for cards that the user swipes past. */
-const restMs = 400
+const loadDelayMs = 400
 /** Older readings of a weather station no longer count as current. */
-const measuredForMs = 2 * 3_600_000
+const maxReadingAgeMs = 2 * 3_600_000
 
 /** Temperature and wind at a device. A tap opens a sheet with all weather data. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
@@ -38,11 +38,11 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
   const weather = useInstance(WeatherUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(weather.weatherByKey, byKey => byKey.get(id))
+  const cached = useValue(weather.weatherByKey, byKey => byKey.get(id))
   const [unit] = useChoice(measurementUnit)
   useEffect(() => {
-    const resting = setTimeout(() => void weather.wantWeatherFor(id, { lat, lon }), restMs)
-    return () => clearTimeout(resting)
+    const timer = setTimeout(() => void weather.wantWeatherFor(id, { lat, lon }), loadDelayMs)
+    return () => clearTimeout(timer)
   }, [weather, id, lat, lon])
 
   const open = async () => {
@@ -51,22 +51,22 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
     analytics.track('Map_Camera_Status', reportedDevice(camera))
   }
-  const present = measuredBy(camera) ?? forecastOf(known?.data && presentWeather(known.data))
-  const degrees = temperatureText(present?.degrees, unit)
-  const wind = written(new WindFormatter(unit, present?.windUnit), present?.wind)
-  const words = present ? `${degrees}, ${wind}` : ''
+  const current = measuredBy(camera) ?? forecastOf(cached?.data && presentWeather(cached.data))
+  const degrees = temperatureText(current?.degrees, unit)
+  const wind = written(new WindFormatter(unit, current?.windUnit), current?.wind)
+  const summary = current ? `${degrees}, ${wind}` : ''
   return (
     <button
       type="button"
       className={`${styles.ofDevice} ${text.bodyMedium}`}
       onClick={() => void open()}
-      {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, words) })}
+      {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, summary) })}
     >
-      <Icon of={weatherIconOf(present?.icon, isNightAt(Date.now(), known?.data?.current.sunmoon)) ?? Na} size={20} />
-      {present ? (
+      <Icon of={weatherIconOf(current?.icon, isNightAt(Date.now(), cached?.data?.current.sunmoon)) ?? Na} size={20} />
+      {current ? (
         <>
           {degrees}
-          <WindArrow from={present.from} speed={present.wind} size={16} />
+          <WindArrow from={current.from} speed={current.wind} size={16} />
           {wind}
         </>
       ) : (
@@ -81,7 +81,7 @@ function measuredBy({ model, weatherData }: AppCameraModel) {
   if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
   const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData
   const { lastSyncTimestamp } = weatherData
-  if (lastSyncTimestamp === undefined || ageMs(unixMs(lastSyncTimestamp)) > measuredForMs) return undefined
+  if (lastSyncTimestamp === undefined || ageMs(unixMs(lastSyncTimestamp)) > maxReadingAgeMs) return undefined
   return { icon, degrees, from, wind, windUnit: 'metric' } as const
 }
 

@@ -23,7 +23,7 @@ import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import styles from './weather_panel.module.css'
 import { WindArrow } from './wind_arrow'
 
-const mostDays = 7
+const maxDays = 7
 
 interface HourlyWeatherProps {
   readonly days: readonly (readonly WeatherPeriodHourlyModel[])[]
@@ -41,13 +41,13 @@ export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
       <h2 className={text.titleMedium}>{texts.weatherHourly}</h2>
       <Tabs.Root value={Math.min(day, shown.length - 1)} onValueChange={setDay}>
         <Tabs.List className={styles.days} aria-label={texts.days}>
-          {shown.slice(0, mostDays).map(({ date, hours }, index) => (
+          {shown.slice(0, maxDays).map(({ date, hours }, index) => (
             <Tabs.Tab key={date.toString()} className={`${styles.day} ${text.labelLarge}`} value={index}>
               {dayText(date, hours[0] && todayAt(hours[0].datetime))}
             </Tabs.Tab>
           ))}
         </Tabs.List>
-        {shown.slice(0, mostDays).map(({ date, hours }, index) => (
+        {shown.slice(0, maxDays).map(({ date, hours }, index) => (
           <Tabs.Panel key={date.toString()} className={styles.hours} value={index}>
             <Hours hours={hours} sunmoon={sunmoon} />
           </Tabs.Panel>

@@ -19,9 +19,9 @@ afterEach(() => {
 /** A weather service whose wind speed in miles per hour equals the latitude of the place. */
 function setUp() {
   const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as CameraStateModel)
-  const line = { isCut: false }
+  const connection = { isLost: false }
   const getForecast = vi.fn(async ({ lat }: LocationCoordinates, count = 0) => {
-    if (line.isCut) throw new Error('no signal')
+    if (connection.isLost) throw new Error('no signal')
     const first = Math.floor(Date.now() / hourMs) * hourMs
     return Array.from({ length: count }, (_, hour) => ({
       datetime: { epochMs: first + hour * hourMs, offsetMs: 0 },
@@ -33,57 +33,57 @@ function setUp() {
     camera.next({ ...camera.value, center: { lat, lon: -94 } })
     await vi.advanceTimersByTimeAsync(400)
   }
-  const seen = () => {
+  const shown = () => {
     const { hours, selectedIndex } = bloc.state.value
     const hour = hours.data?.[selectedIndex]
     return [hours.status, hour && new Date(hour.datetime.epochMs).getUTCHours(), hour?.windSpeedMi]
   }
-  return { bloc, camera, line, getForecast, move, seen }
+  return { bloc, camera, connection, getForecast, move, shown }
 }
 
 it('keeps the chosen hour selected when an earlier one is over', async () => {
-  const { bloc, camera, move, seen } = setUp()
-  const following = bloc.follow(camera)
+  const { bloc, camera, move, shown } = setUp()
+  const subscription = bloc.follow(camera)
   await move(34)
   bloc.onItemSelected(3)
-  expect(seen()).toEqual(['ready', 17, 34])
+  expect(shown()).toEqual(['ready', 17, 34])
   await vi.advanceTimersByTimeAsync(20 * 60_000)
   await move(34.1)
-  expect(seen()).toEqual(['ready', 17, 34.1])
-  following.dispose()
+  expect(shown()).toEqual(['ready', 17, 34.1])
+  subscription.dispose()
 })
 
 it('moves on to the current hour while the map is open, even without a connection', async () => {
-  const { bloc, camera, line, move, seen } = setUp()
-  const following = bloc.follow(camera)
+  const { bloc, camera, connection, move, shown } = setUp()
+  const subscription = bloc.follow(camera)
   await move(34)
-  expect(seen()).toEqual(['ready', 14, 34])
-  line.isCut = true
+  expect(shown()).toEqual(['ready', 14, 34])
+  connection.isLost = true
   await vi.advanceTimersByTimeAsync(2 * hourMs)
-  expect(seen()).toEqual(['failed', 16, 34])
-  following.dispose()
+  expect(shown()).toEqual(['failed', 16, 34])
+  subscription.dispose()
 })
 
 it('shows the cached wind of a nearby place without a connection, and reloads when online again', async () => {
-  const { bloc, camera, line, move, seen } = setUp()
+  const { bloc, camera, connection, move, shown } = setUp()
   const first = bloc.follow(camera)
   await move(34)
   first.dispose()
 
-  line.isCut = true
+  connection.isLost = true
   await vi.advanceTimersByTimeAsync(2 * hourMs)
   const second = bloc.follow(camera)
-  expect(seen()).toEqual(['loading', 16, 34])
+  expect(shown()).toEqual(['loading', 16, 34])
   await move(34.5)
-  expect(seen()).toEqual(['failed', 16, 34])
-  line.isCut = false
+  expect(shown()).toEqual(['failed', 16, 34])
+  connection.isLost = false
   window.dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(0)
-  expect(seen()).toEqual(['ready', 16, 34.5])
+  expect(shown()).toEqual(['ready', 16, 34.5])
 
-  line.isCut = true
+  connection.isLost = true
   await move(36)
-  expect(seen()).toEqual(['failed', undefined, undefined])
+  expect(shown()).toEqual(['failed', undefined, undefined])
   second.dispose()
 })
 

@@ -18,7 +18,7 @@ export interface WindInfoUIState {
 }
 
 const hoursAhead = 72
-const restMs = 400
+const debounceMs = 400
 const minuteMs = 60_000
 
 /** How far the map has to move until the wind is loaded again: minimum zoom, and distance in degrees. */
@@ -47,9 +47,9 @@ export class MapWindBloc {
   readonly state: Value<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
   /** The place of the latest request. */
-  #point: LocationCoordinates | undefined
+  #requestedPoint: LocationCoordinates | undefined
   /** The place of the loaded forecast. */
-  #knownAt: LocationCoordinates | undefined
+  #forecastPoint: LocationCoordinates | undefined
   /** Start of the hour that the user has chosen. */
   #chosenMs: number | undefined
 
@@ -57,57 +57,62 @@ export class MapWindBloc {
 
   /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
   follow(camera: Value<CameraStateModel>): Disposables {
-    const opened = new Disposables()
-    this.#point = undefined
+    const disposables = new Disposables()
+    this.#requestedPoint = undefined
     this.#chosenMs = undefined
-    this.#show(loading(this.#knownNear(camera.value.center)))
+    this.#show(loading(this.#cachedNear(camera.value.center)))
     const moves = camera.pipe(
-      debounceTime(restMs),
-      filter(({ center, zoom }) => this.#isNews(center, zoom)),
+      debounceTime(debounceMs),
+      filter(({ center, zoom }) => this.#hasMovedFar(center, zoom)),
     )
     // Only if there is older data. Otherwise the error view is shown, which retries by itself.
-    const returns = fromEvent(window, 'online').pipe(
+    const reconnects = fromEvent(window, 'online').pipe(
       filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
     )
     // The current hour ends while the map stays open.
-    const ends = interval(minuteMs).pipe(
+    const hourEnds = interval(minuteMs).pipe(
       filter(() => {
         const { data = [] } = this.#state.value.hours
         return withoutPast(data).length < data.length
       }),
     )
-    opened.add(merge(moves, returns, ends, this.#retries).subscribe(() => void this.#load(camera.value.center)))
+    disposables.add(
+      merge(moves, reconnects, hourEnds, this.#retries).subscribe(() => void this.#load(camera.value.center)),
+    )
     // Resets the selected hour now: when the wind is shown again, it's rendered once before `follow` is called.
-    opened.add(() => {
+    disposables.add(() => {
       this.#chosenMs = undefined
       this.#show(this.#state.value.hours)
     })
-    return opened
+    return disposables
   }
 
-  #isNews(center: LocationCoordinates, zoom: number): boolean {
-    if (!this.#point) return true
-    const least = reloadDegrees(zoom)
-    return Math.abs(center.lat - this.#point.lat) >= least || Math.abs(center.lon - this.#point.lon) >= least
+  #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
+    if (!this.#requestedPoint) return true
+    const minDegrees = reloadDegrees(zoom)
+    return (
+      Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
+      Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees
+    )
   }
 
-  #knownNear(point: LocationCoordinates): Loadable<Hours> | undefined {
-    if (!this.#knownAt || metersBetween(this.#knownAt, point) >= sameWeatherM) return undefined
+  #cachedNear(point: LocationCoordinates): Loadable<Hours> | undefined {
+    if (!this.#forecastPoint || metersBetween(this.#forecastPoint, point) >= sameWeatherM) return undefined
     const hours = withoutPast(this.#state.value.hours.data ?? [])
     return hours.length > 0 ? ready(hours) : undefined
   }
 
   /** Loads the wind at a place. Ignores the response if another place has been requested since. */
   async #load(point: LocationCoordinates): Promise<void> {
-    this.#point = point
-    this.#show(loading(this.#knownNear(point)))
+    this.#requestedPoint = point
+    this.#show(loading(this.#cachedNear(point)))
     try {
       const hours = await this.weather.getForecast(point, hoursAhead)
-      if (this.#point !== point) return
-      this.#knownAt = point
+      if (this.#requestedPoint !== point) return
+      this.#forecastPoint = point
       this.#show(ready(withoutPast(hours)))
     } catch (error) {
-      if (this.#point === point) this.#show(failed(AppFailure.from(error), this.#state.value.hours))
+      if (this.#requestedPoint === point) this.#show(failed(AppFailure.from(error), this.#state.value.hours))
     }
   }
 

@@ -12,16 +12,16 @@ import { MapWindBloc } from './map_wind_bloc'
 import styles from './map_wind_rose.module.css'
 
 /** Maximum wind speed for each number of arrows, in the user's unit. No wind has no arrows. */
-const steps = [0, 6, 15, 25, 35, 45]
+const maxSpeeds = [0, 6, 15, 25, 35, 45]
 
 /** The number of arrows for a wind speed. */
-function windStep(speed: number): number {
-  const step = steps.findIndex(most => Math.ceil(speed) <= most)
-  return step < 0 ? steps.length : step
+function arrowCount(speed: number): number {
+  const step = maxSpeeds.findIndex(most => Math.ceil(speed) <= most)
+  return step < 0 ? maxSpeeds.length : step
 }
 
 const ringRadius = 128
-const streamGap = 18
+const arrowGap = 18
 
 /** Wind rose over the middle of the map. It shows where the wind blows to, and the area that it carries scent to. */
 export function MapWindRose({ map }: { readonly map: MapController }) {
@@ -37,7 +37,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   // Turns in the shorter direction.
   turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
   const wind = new WindFormatter(unit)
-  const step = windStep(wind.toDisplayUnit(windSpeedMi))
+  const arrows = arrowCount(wind.toDisplayUnit(windSpeedMi))
   const from = compassTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
     <svg
@@ -45,7 +45,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
       style={{ left: Math.round(x), top: Math.round(y) }}
       viewBox="-150 -150 300 300"
       role="img"
-      aria-label={step === 0 ? texts.calm : texts.windOverMap(wind.format(windSpeedMi), from)}
+      aria-label={arrows === 0 ? texts.calm : texts.windOverMap(wind.format(windSpeedMi), from)}
     >
       <g transform={`rotate(${-bearing})`}>
         <circle r={ringRadius} className={styles.ring} />
@@ -59,14 +59,14 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
           </text>
         ))}
         <g className={styles.wind} style={{ rotate: `${turn.current}deg` }}>
-          {step > 0 && <path d="M0 0L-46 -108A117 117 0 0 1 46 -108z" className={styles.scent} />}
-          {Array.from({ length: step }, (_, index) => (index - (step - 1) / 2) * streamGap).map(at => (
-            <Stream key={at} at={at} />
+          {arrows > 0 && <path d="M0 0L-46 -108A117 117 0 0 1 46 -108z" className={styles.scent} />}
+          {Array.from({ length: arrows }, (_, index) => (index - (arrows - 1) / 2) * arrowGap).map(at => (
+            <Arrow key={at} at={at} />
           ))}
         </g>
       </g>
       <circle r="7" className={styles.place} />
-      {step === 0 && (
+      {arrows === 0 && (
         <text className={styles.point} y={32}>
           {texts.calm}
         </text>
@@ -76,7 +76,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
 }
 
 /** One of the arrows. They are longer in the middle, so that all of them end at the ring. */
-function Stream({ at }: { readonly at: number }) {
+function Arrow({ at }: { readonly at: number }) {
   const reach = Math.sqrt((ringRadius - 18) ** 2 - at ** 2)
   const line = `M${at} ${reach}V${-reach}M${at - 7} ${-reach + 9}L${at} ${-reach}L${at + 7} ${-reach + 9}`
   return (

@@ -16,8 +16,8 @@ interface MoonWeatherProps {
 }
 
 function Moon({ phase, size }: { readonly phase: string | undefined; readonly size: number }) {
-  const known = moonPhaseOf(phase)
-  return <Icon of={known ? moonIcons[known] : Na} size={size} />
+  const moonPhase = moonPhaseOf(phase)
+  return <Icon of={moonPhase ? moonIcons[moonPhase] : Na} size={size} />
 }
 
 /** The moon today with its times, and its phases in the coming days. */
@@ -54,10 +54,10 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
             >
               {coming.map(({ datetime, sunmoon }) => {
                 const date = placeDateOf(datetime)
-                const known = moonPhaseOf(sunmoon?.moonPhase)
+                const dayPhase = moonPhaseOf(sunmoon?.moonPhase)
                 return (
                   <li key={datetime.epochMs}>
-                    <span role="img" aria-label={known && texts.moonPhase[known]}>
+                    <span role="img" aria-label={dayPhase && texts.moonPhase[dayPhase]}>
                       <Moon phase={sunmoon?.moonPhase} size={32} />
                     </span>
                     <strong>{shortWeekdayName(date)}</strong>

@@ -18,14 +18,14 @@ interface PlaceWeatherProps {
 /** All weather data of a place. Loads it unless recent data is cached. */
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
-  const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
+  const cached = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
   useVisits(() => void weather.wantWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
   const reload = () => {
     onReload?.()
     void weather.loadWeatherFor(id, { lat, lon })
   }
   return (
-    <LoadableView value={known} skeleton={<ThreeBlockLoadingWidget />} failed={texts.weatherError} onRetry={reload}>
+    <LoadableView value={cached} skeleton={<ThreeBlockLoadingWidget />} failed={texts.weatherError} onRetry={reload}>
       {data => <WeatherPanel weather={data} />}
     </LoadableView>
   )

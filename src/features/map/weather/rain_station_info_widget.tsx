@@ -47,7 +47,7 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
   const [unit] = useChoice(measurementUnit)
   // `start` and `end` are new objects in each render, so this compares them as text.
   const days = `${start}/${end}`
-  const question = useMemo(() => {
+  const query = useMemo(() => {
     const [first = '', last = ''] = days.split('/')
     return rainQuestion({
       point: { lat, lon },
@@ -55,20 +55,20 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
       end: Temporal.PlainDate.from(last),
     })
   }, [lat, lon, days])
-  useEffect(() => void rain.load(question), [rain, question])
-  const known = useValue(rain.results, results => results.get(question.key)) ?? loading()
+  useEffect(() => void rain.load(query), [rain, query])
+  const rainfall = useValue(rain.results, results => results.get(query.key)) ?? loading()
   return (
     <section className={styles.section}>
       <LoadableView
-        value={known}
+        value={rainfall}
         skeleton={<ThreeBlockLoadingWidget />}
         failed={texts.rainError}
-        onRetry={() => void rain.load(question)}
+        onRetry={() => void rain.load(query)}
       >
-        {fallen => (
+        {amounts => (
           <dl className={styles.tiles}>
             {kinds.map(kind => {
-              const inches = fallen[kind]
+              const inches = amounts[kind]
               const value = inches === undefined ? texts.unknown : rainText(inches, unit)
               return <Tile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
             })}

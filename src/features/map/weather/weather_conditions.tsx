@@ -65,12 +65,12 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
   )
 }
 
-const timeOf = (written: string | undefined): string => timeText(momentOf(written))
+const timeOf = (written: string | undefined): string => timeText(parseTime(written))
 
 /** Undefined if the time can't be parsed: markers from other apps may contain anything. */
-function momentOf(written: string | undefined): CameraTime | undefined {
+function parseTime(text: string | undefined): CameraTime | undefined {
   try {
-    return fromIso8601(written)
+    return fromIso8601(text)
   } catch {
     return undefined
   }
@@ -78,7 +78,7 @@ function momentOf(written: string | undefined): CameraTime | undefined {
 
 /** Whether an observation was at night. `observedAt` has no UTC offset, so this uses that of the sunrise. */
 function wasNight({ sunrise, sunset }: MarkerWeatherInfoModel, observedAt: string | undefined): boolean {
-  const sun = { sunrise: momentOf(sunrise), sunset: momentOf(sunset) }
-  const seen = momentOf(observedAt)
-  return seen !== undefined && sun.sunrise !== undefined && isNightAt(seen.epochMs - sun.sunrise.offsetMs, sun)
+  const sun = { sunrise: parseTime(sunrise), sunset: parseTime(sunset) }
+  const observed = parseTime(observedAt)
+  return observed !== undefined && sun.sunrise !== undefined && isNightAt(observed.epochMs - sun.sunrise.offsetMs, sun)
 }

@@ -25,7 +25,7 @@ import { offeredHours } from './offered_hours'
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 
-const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
+const localTimeOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
 /** Shows the hour of the weather overlay on the map. A tap lets the user choose another one. */
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
@@ -39,7 +39,7 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
   }, [styleBloc, weatherTime, minute])
   const overlay = map.getFeature(WeatherOverlayFactory)
   if (weather.length === 0 || !overlay) return null
-  const at = weatherTime === undefined ? undefined : wallOf(weatherTime)
+  const at = weatherTime === undefined ? undefined : localTimeOf(weatherTime)
   const label = at ? `${dayText(Temporal.PlainDate.from(at))}, ${hourText(at)}` : texts.now
   return <TimeButton overlay={overlay} label={label} onOpen={() => bloc.setMode(weatherTimeMode)} />
 }
@@ -61,7 +61,7 @@ function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
         onClick={onOpen}
         {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
       >
-        <Progress overlay={overlay} />
+        <OverlayProgress overlay={overlay} />
         {hasFailed ? texts.notLoaded : label}
       </button>
       <p className={unseen.unseen} role="status">
@@ -71,12 +71,12 @@ function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
   )
 }
 
-function Fault({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
+function OverlayError({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
   return useValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
 }
 
 /** Loading state of the overlay. The previous overlay stays until the new one is complete. */
-function Progress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
+function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
   const progress = useValue(overlay.progress)
   return progress === 'loading' ? <Ring /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
 }
@@ -105,8 +105,8 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
       sign={
         overlay && (
           <>
-            <Progress overlay={overlay} />
-            <Fault overlay={overlay} />
+            <OverlayProgress overlay={overlay} />
+            <OverlayError overlay={overlay} />
           </>
         )
       }
@@ -125,11 +125,11 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
 const weatherTimeMode: MapMode = { Content: WeatherTimeSheet }
 
 function toStripHour(at: number, index: number): StripHour {
-  const wall = wallOf(at)
-  const label = index === 0 ? texts.now : hourText(wall)
+  const localTime = localTimeOf(at)
+  const label = index === 0 ? texts.now : hourText(localTime)
   return {
     key: at,
-    date: Temporal.PlainDate.from(wall),
+    date: Temporal.PlainDate.from(localTime),
     label,
     content: <span className={text.titleMedium}>{label}</span>,
   }

@@ -10,13 +10,13 @@ interface WindArrowProps {
 }
 
 /** CSS angle of the arrow. Beside a rotated map, it's rotated like the map. */
-const turned = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
+const arrowRotation = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
 
 /** Arrow that points to where the wind blows. */
 export function WindArrow({ from, speed, size = 20 }: WindArrowProps) {
   if (from === undefined || speed === 0) return null
   return (
-    <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: turned(from) }}>
+    <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: arrowRotation(from) }}>
       <Icon of={Navigation2} size={size} isFilled />
     </span>
   )

@@ -27,9 +27,11 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
   const [first] = hours.data ?? []
   const bearing = useValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
-  const clock = first && isElsewhere(first.datetime) && <span className={text.bodySmall}>{texts.placeClock}</span>
+  const localTimeNote = first && isElsewhere(first.datetime) && (
+    <span className={text.bodySmall}>{texts.placeClock}</span>
+  )
   return (
-    <HoursSheet title={texts.windAnalysis} sign={clock} onClose={onClose}>
+    <HoursSheet title={texts.windAnalysis} sign={localTimeNote} onClose={onClose}>
       {shown ? (
         <div style={{ '--map-bearing': `${bearing}deg` } as CSSProperties}>
           <HourStrip
@@ -55,16 +57,16 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
 /** Uses the local time of the place, which may be in another time zone than the phone. */
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
-  const wall = localDateTime(datetime)
+  const localTime = localDateTime(datetime)
   const speed = written(new WindFormatter(unit), windSpeedMi)
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,
-    date: Temporal.PlainDate.from(wall),
-    label: `${hourText(wall)}, ${isCalm ? '' : windDir} ${speed}`,
+    date: Temporal.PlainDate.from(localTime),
+    label: `${hourText(localTime)}, ${isCalm ? '' : windDir} ${speed}`,
     content: (
       <>
-        <span className={text.bodySmall}>{hourText(wall)}</span>
+        <span className={text.bodySmall}>{hourText(localTime)}</span>
         {isCalm ? <span style={{ height: 24 }} /> : <WindArrow from={windDirDeg} size={24} />}
         <span className={text.titleSmall}>{speed}</span>
         <span className={text.bodySmall}>{isCalm ? ' ' : windDir}</span>

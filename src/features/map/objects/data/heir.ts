@@ -40,10 +40,10 @@ const leastLikeness = 3
  * Finds an object under its new ID: each change gives it one, and the server doesn't link the two. The result is the
  * candidate that has most in common with the previous version, or undefined if that isn't enough or if two match equally.
  */
-export function heirOf<T>(former: T, candidates: readonly T[], traitsOf: (object: T) => Traits): T | undefined {
-  const known = traitsOf(former)
+export function heirOf<T>(previous: T, candidates: readonly T[], traitsOf: (object: T) => Traits): T | undefined {
+  const previousTraits = traitsOf(previous)
   const ranked = candidates
-    .map(candidate => ({ candidate, likeness: likenessOf(known, traitsOf(candidate)) }))
+    .map(candidate => ({ candidate, likeness: likenessOf(previousTraits, traitsOf(candidate)) }))
     .filter(({ likeness }) => likeness >= leastLikeness)
     .sort((a, b) => b.likeness - a.likeness)
   const [first, second] = ranked
@@ -51,15 +51,15 @@ export function heirOf<T>(former: T, candidates: readonly T[], traitsOf: (object
 }
 
 /** Photos belong to a single object. Many share a kind and its default name, so these count only beside another trait. */
-function likenessOf(former: Traits, other: Traits): number {
-  const hasOwnName = former.name.toLowerCase() !== former.defaultName.toLowerCase()
+function likenessOf(previous: Traits, other: Traits): number {
+  const hasOwnName = previous.name.toLowerCase() !== previous.defaultName.toLowerCase()
   const weights: readonly (readonly [isShared: boolean, weight: number])[] = [
-    [former.photoIds.some(id => other.photoIds.includes(id)), 4],
-    [former.place === other.place, 2],
-    [former.time !== undefined && former.time === other.time, 2],
-    [former.story !== undefined && former.story === other.story, 2],
-    [former.name === other.name, hasOwnName ? 2 : 1],
-    [former.category === other.category, 1],
+    [previous.photoIds.some(id => other.photoIds.includes(id)), 4],
+    [previous.place === other.place, 2],
+    [previous.time !== undefined && previous.time === other.time, 2],
+    [previous.story !== undefined && previous.story === other.story, 2],
+    [previous.name === other.name, hasOwnName ? 2 : 1],
+    [previous.category === other.category, 1],
   ]
   return weights.reduce((sum, [isShared, weight]) => sum + (isShared ? weight : 0), 0)
 }

@@ -31,11 +31,11 @@ export class MapObjectCategoriesUseCase {
   }
 
   /** Loads the categories from the server. Returns the given tree itself if nothing has changed. */
-  async load(known = this.known): Promise<CategoryNode> {
-    const told = await this.cloud.send(getMapObjectCategories())
-    const tree = toCategoryTree(told)
-    if (known && sameValue(told, this.choices.of(storedCategories).value)) return known
-    this.choices.set(storedCategories, told)
+  async load(cachedTree = this.known): Promise<CategoryNode> {
+    const categories = await this.cloud.send(getMapObjectCategories())
+    const tree = toCategoryTree(categories)
+    if (cachedTree && sameValue(categories, this.choices.of(storedCategories).value)) return cachedTree
+    this.choices.set(storedCategories, categories)
     return tree
   }
 
@@ -48,8 +48,8 @@ export class MapObjectCategoriesUseCase {
    * When the user's oldest object was created, in the phone's time zone. Undefined if there is none or the request fails.
    */
   async oldestObjectDate(): Promise<string | undefined> {
-    const known = this.choices.of(earliestObject).value
-    if (known) return known
+    const cachedDate = this.choices.of(earliestObject).value
+    if (cachedDate) return cachedDate
     try {
       const { oldestMarker } = await this.cloud.send(getMapObjectsStats())
       if (!oldestMarker) return undefined

@@ -16,12 +16,12 @@ type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
 
 /** The kinds of the latest markers, newest first. */
 export const recentSubtypes = userChoice('recent_marker_items', z.array(RecentMarkerItem), [])
-const mostRecent = 3
+const maxSubtypes = 3
 
 export function rememberSubtype(choices: Pick<Choices, 'change'>, type: MarkerType, subtype: string): void {
   if (subtype === '') return
-  choices.change(recentSubtypes, former =>
-    [{ type, subtype }, ...former.filter(item => item.subtype !== subtype)].slice(0, mostRecent),
+  choices.change(recentSubtypes, previous =>
+    [{ type, subtype }, ...previous.filter(item => item.subtype !== subtype)].slice(0, maxSubtypes),
   )
 }
 
@@ -46,11 +46,11 @@ export function offeredSubtypes(
   allowed?: readonly MarkerType[],
 ): readonly RecentMarkerItem[] {
   const isNew = picked && !recent.some(({ subtype }) => subtype === picked.subtype)
-  const known = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
+  const preferred = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
   const others = firstSubtypes(
-    known.map(({ subtype }) => subtype),
-    mostRecent,
+    preferred.map(({ subtype }) => subtype),
+    maxSubtypes,
     allowed,
   )
-  return [...known, ...others.map(subtype => ({ type: typeOfSubtype(subtype), subtype }))].slice(0, mostRecent)
+  return [...preferred, ...others.map(subtype => ({ type: typeOfSubtype(subtype), subtype }))].slice(0, maxSubtypes)
 }

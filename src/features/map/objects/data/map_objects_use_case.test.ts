@@ -24,29 +24,29 @@ const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlin
   advancedInfo: undefined,
 })
 
-let asked: Operation<unknown>[]
-let answer: (operation: Operation<unknown>) => unknown
+let requests: Operation<unknown>[]
+let respond: (operation: Operation<unknown>) => unknown
 let flags: Readonly<Record<string, boolean>>
 let choices: Choices
 let objects: MapObjectsUseCase
-let kept: Record<string, unknown> | undefined
+let stored: Record<string, unknown> | undefined
 
 beforeEach(() => {
   vi.useFakeTimers()
-  asked = []
+  requests = []
   flags = {}
-  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  respond = () => ({ markers: [marker('a')], mapTools: [] })
   choices = choicesInMemory()
-  kept = undefined
+  stored = undefined
   const put = async (box: string, _: string, record: Record<string, unknown>) => {
-    if (box === 'MapObjectsDB') kept = record
+    if (box === 'MapObjectsDB') stored = record
     return true
   }
   const records = { get: async () => undefined, put, delete: async () => {} }
   const cloud = {
     send: async <T>(operation: Operation<T>) => {
-      asked.push(operation as Operation<unknown>)
-      return answer(operation as Operation<unknown>) as T
+      requests.push(operation as Operation<unknown>)
+      return respond(operation as Operation<unknown>) as T
     },
   }
   objects = new MapObjectsUseCase(
@@ -63,7 +63,7 @@ afterEach(() => {
 })
 
 const namesNow = () => objects.markers.list.records.value?.map(({ name }) => name)
-const categoriesAsked = () => asked.map(({ body }) => (body as { Categories: string[] }).Categories)
+const requestedCategories = () => requests.map(({ body }) => (body as { Categories: string[] }).Categories)
 
 it('sends one request for two filter changes in a row, half a second after the second', async () => {
   objects.reload()
@@ -72,9 +72,9 @@ it('sends one request for two filter changes in a row, half a second after the s
   await vi.advanceTimersByTimeAsync(200)
   objects.setFilter({ categories: ['B'] })
   await vi.advanceTimersByTimeAsync(499)
-  expect(categoriesAsked()).toEqual([['All']])
+  expect(requestedCategories()).toEqual([['All']])
   await vi.advanceTimersByTimeAsync(1)
-  expect(categoriesAsked()).toEqual([['All'], ['B']])
+  expect(requestedCategories()).toEqual([['All'], ['B']])
 })
 
 it('keeps the previous lists when loading fails four times, and reports the failure once', async () => {
@@ -82,12 +82,12 @@ it('keeps the previous lists when loading fails four times, and reports the fail
   await vi.advanceTimersByTimeAsync(1)
   const failures: AppFailure[] = []
   objects.failed.subscribe(failure => failures.push(failure))
-  answer = () => {
+  respond = () => {
     throw new AppFailure('outage', 'no')
   }
   objects.reload()
   await vi.advanceTimersByTimeAsync(1000)
-  expect([asked.length, failures.length, namesNow(), objects.isAsFiltered]).toEqual([5, 1, ['a'], true])
+  expect([requests.length, failures.length, namesNow(), objects.isAsFiltered]).toEqual([5, 1, ['a'], true])
   objects.setFilter({ categories: ['Stands'] })
   await vi.advanceTimersByTimeAsync(1000)
   expect([failures.length, namesNow(), objects.isAsFiltered]).toEqual([2, ['a'], false])
@@ -97,27 +97,27 @@ it('only requests what the feature flags allow, and sends no request if they all
   flags = { mapTools: false }
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
-  expect(categoriesAsked()).toEqual([['markers']])
+  expect(requestedCategories()).toEqual([['markers']])
   flags = { mapTools: false, mapMarkers: false }
   objects.setFilter({ ...allObjects, from: '2024-01-01T00:00' })
   await vi.advanceTimersByTimeAsync(600)
-  expect([asked.length, namesNow()]).toEqual([1, []])
+  expect([requests.length, namesNow()]).toEqual([1, []])
 })
 
 it('uses the new ID that a change gives an object, even after a lost response', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
-  answer = () => ({ markerId: 'b' })
+  respond = () => ({ markerId: 'b' })
   await objects.markers.update(marker('a', 'renamed'))
   expect(objects.markers.list.records.value?.map(({ markerId, name }) => [markerId, name])).toEqual([['b', 'renamed']])
 
   const twin = marker('c', 'new')
-  answer = ({ path }) =>
+  respond = ({ path }) =>
     path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined
   const created = await objects.markers.create(marker('', 'new'))
   expect([created.markerId, namesNow()]).toEqual(['c', ['renamed', 'new']])
 
-  answer = () => {
+  respond = () => {
     throw new AppFailure('outage', 'no')
   }
   await expect(objects.markers.delete('c')).rejects.toThrow()
@@ -125,67 +125,67 @@ it('uses the new ID that a change gives an object, even after a lost response', 
 })
 
 it('stores all objects for use without a connection, even while a filter hides some', async () => {
-  answer = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
+  respond = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
-  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  respond = () => ({ markers: [marker('a')], mapTools: [] })
   objects.setFilter({ categories: ['Stands'] })
   await vi.advanceTimersByTimeAsync(600)
-  answer = () => ({ markerId: 'b' })
+  respond = () => ({ markerId: 'b' })
   await objects.markers.update(marker('a', 'renamed'))
   await vi.advanceTimersByTimeAsync(1500)
   expect(namesNow()).toEqual(['renamed'])
-  expect(kept?.markers).toMatchObject([{ markerId: 'b', name: 'renamed' }, { markerId: 'gate' }])
+  expect(stored?.markers).toMatchObject([{ markerId: 'b', name: 'renamed' }, { markerId: 'gate' }])
   expect(objects.keptFor({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
 })
 
 it('keeps a change when the response to an earlier list request arrives', async () => {
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
-  let tell = (_: unknown) => {}
-  answer = ({ path }) => (path.endsWith('filter') ? new Promise(resolve => (tell = resolve)) : { markerId: 'a' })
+  let sendList = (_: unknown) => {}
+  respond = ({ path }) => (path.endsWith('filter') ? new Promise(resolve => (sendList = resolve)) : { markerId: 'a' })
   objects.reload()
   await vi.advanceTimersByTimeAsync(600)
   await objects.markers.update(marker('a', 'renamed'))
-  tell({ markers: [marker('a')], mapTools: [] })
+  sendList({ markers: [marker('a')], mapTools: [] })
   await vi.advanceTimersByTimeAsync(1)
   expect(namesNow()).toEqual(['renamed'])
 })
 
 it('updates a marker instead of creating it twice after a save with an unknown outcome', async () => {
-  const tried = marker('', 'as tried first')
-  answer = ({ path }) =>
+  const attempt = marker('', 'as tried first')
+  respond = ({ path }) =>
     path.endsWith('filter') ? { markers: [marker('c', 'as tried first')], mapTools: [] } : { markerId: 'd' }
-  const saved = await objects.markers.create(marker('', 'as it is now'), [tried])
-  expect(asked.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
+  const saved = await objects.markers.create(marker('', 'as it is now'), [attempt])
+  expect(requests.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
   expect([saved.markerId, namesNow()]).toEqual(['d', ['as it is now']])
-  await objects.markers.delete('d', [tried])
-  expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
+  await objects.markers.delete('d', [attempt])
+  expect([requests.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
 it('finds a marker that another phone has changed, and doesn’t count it as deleted after a lost response', async () => {
   const at = (id: string, name: string, latitude: number) => ({ ...marker(id, name), latitude })
-  answer = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
+  respond = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
-  const told = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
-  answer = ({ path }) => (path.endsWith('filter') ? { markers: told, mapTools: [] } : told[1])
+  const listed = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
+  respond = ({ path }) => (path.endsWith('filter') ? { markers: listed, mapTools: [] } : listed[1])
   const [first = marker('a')] = objects.markers.list.records.value ?? []
   expect(await objects.markers.follow(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
   // A similar marker that was in the same list is a different one.
-  told.splice(1)
+  listed.splice(1)
   expect(await objects.markers.follow(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])
 
-  told[0] = at('d', 'Pine blind', 34.7)
+  listed[0] = at('d', 'Pine blind', 34.7)
   await objects.markers.delete('b')
-  const { ifUnclear } = asked.at(-1) as Operation<unknown>
-  expect(typeof ifUnclear === 'function' && (await ifUnclear(async question => answer(question) as never))).toBe(false)
+  const { ifUnclear } = requests.at(-1) as Operation<unknown>
+  expect(typeof ifUnclear === 'function' && (await ifUnclear(async request => respond(request) as never))).toBe(false)
 })
 
-const seen = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => ({
+const observed = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => ({
   ...marker('new', 'Creek stand'),
   ...changed,
   advancedInfo: {
@@ -201,29 +201,33 @@ const seen = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => 
 })
 const elsewhere = { latitude: 34.9 }
 const later = { observedDate: '2024-06-02T07:00:00' }
-const untold = { story: '', imageInfo: [] }
+const withoutDetails = { story: '', imageInfo: [] }
 
 it.each([
-  ['moved, at another time', true, seen(elsewhere, { ...later, ...untold })],
-  ['moved, renamed, at another time', true, seen({ ...elsewhere, name: 'Oak' }, { ...later, imageInfo: [] })],
-  ['with only the same photo', true, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, { ...later, story: '' })],
-  ['with only the same kind', false, seen({ ...elsewhere, name: 'Oak' }, { ...later, ...untold })],
-  ['with only the same time', false, seen({ ...elsewhere, name: 'Oak', category: 'Gate' }, untold)],
-])('recognizes a marker that another phone has changed, %s: %s', (_, isIt, now) => {
-  expect(heirOf(seen({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isIt ? now : undefined)
+  ['moved, at another time', true, observed(elsewhere, { ...later, ...withoutDetails })],
+  ['moved, renamed, at another time', true, observed({ ...elsewhere, name: 'Oak' }, { ...later, imageInfo: [] })],
+  [
+    'with only the same photo',
+    true,
+    observed({ ...elsewhere, name: 'Oak', category: 'Gate' }, { ...later, story: '' }),
+  ],
+  ['with only the same kind', false, observed({ ...elsewhere, name: 'Oak' }, { ...later, ...withoutDetails })],
+  ['with only the same time', false, observed({ ...elsewhere, name: 'Oak', category: 'Gate' }, withoutDetails)],
+])('recognizes a marker that another phone has changed, %s: %s', (_, isSame, now) => {
+  expect(heirOf(observed({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isSame ? now : undefined)
 })
 
 it('doesn’t confuse two markers that both have the default name of their kind', () => {
   const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
-  const now = seen({ ...buck, ...elsewhere }, { ...later, ...untold })
-  expect(heirOf(seen(buck, untold), [now], traitsOfMarker)).toBeUndefined()
+  const now = observed({ ...buck, ...elsewhere }, { ...later, ...withoutDetails })
+  expect(heirOf(observed(buck, withoutDetails), [now], traitsOfMarker)).toBeUndefined()
 })
 
 it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {
   const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
   const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
-  answer = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
+  respond = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])

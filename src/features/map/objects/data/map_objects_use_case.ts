@@ -51,10 +51,10 @@ import { objectCount, rememberSubtypes } from './map_object_choices'
 import { markerRecord, readMarker, readTool, toolRecord } from './object_records'
 import { ObjectStore } from './object_store'
 
-const restMs = 500
-const freshMs = 60_000
-const mostRetries = 3
-const patienceMs = 5000
+const filterDebounceMs = 500
+const maxAgeMs = 60_000
+const maxRetries = 3
+const listTimeoutMs = 5000
 const box = 'MapObjectsDB'
 
 /**
@@ -81,10 +81,10 @@ export class MapObjectsUseCase {
   /** Emits when the lists couldn't be loaded. The previous ones stay. */
   readonly failed: Observable<AppFailure> = this.#failed
   readonly #reloads = new Subject<MapObjectsFilter>()
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   #loadedAt = Number.NEGATIVE_INFINITY
   /** The filter of the current lists. */
-  #listed: MapObjectsFilter | undefined
+  #loadedFilter: MapObjectsFilter | undefined
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -124,11 +124,13 @@ export class MapObjectsUseCase {
       store,
     )
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
-    const wishes = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
-      debounce(filter => timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : restMs)),
+    const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
+      debounce(filter =>
+        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : filterDebounceMs),
+      ),
       switchMap(filter => this.#load(filter)),
     )
-    this.#opened.add(wishes.subscribe())
+    this.#disposables.add(loads.subscribe())
     void this.#restore()
   }
 
@@ -138,7 +140,7 @@ export class MapObjectsUseCase {
 
   /** Whether the lists match the current filter. They may still be outdated. */
   get isAsFiltered(): boolean {
-    return sameValue(this.#listed, this.#filter.value)
+    return sameValue(this.#loadedFilter, this.#filter.value)
   }
 
   reload(): void {
@@ -147,22 +149,22 @@ export class MapObjectsUseCase {
 
   /** Reloads the lists if they are older than a minute. Call this when the user opens the map. */
   refreshIfOld(): void {
-    if (ageMs(this.#loadedAt) > freshMs) this.reload()
+    if (ageMs(this.#loadedAt) > maxAgeMs) this.reload()
   }
 
   /** Resolves when both lists are available, but also after a failure or a timeout. */
   async known(): Promise<void> {
     this.refreshIfOld()
     const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
-    const areThere = lists.pipe(filter(all => all.every(Boolean)))
-    await firstValueFrom(merge(areThere, this.#failed, timer(patienceMs)))
+    const bothLoaded = lists.pipe(filter(all => all.every(Boolean)))
+    await firstValueFrom(merge(bothLoaded, this.#failed, timer(listTimeoutMs)))
   }
 
   /** Loads the objects that match a filter, without changing the current lists. */
   async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
-    const offered = await this.#asOffered(filter)
-    const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
-    return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
+    const allowedFilter = await this.#withoutDisabled(filter)
+    const isEmpty = isEmptyFilter(allowedFilter) || allowedFilter.categories.length === 0
+    return isEmpty ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(allowedFilter), { signal })
   }
 
   /**
@@ -172,53 +174,53 @@ export class MapObjectsUseCase {
   keptFor({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
     const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
     if (from || to || markers.length + mapTools.length === 0) return undefined
-    const isWanted = ({ category }: { readonly category: string }) =>
+    const matchesCategories = ({ category }: { readonly category: string }) =>
       categories.some(
         each => each === rootCategory || `${category}_`.toLowerCase().startsWith(`${each}_`.toLowerCase()),
       )
-    return { markers: markers.filter(isWanted), mapTools: mapTools.filter(isWanted) }
+    return { markers: markers.filter(matchesCategories), mapTools: mapTools.filter(matchesCategories) }
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #load(filter: MapObjectsFilter): Observable<never> {
     return new Observable<never>(subscriber => {
-      const asking = new AbortController()
-      this.#ask(filter, asking.signal).then(
+      const request = new AbortController()
+      this.#loadLists(filter, request.signal).then(
         () => subscriber.complete(),
         error => subscriber.error(error),
       )
-      return () => asking.abort()
+      return () => request.abort()
     }).pipe(
       retry({
-        count: mostRetries,
+        count: maxRetries,
         // The server would refuse the same request again.
         delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
       }),
       catchError(error => {
-        this.#tell(AppFailure.from(error))
+        this.#reportFailure(AppFailure.from(error))
         return EMPTY
       }),
     )
   }
 
-  async #ask(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const isOfAll = sameValue(filter, allObjects)
-    const [takeMarkers, takeTools] = [this.markers.ask(isOfAll), this.tools.ask(isOfAll)]
+  async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
+    const isUnfiltered = sameValue(filter, allObjects)
+    const [applyMarkers, applyTools] = [this.markers.ask(isUnfiltered), this.tools.ask(isUnfiltered)]
     const { markers, mapTools } = await this.ask(filter, signal)
     signal.throwIfAborted()
-    takeMarkers(markers)
-    takeTools(mapTools)
-    this.#listed = filter
+    applyMarkers(markers)
+    applyTools(mapTools)
+    this.#loadedFilter = filter
     this.#loadedAt = Date.now()
-    if (!isOfAll) return
+    if (!isUnfiltered) return
     rememberSubtypes(this.choices, markers.slice(-3))
     this.choices.set(objectCount, markers.length + mapTools.length)
   }
 
-  #tell(failure: AppFailure): void {
+  #reportFailure(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
     // The lists may belong to another filter, so the next `refreshIfOld` has to reload them.
     this.#loadedAt = Number.NEGATIVE_INFINITY
@@ -231,7 +233,7 @@ export class MapObjectsUseCase {
   }
 
   /** Limits a filter to markers or drawings if a feature flag disables the others. */
-  async #asOffered(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
+  async #withoutDisabled(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
     const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
     if (hasMarkers && hasTools) return filter
     if (!hasMarkers && !hasTools) return { ...filter, categories: [] }
@@ -243,16 +245,16 @@ export class MapObjectsUseCase {
 
   async #restore(): Promise<void> {
     const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
-    const listIn = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
+    const storedList = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
     if (stored) {
-      const markers = listIn('markers').flatMap(record => readMarker(record) ?? [])
-      const tools = listIn('mapTools').flatMap(record => readTool(record) ?? [])
+      const markers = storedList('markers').flatMap(record => readMarker(record) ?? [])
+      const tools = storedList('mapTools').flatMap(record => readTool(record) ?? [])
       for (const list of [this.markers.list, this.markers.all]) list.restore(markers)
       for (const list of [this.tools.list, this.tools.all]) list.restore(tools)
-      this.#listed ??= allObjects
+      this.#loadedFilter ??= allObjects
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
-    this.#opened.add(
+    this.#disposables.add(
       lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
         void this.store.put(box, 'list', { markers: markers.map(markerRecord), mapTools: tools.map(toolRecord) })
       }),

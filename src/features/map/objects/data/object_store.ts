@@ -9,20 +9,20 @@ import type { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
 import { heirOf, type Traits } from './heir'
 
-interface Stored {
+interface MapObject {
   readonly markerId: string
   readonly category: string
   readonly advancedInfo: { readonly imageInfo: readonly unknown[] } | undefined
 }
 
-type IsIt<T> = (listed: T) => boolean
+type Matcher<T> = (listed: T) => boolean
 
 /** The differences between markers and drawings. */
-interface Kind<T extends Stored> {
+interface Kind<T extends MapObject> {
   readonly box: string
   readonly get: (id: string, ownerId?: number) => Operation<T>
-  readonly create: (object: T, isIt: IsIt<T>) => Operation<T | undefined>
-  readonly update: (object: T, isIt: IsIt<T>) => Operation<{ markerId: string } | undefined>
+  readonly create: (object: T, matches: Matcher<T>) => Operation<T | undefined>
+  readonly update: (object: T, matches: Matcher<T>) => Operation<{ markerId: string } | undefined>
   /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
   readonly traitsOf: (object: T) => Traits
@@ -35,13 +35,13 @@ interface Kind<T extends Stored> {
  * The user's markers, or their lines and areas. Changes are sent to the server first and then applied to the lists. Each
  * change may give an object a new ID.
  */
-export class ObjectStore<T extends Stored> {
+export class ObjectStore<T extends MapObject> {
   /** The objects that match the filter. */
   readonly list = new LiveList<T>(({ markerId }) => markerId, sameValue)
   /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new LiveList<T>(({ markerId }) => markerId, sameValue)
   /** IDs of the objects that were created or changed on this phone. */
-  readonly #own = new Set<string>()
+  readonly #savedIds = new Set<string>()
 
   constructor(
     private readonly kind: Kind<T>,
@@ -50,11 +50,11 @@ export class ObjectStore<T extends Stored> {
   ) {}
 
   /** Call this just before requesting a list. Returns a function that applies the response. */
-  ask(isOfAll: boolean): (told: readonly T[]) => void {
-    const answers = (isOfAll ? [this.list, this.all] : [this.list]).map(list => list.ask())
-    return told => {
-      const byId = new Map(told.map(object => [object.markerId, object]))
-      for (const answer of answers) answer.putAll([...byId.keys()], id => byId.get(id) as T)
+  ask(isUnfiltered: boolean): (listed: readonly T[]) => void {
+    const requests = (isUnfiltered ? [this.list, this.all] : [this.list]).map(list => list.ask())
+    return listed => {
+      const byId = new Map(listed.map(object => [object.markerId, object]))
+      for (const request of requests) request.putAll([...byId.keys()], id => byId.get(id) as T)
     }
   }
 
@@ -67,7 +67,7 @@ export class ObjectStore<T extends Stored> {
   /** Loads the details of an object. `ownerId` is needed for objects of other users. */
   async load(id: string, ownerId?: number): Promise<T> {
     const object = await this.cloud.send(this.kind.get(id, ownerId))
-    if (ownerId === undefined) await this.#keep(object)
+    if (ownerId === undefined) await this.#storeDetails(object)
     return object
   }
 
@@ -76,33 +76,35 @@ export class ObjectStore<T extends Stored> {
    * of them, that is updated instead.
    */
   async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
-    const made = await this.#madeBy(attempts)
-    if (made) return this.update({ ...object, markerId: made.markerId }, [], signal)
-    const known = new Set(
+    const savedAttempt = await this.#findAttempt(attempts)
+    if (savedAttempt) return this.update({ ...object, markerId: savedAttempt.markerId }, [], signal)
+    const existingIds = new Set(
       [this.list, this.all].flatMap(({ records }) => records.value?.map(({ markerId }) => markerId)),
     )
-    const isIt: IsIt<T> = listed => !known.has(listed.markerId) && this.kind.isSame(listed, object)
-    const created = (await this.cloud.send(this.kind.create(object, isIt), { signal })) ?? (await this.#find(isIt))
+    const isCreated: Matcher<T> = listed => !existingIds.has(listed.markerId) && this.kind.isSame(listed, object)
+    const created =
+      (await this.cloud.send(this.kind.create(object, isCreated), { signal })) ?? (await this.#findSaved(isCreated))
     const wasListed = this.list.records.value !== undefined
-    this.#own.add(created.markerId)
+    this.#savedIds.add(created.markerId)
     for (const list of [this.list, this.all]) list.add(created, list.records.value?.length)
-    await this.#keep(created)
-    if (wasListed) void this.#removeTwins(created, isIt)
+    await this.#storeDetails(created)
+    if (wasListed) void this.#removeDuplicates(created, isCreated)
     return created
   }
 
   async update(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
-    const made = await this.#madeBy(attempts)
-    if (made && made.markerId !== object.markerId) {
-      await this.#forget(object.markerId)
-      return this.update({ ...object, markerId: made.markerId }, [], signal)
+    const savedAttempt = await this.#findAttempt(attempts)
+    if (savedAttempt && savedAttempt.markerId !== object.markerId) {
+      await this.#removeLocally(object.markerId)
+      return this.update({ ...object, markerId: savedAttempt.markerId }, [], signal)
     }
-    const isIt: IsIt<T> = listed => this.kind.isSame(listed, object)
-    const { markerId } = (await this.cloud.send(this.kind.update(object, isIt), { signal })) ?? (await this.#find(isIt))
-    this.#own.add(markerId)
+    const isUpdated: Matcher<T> = listed => this.kind.isSame(listed, object)
+    const { markerId } =
+      (await this.cloud.send(this.kind.update(object, isUpdated), { signal })) ?? (await this.#findSaved(isUpdated))
+    this.#savedIds.add(markerId)
     const saved = { ...object, markerId }
     await this.#replace(object.markerId, saved)
-    await this.#keep(saved)
+    await this.#storeDetails(saved)
     return saved
   }
 
@@ -110,21 +112,25 @@ export class ObjectStore<T extends Stored> {
    * Finds an object whose ID is no longer valid because another phone has changed it, and updates the lists. Resolves to the
    * new version, or to undefined if the object was deleted.
    */
-  async follow(former: T): Promise<T | undefined> {
-    const heir = heirOf(former, (await this.#listed()).filter(this.#mayBe(former)), this.kind.traitsOf)
-    if (!heir) {
-      await this.#forget(former.markerId)
+  async follow(previous: T): Promise<T | undefined> {
+    const newerVersion = heirOf(
+      previous,
+      (await this.#loadAll()).filter(this.#mayBeNewerVersionOf(previous)),
+      this.kind.traitsOf,
+    )
+    if (!newerVersion) {
+      await this.#removeLocally(previous.markerId)
       return undefined
     }
-    const object = await this.load(heir.markerId)
-    await this.#replace(former.markerId, object)
+    const object = await this.load(newerVersion.markerId)
+    await this.#replace(previous.markerId, object)
     return object
   }
 
   /**
    * Returns a check whether a listed object can be a newer version of this one. Objects that were in the same list can't.
    */
-  #mayBe({ markerId }: T): IsIt<T> {
+  #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))
     return listed => listed.markerId === markerId || !lists.some(list => list.find(listed.markerId))
   }
@@ -134,7 +140,7 @@ export class ObjectStore<T extends Stored> {
       list,
       place: list.records.value?.findIndex(({ markerId }) => markerId === id) ?? -1,
     }))
-    if (id !== object.markerId) await this.#forget(id)
+    if (id !== object.markerId) await this.#removeLocally(id)
     for (const { list, place } of places) {
       // `change` also keeps a response that was requested earlier from restoring the previous version.
       if (!list.change(object.markerId, () => object)) list.add(object, Math.max(0, place))
@@ -143,15 +149,17 @@ export class ObjectStore<T extends Stored> {
 
   /** Rejects if another phone has changed the object: the user should see its new version before deleting it. */
   async delete(id: string, attempts: readonly T[] = []): Promise<void> {
-    const made = await this.#madeBy(attempts)
-    const former = made ?? this.all.find(id) ?? this.list.find(id)
-    const isOther = former && this.#mayBe(former)
-    const isLeft = (listed: T) =>
-      listed.markerId === (made?.markerId ?? id) ||
-      Boolean(former && isOther?.(listed) && heirOf(former, [listed], this.kind.traitsOf))
-    await this.cloud.send(deleteMapObject(made?.markerId ?? id, all => this.kind.listOf(all).some(isLeft)))
-    if (made) await this.#forget(made.markerId)
-    await this.#forget(id)
+    const savedAttempt = await this.#findAttempt(attempts)
+    const deleted = savedAttempt ?? this.all.find(id) ?? this.list.find(id)
+    const mayBeNewerVersion = deleted && this.#mayBeNewerVersionOf(deleted)
+    const isStillListed = (listed: T) =>
+      listed.markerId === (savedAttempt?.markerId ?? id) ||
+      Boolean(deleted && mayBeNewerVersion?.(listed) && heirOf(deleted, [listed], this.kind.traitsOf))
+    await this.cloud.send(
+      deleteMapObject(savedAttempt?.markerId ?? id, all => this.kind.listOf(all).some(isStillListed)),
+    )
+    if (savedAttempt) await this.#removeLocally(savedAttempt.markerId)
+    await this.#removeLocally(id)
   }
 
   /**
@@ -159,42 +167,43 @@ export class ObjectStore<T extends Stored> {
    * response, which creates the object twice. Objects with photos are left alone: both copies refer to the same photos,
    * which might be deleted with either.
    */
-  async #removeTwins(created: T, isIt: IsIt<T>): Promise<void> {
+  async #removeDuplicates(created: T, matches: Matcher<T>): Promise<void> {
     if (created.advancedInfo?.imageInfo.length) return
     try {
       const listed = this.kind.listOf(await this.cloud.send(filterMapObjects({ categories: [created.category] })))
       if (!listed.some(({ markerId }) => markerId === created.markerId)) return
-      for (const twin of listed.filter(isIt)) if (!this.#own.has(twin.markerId)) await this.delete(twin.markerId)
+      for (const duplicate of listed.filter(matches))
+        if (!this.#savedIds.has(duplicate.markerId)) await this.delete(duplicate.markerId)
     } catch (error) {
       AppLogger.d(`A twin stays: ${error}`)
     }
   }
 
-  async #forget(id: string): Promise<void> {
+  async #removeLocally(id: string): Promise<void> {
     for (const list of [this.list, this.all]) list.remove(id)
     await this.details.delete(this.kind.box, id)
   }
 
-  #keep(object: T): Promise<boolean> {
+  #storeDetails(object: T): Promise<boolean> {
     return this.details.put(this.kind.box, object.markerId, this.kind.toRecord(object))
   }
 
-  async #madeBy(attempts: readonly T[]): Promise<T | undefined> {
+  async #findAttempt(attempts: readonly T[]): Promise<T | undefined> {
     if (attempts.length === 0) return undefined
-    return (await this.#listed()).find(listed => attempts.some(attempt => this.kind.isSame(listed, attempt)))
+    return (await this.#loadAll()).find(listed => attempts.some(attempt => this.kind.isSame(listed, attempt)))
   }
 
   /** Finds a saved object whose ID is unknown because the response was lost. */
-  async #find(isIt: IsIt<T>): Promise<T> {
-    const listed = await this.#listed().catch(cause => {
+  async #findSaved(matches: Matcher<T>): Promise<T> {
+    const listed = await this.#loadAll().catch(cause => {
       throw new AppFailure('unclear', 'A map object was saved, and nobody tells its id', { cause })
     })
-    const found = listed.find(isIt)
+    const found = listed.find(matches)
     if (!found) throw new AppFailure('unclear', 'A map object was saved, and isn’t listed')
     return found
   }
 
-  async #listed(): Promise<readonly T[]> {
+  async #loadAll(): Promise<readonly T[]> {
     return this.kind.listOf(await this.cloud.send(filterMapObjects(allObjects)))
   }
 }

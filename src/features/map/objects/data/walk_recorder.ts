@@ -70,7 +70,7 @@ export class WalkRecorder {
       return false
     }
     this.#walk = withPosition(newWalk, first)
-    this.#listen()
+    this.#startSensors()
     this.#publish()
     return true
   }
@@ -85,13 +85,13 @@ export class WalkRecorder {
 
   resume(): void {
     if (this.#sensors.isClosed || this.#walk.points.length === 0 || this.#state.value.status !== 'paused') return
-    this.#listen()
+    this.#startSensors()
     this.#change(resumed(this.#walk))
   }
 
   /** Deletes the path. Call this when it has been saved or discarded. */
   async forget(): Promise<void> {
-    this.#silence()
+    this.#stopSensors()
     this.#walk = newWalk
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
@@ -102,13 +102,13 @@ export class WalkRecorder {
     this.#sensors.dispose()
   }
 
-  #silence(): void {
+  #stopSensors(): void {
     this.#sensors.dispose()
     this.#sensors = new Disposables()
   }
 
-  #listen(): void {
-    this.#silence()
+  #startSensors(): void {
+    this.#stopSensors()
     const sensors = this.#sensors
     this.#isBlocked = false
     // The positions complete when the app may no longer access the location. Recording pauses, so that the user notices.
@@ -120,25 +120,25 @@ export class WalkRecorder {
     sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
     // Browsers release the wake lock when another app comes to the front.
-    let sleep = keepAwake()
-    const returns = this.lifeCycle.state.pipe(
+    let releaseWakeLock = keepAwake()
+    const resumes = this.lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
     )
     sensors.add(
-      returns.subscribe(() => {
-        sleep()
-        sleep = keepAwake()
+      resumes.subscribe(() => {
+        releaseWakeLock()
+        releaseWakeLock = keepAwake()
         this.#change({ ...this.#walk, isGoingOn: true })
       }),
     )
-    sensors.add(() => sleep())
+    sensors.add(() => releaseWakeLock())
   }
 
   #change(walk: Walk): void {
-    const former = this.#walk
+    const previous = this.#walk
     this.#walk = walk
-    if (walk.points !== former.points || walk.isPaused !== former.isPaused) this.#publish()
+    if (walk.points !== previous.points || walk.isPaused !== previous.isPaused) this.#publish()
   }
 
   #publish(): void {

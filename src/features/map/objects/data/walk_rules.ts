@@ -19,11 +19,11 @@ export interface Walk {
 
 export const newWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isGoingOn: false }
 
-const jumpM = 80
+const maxStepM = 80
 const goodAccuracyM = 10
-const gapM = 12
-const mostInGap = 80
-const mostSmallMoves = 2
+const gapSpacingM = 12
+const maxGapPoints = 80
+const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
 export function withPosition(walk: Walk, position: PhonePosition): Walk {
@@ -32,13 +32,13 @@ export function withPosition(walk: Walk, position: PhonePosition): Walk {
   if (walk.isGoingOn || !last) return withGap(walk, position)
   const distance = metresBetween(last, position)
   if (distance === 0) return { ...walk, jump: undefined }
-  if (distance > jumpM) {
-    const isConfirmed = walk.jump && metresBetween(walk.jump, position) <= jumpM
+  if (distance > maxStepM) {
+    const isConfirmed = walk.jump && metresBetween(walk.jump, position) <= maxStepM
     return walk.jump && isConfirmed ? withGap(walk, walk.jump) : { ...walk, jump: position }
   }
-  const least = position.accuracy > goodAccuracyM ? 10 : 5
-  if (distance > least) return withPoints(walk, [position])
-  if (walk.smallMoves < mostSmallMoves) return { ...walk, smallMoves: walk.smallMoves + 1 }
+  const minDistance = position.accuracy > goodAccuracyM ? 10 : 5
+  if (distance > minDistance) return withPoints(walk, [position])
+  if (walk.smallMoves < maxSmallMoves) return { ...walk, smallMoves: walk.smallMoves + 1 }
   return withPoints(walk, [between(last, position, 0.5)])
 }
 
@@ -47,8 +47,8 @@ export const paused = (walk: Walk): Walk =>
 
 export function resumed(walk: Walk): Walk {
   if (!walk.isPaused) return walk
-  const going = { ...walk, isPaused: false }
-  return walk.pending ? withGap(going, walk.pending) : { ...going, isGoingOn: true }
+  const resumedWalk = { ...walk, isPaused: false }
+  return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isGoingOn: true }
 }
 
 /** Applies what the motion sensor reports. While the phone is still, no points are added. */
@@ -68,8 +68,8 @@ const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => 
 function withGap(walk: Walk, position: PhonePosition): Walk {
   const last = walk.points.at(-1)
   const distance = last ? metresBetween(last, position) : 0
-  if (!last || distance <= jumpM) return withPoints(walk, [position])
-  const count = Math.min(mostInGap, Math.ceil(distance / gapM))
+  if (!last || distance <= maxStepM) return withPoints(walk, [position])
+  const count = Math.min(maxGapPoints, Math.ceil(distance / gapSpacingM))
   return withPoints(
     walk,
     Array.from({ length: count }, (_, index) =>
@@ -91,18 +91,18 @@ export const metresBetween = (a: LocationCoordinates, b: LocationCoordinates): n
   angleBetween(a, b) * earthRadiusM
 
 /** The point at a fraction of the great circle from `a` to `b`. */
-function between(a: LocationCoordinates, b: LocationCoordinates, part: number): LocationCoordinates {
+function between(a: LocationCoordinates, b: LocationCoordinates, fraction: number): LocationCoordinates {
   const angle = angleBetween(a, b)
   if (angle === 0) return a
-  const share = [Math.sin((1 - part) * angle), Math.sin(part * angle)].map(sine => sine / Math.sin(angle))
+  const weights = [Math.sin((1 - fraction) * angle), Math.sin(fraction * angle)].map(sine => sine / Math.sin(angle))
   const sum = [a, b].reduce(
-    (so, { lat, lon }, index) => {
-      const weight = share[index] ?? 0
+    (total, { lat, lon }, index) => {
+      const weight = weights[index] ?? 0
       const radius = weight * Math.cos(toRadians(lat))
       return {
-        x: so.x + radius * Math.cos(toRadians(lon)),
-        y: so.y + radius * Math.sin(toRadians(lon)),
-        z: so.z + weight * Math.sin(toRadians(lat)),
+        x: total.x + radius * Math.cos(toRadians(lon)),
+        y: total.y + radius * Math.sin(toRadians(lon)),
+        z: total.z + weight * Math.sin(toRadians(lat)),
       }
     },
     { x: 0, y: 0, z: 0 },

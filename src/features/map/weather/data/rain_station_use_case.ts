@@ -17,15 +17,15 @@ export const rainQuestion = ({ point: { lat, lon }, start, end }: RainQuestion) 
   start,
   end,
 })
-type NamedQuestion = ReturnType<typeof rainQuestion>
+type KeyedQuery = ReturnType<typeof rainQuestion>
 
 /** Loads the rainfall for the user's rain stations. */
 export class RainStationUseCase {
   static readonly provided = inHome(get => new RainStationUseCase(get(CloudProvider)))
-  readonly #loader: PageLoader<NamedQuestion, RainStationResponseModel>
+  readonly #loader: PageLoader<KeyedQuery, RainStationResponseModel>
 
   constructor(cloud: Pick<CloudProvider, 'send'>) {
-    this.#loader = new PageLoader((question, signal) => cloud.send(getRainStation(question), { signal }))
+    this.#loader = new PageLoader((query, signal) => cloud.send(getRainStation(query), { signal }))
   }
 
   /** Results by the keys of their queries. */
@@ -33,8 +33,8 @@ export class RainStationUseCase {
     return this.#loader.pages
   }
 
-  load(question: NamedQuestion): Promise<RainStationResponseModel | undefined> {
-    return this.#loader.load(question)
+  load(query: KeyedQuery): Promise<RainStationResponseModel | undefined> {
+    return this.#loader.load(query)
   }
 
   dispose(): void {

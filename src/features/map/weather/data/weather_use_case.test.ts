@@ -53,9 +53,9 @@ it('calculates the pressure change since the previous hour if both values are av
 const here = { lat: 34.6, lon: -94.2 }
 const there = { lat: 46.1, lon: -89.6 }
 
-/** A weather service whose responses are sent by `answer`. */
+/** A weather service whose responses are sent by `respond`. */
 function setUp() {
-  const asked: { readonly name: string; readonly lat: number; readonly end: (isFine: boolean) => void }[] = []
+  const requests: { readonly name: string; readonly lat: number; readonly finish: (isFine: boolean) => void }[] = []
   const send = <T>(operation: Operation<T>) => {
     const { operationName, variables } = operation.body as {
       operationName: string
@@ -64,7 +64,7 @@ function setUp() {
     return new Promise<T>((resolve, reject) => {
       const end = (isFine: boolean) =>
         isFine ? resolve({ tempF: variables.latitude, periods: [] } as T) : reject(new Error('no signal'))
-      asked.push({ name: operationName, lat: variables.latitude, end })
+      requests.push({ name: operationName, lat: variables.latitude, finish: end })
     })
   }
   const gateway = new BehaviorSubject({ url: 'https://weather.test', key: 'key' })
@@ -72,48 +72,48 @@ function setUp() {
     { send } as Pick<CloudProvider, 'send'>,
     { of: () => gateway } as unknown as Pick<Choices, 'of'>,
   )
-  const answer = async (lat: number, isFine: boolean) => {
-    for (const each of asked.splice(0).filter(each => each.lat === lat || !asked.push(each))) each.end(isFine)
+  const respond = async (lat: number, isFine: boolean) => {
+    for (const each of requests.splice(0).filter(each => each.lat === lat || !requests.push(each))) each.finish(isFine)
     await new Promise(resolve => setTimeout(resolve))
   }
-  return { weather, asked, answer, of: (key: string) => weather.weatherByKey.value.get(key) }
+  return { weather, requests, respond, weatherOf: (key: string) => weather.weatherByKey.value.get(key) }
 }
 
 it('reports a failure only for the place concerned, and keeps its previous weather', async () => {
-  const { weather, asked, answer, of } = setUp()
+  const { weather, requests, respond, weatherOf } = setUp()
   void weather.loadWeatherFor('A', here)
   void weather.loadWeatherFor('B', there)
   void weather.loadWeatherFor('B', there)
-  expect(asked).toHaveLength(6)
-  await answer(here.lat, false)
-  expect([of('A')?.status, of('B')?.status]).toEqual(['failed', 'loading'])
-  await answer(there.lat, true)
-  expect(of('B')).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
+  expect(requests).toHaveLength(6)
+  await respond(here.lat, false)
+  expect([weatherOf('A')?.status, weatherOf('B')?.status]).toEqual(['failed', 'loading'])
+  await respond(there.lat, true)
+  expect(weatherOf('B')).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
 
   // The map was moved by some miles.
   void weather.loadWeatherFor('B', { ...there, lon: there.lon + 0.4 })
-  expect(asked.every(({ lat }) => lat === there.lat)).toBe(true)
-  await answer(there.lat, false)
-  expect(of('B')).toMatchObject({ status: 'failed', data: { current: { tempF: there.lat } } })
+  expect(requests.every(({ lat }) => lat === there.lat)).toBe(true)
+  await respond(there.lat, false)
+  expect(weatherOf('B')).toMatchObject({ status: 'failed', data: { current: { tempF: there.lat } } })
 })
 
 it('ignores a late response for the previous location of a device', async () => {
-  const { weather, answer, of } = setUp()
+  const { weather, respond, weatherOf } = setUp()
   void weather.loadWeatherFor('A', here)
   void weather.loadWeatherFor('A', there)
-  await answer(there.lat, true)
-  await answer(here.lat, true)
-  expect(of('A')?.data?.point).toEqual(there)
+  await respond(there.lat, true)
+  await respond(here.lat, true)
+  expect(weatherOf('A')?.data?.point).toEqual(there)
 })
 
 it('sends no request if recent weather of a nearby place is cached', async () => {
-  const { weather, asked, answer, of } = setUp()
+  const { weather, requests, respond, weatherOf } = setUp()
   void weather.loadWeatherFor('A', here)
-  await answer(here.lat, true)
+  await respond(here.lat, true)
   await weather.wantWeatherFor('C', { ...here, lon: here.lon + 0.01 })
-  expect(asked).toHaveLength(0)
-  expect(of('C')?.status).toBe('ready')
+  expect(requests).toHaveLength(0)
+  expect(weatherOf('C')?.status).toBe('ready')
   vi.setSystemTime(Date.now() + 11 * 60_000)
   void weather.wantWeatherFor('C', here)
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
 })

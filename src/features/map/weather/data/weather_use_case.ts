@@ -41,11 +41,11 @@ interface Load {
   readonly ended: Promise<void>
 }
 
-const allHours = 192
+const maxHours = 192
 const forecastDays = 7
-const freshMs = 10 * 60_000
+const maxAgeMs = 10 * 60_000
 /** The weather service's resolution: closer places have the same weather. */
-const neighbourM = 3000
+const resolutionM = 3000
 /** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
 export const sameWeatherM = 50 * 1609.344
 
@@ -67,28 +67,28 @@ export class WeatherUseCase {
   ) {}
 
   /** Reads the service's URL before each request, since the server may have sent a new one. */
-  #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
+  #request<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
     return this.cloud.send(question(this.choices.of(weatherGateway).value))
   }
 
   /** The weather at a moment, in whole seconds since 1970. Without one, the current weather. */
   getConditions(seconds: number | undefined, point: LocationCoordinates): Promise<WeatherCurrentModel> {
-    return this.#ask(gateway => getWeatherConditions(gateway, point, seconds))
+    return this.#request(gateway => getWeatherConditions(gateway, point, seconds))
   }
 
-  async getForecast(point: LocationCoordinates, hours = allHours): Promise<readonly WeatherPeriodHourlyModel[]> {
-    return (await this.#ask(gateway => getHourlyForecast(gateway, point, hours))).periods
+  async getForecast(point: LocationCoordinates, hours = maxHours): Promise<readonly WeatherPeriodHourlyModel[]> {
+    return (await this.#request(gateway => getHourlyForecast(gateway, point, hours))).periods
   }
 
   /** Loads all weather data of a place. Rejects if any of it is missing, except for the first hour's pressure change. */
   async loadWeather(point: LocationCoordinates): Promise<WeatherDataContainer> {
-    return this.#withFirstChange(await this.#loadParts(point))
+    return this.#withFirstPressureChange(await this.#loadParts(point))
   }
 
   async #loadParts(point: LocationCoordinates): Promise<WeatherDataContainer> {
     const [current, daily, hours] = await Promise.all([
       this.getConditions(undefined, point),
-      this.#ask(gateway => getDailyForecast(gateway, point, forecastDays)),
+      this.#request(gateway => getDailyForecast(gateway, point, forecastDays)),
       this.getForecast(point),
     ])
     const hourlyByDay = groupByDay(withPressureChanges(hours))
@@ -96,7 +96,7 @@ export class WeatherUseCase {
   }
 
   /** Adds the first hour's pressure change. The forecast doesn't include the hour before, so this needs another request. */
-  async #withFirstChange(data: WeatherDataContainer): Promise<WeatherDataContainer> {
+  async #withFirstPressureChange(data: WeatherDataContainer): Promise<WeatherDataContainer> {
     const hours = data.hourlyByDay.flat()
     const [first] = hours
     if (first?.pressureIn === undefined) return data
@@ -120,16 +120,16 @@ export class WeatherUseCase {
   }
 
   async #load(key: string, point: LocationCoordinates, isLatest: () => boolean): Promise<void> {
-    const former = this.#byKey.value.get(key)
-    const known = former?.data && metersBetween(former.data.point, point) < sameWeatherM ? former : undefined
-    this.#put(key, loading(known))
+    const previous = this.#byKey.value.get(key)
+    const shown = previous?.data && metersBetween(previous.data.point, point) < sameWeatherM ? previous : undefined
+    this.#put(key, loading(shown))
     try {
       const data = await this.#loadParts(point)
       if (!isLatest()) return
       this.#put(key, ready(data))
       this.#current.next(data)
-      const whole = await this.#withFirstChange(data)
-      if (isLatest()) this.#put(key, ready(whole))
+      const complete = await this.#withFirstPressureChange(data)
+      if (isLatest()) this.#put(key, ready(complete))
     } catch (error) {
       // `wantWeatherFor` may have set the weather of a nearby place in the meantime.
       if (isLatest()) this.#put(key, failed(AppFailure.from(error), this.#byKey.value.get(key)))
@@ -140,14 +140,14 @@ export class WeatherUseCase {
 
   /** Loads the weather of a place, unless recent data for it or a nearby place is cached. */
   async wantWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
-    const isYoung = (weather: Loadable<WeatherDataContainer> | undefined) =>
-      weather?.data && ageMs(weather.data.loadedAt) < freshMs && metersBetween(weather.data.point, point) < neighbourM
+    const isRecent = (weather: Loadable<WeatherDataContainer> | undefined) =>
+      weather?.data && ageMs(weather.data.loadedAt) < maxAgeMs && metersBetween(weather.data.point, point) < resolutionM
     const own = this.#byKey.value.get(key)
-    const known = isYoung(own) ? own : [...this.#byKey.value.values()].find(isYoung)
-    if (!known?.data) return this.loadWeatherFor(key, point)
+    const recent = isRecent(own) ? own : [...this.#byKey.value.values()].find(isRecent)
+    if (!recent?.data) return this.loadWeatherFor(key, point)
     // The place's own entry isn't replaced: it may be reloading or have an error.
-    if (known !== own) this.#put(key, ready(known.data))
-    this.#current.next(known.data)
+    if (recent !== own) this.#put(key, ready(recent.data))
+    this.#current.next(recent.data)
   }
 
   #put(key: string, weather: Loadable<WeatherDataContainer>): void {
@@ -161,9 +161,9 @@ export function withPressureChanges(
   before?: number,
 ): readonly WeatherPeriodHourlyModel[] {
   return hours.map((hour, index) => {
-    const former = index === 0 ? before : hours[index - 1]?.pressureIn
-    const isKnown = former !== undefined && hour.pressureIn !== undefined
-    return isKnown ? { ...hour, pressureChange: (hour.pressureIn ?? 0) - former } : hour
+    const previous = index === 0 ? before : hours[index - 1]?.pressureIn
+    const isKnown = previous !== undefined && hour.pressureIn !== undefined
+    return isKnown ? { ...hour, pressureChange: (hour.pressureIn ?? 0) - previous } : hour
   })
 }
 
