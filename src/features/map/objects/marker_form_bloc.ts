@@ -218,7 +218,7 @@ export class MarkerFormBloc {
       this.#set({ sending: { photo: at + 1, of: pendingPhotos.length } })
       try {
         const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId), { signal })
-        if (!image) throw new AppFailure('unreadable', 'The cloud has no word of a photo')
+        if (!image) throw new AppFailure('unreadable', 'The response to a photo upload is empty')
         this.change({ photos: this.draft.photos.map(photo => (photo.key === key ? { ...photo, image } : photo)) })
       } catch (error) {
         AppLogger.d(`Error uploading images: ${error}`)

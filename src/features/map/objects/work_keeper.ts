@@ -126,7 +126,7 @@ export class WorkKeeper {
         await this.store.clearBox(box)
       }
     } catch (error) {
-      AppLogger.d(`Work on the map can't be kept: ${error}`)
+      AppLogger.d(`Unsaved work on the map can't be stored: ${error}`)
     }
   }
 
@@ -138,7 +138,7 @@ export class WorkKeeper {
       await this.store.put(box, key, { name: file.name, data: await toDataUrl(file) })
     } catch (error) {
       // The rest of the form is stored all the same.
-      AppLogger.d(`A photo of a marker can't be kept: ${error}`)
+      AppLogger.d(`A photo of a marker can't be stored: ${error}`)
     }
   }
 
@@ -152,7 +152,7 @@ export class WorkKeeper {
         return [{ key, url: '', file: new File([content], String(record.name), { type: content.type }), image }]
       }
     } catch (error) {
-      AppLogger.d(`A photo of a marker is lost: ${error}`)
+      AppLogger.d(`A stored photo of a marker can't be loaded: ${error}`)
     }
     return image ? [{ ...toPhoto(image), key }] : []
   }

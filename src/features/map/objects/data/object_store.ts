@@ -175,7 +175,7 @@ export class ObjectStore<T extends MapObject> {
       for (const duplicate of listed.filter(matches))
         if (!this.#savedIds.has(duplicate.markerId)) await this.delete(duplicate.markerId)
     } catch (error) {
-      AppLogger.d(`A twin stays: ${error}`)
+      AppLogger.d(`A duplicate map object can't be deleted: ${error}`)
     }
   }
 
@@ -196,10 +196,10 @@ export class ObjectStore<T extends MapObject> {
   /** Finds a saved object whose ID is unknown because the response was lost. */
   async #findSaved(matches: Matcher<T>): Promise<T> {
     const listed = await this.#loadAll().catch(cause => {
-      throw new AppFailure('unclear', 'A map object was saved, and nobody tells its id', { cause })
+      throw new AppFailure('unclear', 'A map object was saved, but its ID can’t be loaded', { cause })
     })
     const found = listed.find(matches)
-    if (!found) throw new AppFailure('unclear', 'A map object was saved, and isn’t listed')
+    if (!found) throw new AppFailure('unclear', 'A map object was saved, but isn’t listed')
     return found
   }
 

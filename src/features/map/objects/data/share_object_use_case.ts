@@ -22,7 +22,7 @@ export class ShareObjectUseCase {
   /** Shares the object and returns its link. Rejects if the server refuses, since the link wouldn't work. */
   async linkTo(markerId: string): Promise<{ readonly link: string; readonly userName: string }> {
     const userId = await this.user.getId()
-    if (!userId) throw new AppFailure('unexpected', 'Nobody is known whose marker it is')
+    if (!userId) throw new AppFailure('unexpected', 'No user ID for the link to a map object')
     await this.cloud.send(shareMapObject(markerId))
     const profile = await this.profiles.getProfile().catch(error => AppLogger.d(`Error fetching the user: ${error}`))
     const link = new URL('/open-app/markers', settings.webHosts.prod)
