@@ -74,6 +74,7 @@ export class MapObjectsUseCase {
   )
 
   readonly markers: ObjectStore<MarkerModel>
+  /** Lines and areas, which the server calls map tools. */
   readonly tools: ObjectStore<MapToolModel>
   readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
   readonly filter: Value<MapObjectsFilter> = this.#filter
