@@ -77,7 +77,7 @@ export class TrackerBloc {
   async load(): Promise<void> {
     await this.calendar.load(0)
     // Each camera needs its own request. The dates are cached, and the charts don't wait for them.
-    let since: Temporal.PlainDate | undefined
+    let firstDay: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
       if (this.#disposables.isClosed) return
@@ -85,11 +85,11 @@ export class TrackerBloc {
         onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
       // Without this camera's date, the first day is unknown: its photos may be the oldest.
       if (!day) return
-      since = since ? earliest(since, day) : day
+      firstDay = firstDay ? earliest(firstDay, day) : day
     }
-    if (!since || this.#disposables.isClosed) return
-    this.#since = since
-    if (!this.#filter.startDate) this.calendar.setFirstDay(since)
+    if (!firstDay || this.#disposables.isClosed) return
+    this.#since = firstDay
+    if (!this.#filter.startDate) this.calendar.setFirstDay(firstDay)
   }
 
   /** Switches a section between chart and table. Returns whether it's a table now. */

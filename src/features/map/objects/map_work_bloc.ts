@@ -261,19 +261,19 @@ export class MapWorkBloc {
     marker: MarkerModel | undefined,
     source?: PlaceSource,
     place?: LocationCoordinates,
-    kept?: KeptMarker,
+    stored?: KeptMarker,
   ): MarkerFormBloc {
     const storeNow = () => this.#storeNow()
     const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep: storeNow }
     const form = new MarkerFormBloc(tools, marker, source, place)
     // Has to happen before `#set`, which moves the map to the marker.
-    if (kept) form.goOn(kept)
+    if (stored) form.goOn(stored)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
   }
 
-  #openToolForm(source: KeptTool['source'], kept?: KeptTool): void {
-    const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, kept, async () => {
+  #openToolForm(source: KeptTool['source'], stored?: KeptTool): void {
+    const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, stored, async () => {
       // Otherwise the path would be offered for saving again.
       if (form.isSaved && form.isWalk && !form.former) await this.walk.forget()
       await this.#storeNow()
@@ -283,11 +283,11 @@ export class MapWorkBloc {
 
   /** Restores unsaved work of a previous session, unless the user has already started something new. */
   async #restore(): Promise<void> {
-    const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
+    const [stored] = await Promise.all([this.keeper.load(), this.walk.restored])
     if (this.#disposables.isClosed) return
     if (!this.isBusy) {
       const { selectedId } = this.map.state.value
-      if (kept) this.#continueWork(kept)
+      if (stored) this.#continueWork(stored)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
       // If the user has opened a device card in the meantime, it stays in front of the restored work.
       if (selectedId !== undefined) this.map.select(selectedId)
@@ -302,12 +302,12 @@ export class MapWorkBloc {
     this.#disposables.add(storing.subscribe())
   }
 
-  #continueWork(kept: KeptWork): void {
-    if (kept.kind === 'marker') this.#openMarkerForm(kept.former, kept.source, undefined, kept)
-    else if (kept.kind === 'tool') this.#openToolForm(kept.source, kept)
+  #continueWork(stored: KeptWork): void {
+    if (stored.kind === 'marker') this.#openMarkerForm(stored.former, stored.source, undefined, stored)
+    else if (stored.kind === 'tool') this.#openToolForm(stored.source, stored)
     else {
-      this.#drawn.next(kept)
-      this.#set({ kind: 'drawing', drawing: kept.drawing })
+      this.#drawn.next(stored)
+      this.#set({ kind: 'drawing', drawing: stored.drawing })
     }
   }
 
@@ -352,7 +352,7 @@ export class MapWorkBloc {
   /** Loads the details of the open object. Until then, the stored ones are shown. */
   async #load<T extends MarkerModel | MapToolModel>(kind: 'marker' | 'tool', store: ObjectStore<T>, object: T) {
     const { markerId } = object
-    const show = (details: (former: Loadable<T>) => Loadable<T>, now = object) => {
+    const show = (details: (previous: Loadable<T>) => Loadable<T>, now = object) => {
       const work = this.#work.value
       if (work.kind !== kind || work.object.markerId !== markerId || work.shared) return
       this.#work.next({ ...work, object: now, details: details(work.details as unknown as Loadable<T>) } as MapWork)
@@ -368,7 +368,7 @@ export class MapWorkBloc {
       const failure = AppFailure.from(error)
       const newerVersion = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
       if (newerVersion && newerVersion.markerId !== markerId) show(() => ready(newerVersion), newerVersion)
-      else show(former => failed(failure, former))
+      else show(previous => failed(failure, previous))
       // Another phone has changed or deleted it, so the lists are outdated.
       if (isMovedOn(failure)) this.objects.reload()
     }

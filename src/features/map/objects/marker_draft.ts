@@ -188,18 +188,18 @@ export function cleanDecimal(text: string): string | undefined {
 const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim()) ? Number(text) : undefined)
 
 /** Returns the marker to save. Without a name, it keeps the previous one or gets that of its kind. */
-export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?: MarkerModel): MarkerModel {
+export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMarker?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
-  const previousKind = former && readCategory(former.category)
+  const previousKind = savedMarker && readCategory(savedMarker.category)
   const isSameKind = previousKind?.type === type && previousKind.subtype === subtype
   return {
-    markerId: former?.markerId ?? '',
-    name: draft.name.trim() || former?.name || subtypeName(subtype),
+    markerId: savedMarker?.markerId ?? '',
+    name: draft.name.trim() || savedMarker?.name || subtypeName(subtype),
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
     // The server may have kinds that this app doesn't know.
-    category: former && isSameKind ? former.category : writeCategory(type, subtype),
+    category: savedMarker && isSameKind ? savedMarker.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
     // If the user has first chosen an animal and then a gate, the draft still has the weather.

@@ -241,13 +241,13 @@ it('requires a name for a recorded path, but gives a line a default name and the
 
 it('merges changes to a line that another phone has renamed, and can save a deleted one as a new line', async () => {
   const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
-  const former = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapToolModel
+  const savedLine = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapToolModel
   const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
   const update = vi.fn(async (tool: MapToolModel) => (tool.markerId === 'MapTools_1' ? gone() : tool))
   const create = vi.fn(async (tool: MapToolModel) => tool)
-  let now: MapToolModel | undefined = { ...former, markerId: 'MapTools_2', name: 'North fence' }
+  let now: MapToolModel | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
   const tools = { create, update, delete: vi.fn(), follow: async () => now }
-  const form = new ToolFormBloc(tools, former)
+  const form = new ToolFormBloc(tools, savedLine)
   form.change({ story: 'Two posts are loose.' })
   expect(await form.save()).toMatchObject({
     markerId: 'MapTools_2',
@@ -256,27 +256,32 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   })
 
   now = undefined
-  const late = new ToolFormBloc(tools, former)
-  late.change({ story: 'Two posts are loose.' })
-  await expect(late.save()).rejects.toBeInstanceOf(ObjectGone)
-  late.makeNew()
-  await late.save()
+  const secondForm = new ToolFormBloc(tools, savedLine)
+  secondForm.change({ story: 'Two posts are loose.' })
+  await expect(secondForm.save()).rejects.toBeInstanceOf(ObjectGone)
+  secondForm.makeNew()
+  await secondForm.save()
   expect(create).toHaveBeenCalledOnce()
   expect(create.mock.calls[0]?.[0]).toMatchObject({ markerId: '', name: 'Fence' })
 })
 
 it('shows the changes of another phone before deleting a line, and accepts that it is already deleted', async () => {
   const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
-  const former = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here]] } as unknown
-  let now: MapToolModel | undefined = { ...(former as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }
+  const savedLine = {
+    name: 'Fence',
+    markerId: 'MapTools_1',
+    category: 'MapTools_Line_Fence',
+    shape: [[here]],
+  } as unknown
+  let now: MapToolModel | undefined = { ...(savedLine as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }
   const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
   const tools = { create: vi.fn(), update: vi.fn(), delete: remove, follow: async () => now }
-  const form = new ToolFormBloc(tools, former as MapToolModel)
+  const form = new ToolFormBloc(tools, savedLine as MapToolModel)
   await expect(form.delete()).rejects.toBeInstanceOf(ObjectChanged)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])
 
   now = undefined
-  await new ToolFormBloc(tools, former as MapToolModel).delete()
+  await new ToolFormBloc(tools, savedLine as MapToolModel).delete()
 })

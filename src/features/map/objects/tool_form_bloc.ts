@@ -73,7 +73,7 @@ export class ToolFormBloc {
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'follow'>,
     source: KeptTool['source'],
-    kept?: KeptTool,
+    stored?: KeptTool,
     private readonly keep: () => Promise<unknown> = async () => {},
   ) {
     const isNew = 'drawing' in source
@@ -81,8 +81,8 @@ export class ToolFormBloc {
     this.kind = isNew ? (source.drawing === 'area' ? 'area' : 'line') : (kindOfTool(source) ?? 'line')
     this.category = isNew ? (source.drawing === 'walk' ? 'trackPath' : 'other') : source.mapToolCategory
     this.#opening = toolDraftOf(source, this.kind)
-    this.#draft = new BehaviorSubject(kept?.draft ?? this.#opening)
-    this.#attempts = kept?.attempts ?? []
+    this.#draft = new BehaviorSubject(stored?.draft ?? this.#opening)
+    this.#attempts = stored?.attempts ?? []
     this.draft = this.#draft
   }
 

@@ -10,13 +10,13 @@ import { sharingTexts as texts } from './shared_object_texts'
  * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
  * another location for the copy.
  */
-export function useTakeOver(): (shared: SharedObject, isDouble: boolean) => Promise<void> {
+export function useTakeOver(): (shared: SharedObject, isDuplicate: boolean) => Promise<void> {
   const copies = useInstance(CopySharedUseCase)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   return useCallback(
-    async (shared, isDouble) => {
-      if (isDouble) {
+    async (shared, isDuplicate) => {
+      if (isDuplicate) {
         const isSoil = shared.tool?.mapToolCategory === 'soil'
         const question = isSoil ? texts.sameSoil : texts.sameObject
         if ((await feedback.dialog(QuestionDialog, question)) && !isSoil) work.carryCopy(shared)

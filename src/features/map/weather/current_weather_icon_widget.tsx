@@ -29,8 +29,8 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const bloc = useInstance(CurrentWeatherIconBloc)
   const isVisible = useValue(bloc.isVisible)
   useEffect(() => {
-    const following = bloc.follow(map.view.cameraState)
-    return () => following.dispose()
+    const subscription = bloc.follow(map.view.cameraState)
+    return () => subscription.dispose()
   }, [bloc, map])
   const latest = useValue(weather.currentWeather)
   // The last loaded weather may be of a place that is too far away.

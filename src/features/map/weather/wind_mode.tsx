@@ -24,8 +24,8 @@ interface WindOverMapProps {
 function WindOverMap({ map, onClose }: WindOverMapProps) {
   const bloc = useInstance(MapWindBloc)
   useEffect(() => {
-    const following = bloc.follow(map.view.cameraState)
-    return () => following.dispose()
+    const subscription = bloc.follow(map.view.cameraState)
+    return () => subscription.dispose()
   }, [bloc, map])
   return (
     <>
