@@ -13,7 +13,7 @@ import { trackersTexts as texts } from './trackers_texts'
 const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
 
 /**
- * Tip above the charts: they can be tapped. Hidden when the user goes to another period. Without photos, this says so
+ * Explains above the charts that they can be tapped, until the user goes to another period. Without photos, it says so
  * instead.
  */
 export function TrackerTip() {

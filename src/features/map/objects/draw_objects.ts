@@ -114,7 +114,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
     ),
   )
 
-  // The heat map hides the markers, which the user needs while editing.
+  // Turns off the heat map, which hides the markers that the user needs while editing.
   disposables.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()

@@ -30,7 +30,7 @@ import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
 import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
 
-/** Added to an object of another user, which the user can copy. */
+/** Describes an open object that belongs to another user. The user can copy it. */
 export interface Shared {
   readonly ownerId: number
   /** Whether the user already has the same object. The copy then needs another location. */

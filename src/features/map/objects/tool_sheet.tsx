@@ -24,7 +24,7 @@ import { useTrackTool } from './use_track_tool'
 
 type OpenTool = Extract<MapWork, { kind: 'tool' }>
 
-/** The server has no soil data for areas of this size. */
+/** The server has no soil data for areas of this size or larger. */
 const maxSoilAcres = 64_000
 
 /** Shows the details of a line or an area, with buttons to edit it, share it and see its soils. */

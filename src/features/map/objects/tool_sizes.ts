@@ -31,7 +31,7 @@ export type ToolSize = { readonly area: number } | { readonly length: number }
 export const sizeOf = (tool: MapToolModel): ToolSize =>
   kindOfTool(tool) === 'area' ? { area: polygonArea(tool.shape) } : { length: lineLength(tool.shape[0] ?? []) }
 
-/** The size as analytics events have it: acres, or the user's yards or metres. */
+/** The size as analytics events have it: in acres, or in the user's yards or meters. */
 export function reportedSize(size: ToolSize, system: MeasurementUnit): number {
   if ('area' in size) return size.area / squareMetersInAcre
   return system === 'metric' ? size.length : size.length * perMeter.yards
