@@ -60,6 +60,9 @@ it('reports an empty battery, and a device without contact for days, as problems
   expect(notice({ lastSyncTimestamp: undefined })).toBeUndefined()
   expect(notice({ ...silent, batteryPercentage: 0 })?.text).toBe('Battery empty')
   expect(notice({ battery: 'level5' })?.text).toBe('Battery nearly empty')
+  const pausing = { subscription: { endDate: 1_799_539_200 } }
+  expect(notice({ ...pausing, battery: 'level5' })?.text).toMatch(/^Plan pauses on/)
+  expect(notice({ ...pausing, batteryPercentage: 0 })?.text).toBe('Battery empty')
   expect(notice({ battery: 'level5', batteryPercentage: 0, externalBatteryLevel: 'bar3' })).toBeUndefined()
   // The status is outdated: the device may have synced since, or got new batteries.
   expect(notice({ ...silent, batteryPercentage: 0, statusToldAt: now - dayMs })).toBeUndefined()

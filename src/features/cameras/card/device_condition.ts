@@ -114,10 +114,13 @@ export function noticeOf(
   const isAtLimit = isPlanKnown ? isLimitReached : events.includes('planLimit')
   if (isAtLimit) return { text: texts.camerasLimitReached, tone: 'problem' }
   const problem = problemText(camera, now)
-  if (problem) return { text: problem, tone: 'problem' }
-  return isPlanVisible && subscription?.endDate
-    ? { text: texts.planPauses(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
-    : undefined
+  const pause =
+    isPlanVisible && subscription?.endDate
+      ? texts.planPauses(formatBillingDay(billingDay(subscription.endDate)))
+      : undefined
+  // The battery level is also shown as a sign. The date of the pause explains the button that cancels it.
+  if (problem && !(pause && problem === texts.batteryNearlyEmpty)) return { text: problem, tone: 'problem' }
+  return pause ? { text: pause, tone: 'calm' } : undefined
 }
 
 /** Devices that sync once a day can miss a day or two if the signal is weak. */
