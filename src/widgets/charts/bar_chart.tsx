@@ -15,13 +15,13 @@ interface BarColors {
 
 interface BarChartProps {
   readonly title: string
-  /** What a bar stands for, where a line is drawn too. */
+  /** Name of the bars' values. Tells them from the values of `line`. */
   readonly name?: string
   readonly places: readonly ChartPlace[]
   readonly values: Values
-  /** A line over the same places, such as what has come together so far. With a range of its own it leaves the bars theirs. */
+  /** A line over the bars, such as a running total. Uses the bars' range unless it has its own. */
   readonly line?: { readonly name: string; readonly values: Values; readonly range?: AxisRange }
-  /** From nothing up. */
+  /** Starts at 0. */
   readonly range: AxisRange
   readonly format: (value: number) => string
   readonly unit: string
@@ -29,12 +29,12 @@ interface BarChartProps {
   readonly colors?: BarColors
 }
 
-const usualColors: BarColors = { low: chartColors.main, high: chartColors.second, line: chartColors.second }
+const defaultColors: BarColors = { low: chartColors.main, high: chartColors.second, line: chartColors.second }
 
-/** How much there was of something in each stretch of time: rain, feed, photos. */
+/** Bar chart of amounts per period, such as rain, feed or photos. */
 export function BarChart(props: BarChartProps) {
   const { title, name = '', places, values, line, range, format, unit, axisText = amountAxisText } = props
-  const colors = props.colors ?? usualColors
+  const colors = props.colors ?? defaultColors
   const lineRange = line?.range ?? range
   const positions = useMemo(() => barPositions(places.length), [places.length])
   const lines = useMemo(
@@ -73,7 +73,7 @@ export function BarChart(props: BarChartProps) {
   )
 }
 
-/** The fuller a bar, the nearer it comes to the high colour; in steps, or each bar would need a colouring of its own. */
+/** Taller bars have a color closer to `high`. It changes in steps, so that bars can share a gradient. */
 const colorSteps = 10
 
 function Bars(props: { positions: readonly number[]; values: Values; max: number; colors: BarColors }): ReactNode {

@@ -12,17 +12,17 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 function setUp(type: TrackerType, first = '2024-01-01', last?: string) {
-  const asked: string[] = []
+  const requested: string[] = []
   const fetch = vi.fn(async (range: BoundedDateRange, _type: TrackerType, _signal: AbortSignal) => {
-    asked.push(range.start.toString())
+    requested.push(range.start.toString())
     await new Promise(resolve => setTimeout(resolve))
     return range.key
   })
   const bloc = new CalendarBloc(fetch, day(first), type, { last: last ? day(last) : undefined })
-  return { bloc, fetch, asked: () => asked.splice(0) }
+  return { bloc, fetch, requested: () => requested.splice(0) }
 }
 
-it('asks once for a page, and after a failure only when someone wants to see it', async () => {
+it('loads a page once, and retries a failed one only on an explicit load', async () => {
   const { bloc, fetch } = setUp('day', '2024-06-14')
   fetch.mockImplementationOnce(() => {
     throw new Error('no signal')
@@ -39,33 +39,33 @@ it('asks once for a page, and after a failure only when someone wants to see it'
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-it('loads both pages of a swipe, and drops the answers to a former question', async () => {
-  const { bloc, fetch, asked } = setUp('month', '2024-05-10')
+it('loads both visible pages of a swipe, and aborts requests when the type of period changes', async () => {
+  const { bloc, fetch, requested } = setUp('month', '2024-05-10')
   bloc.onScroll(0.2)
   bloc.onScroll(0.6)
   bloc.onScroll(1.1)
-  expect(asked()).toEqual(['2024-06-01', '2024-05-01'])
+  expect(requested()).toEqual(['2024-06-01', '2024-05-01'])
   bloc.changeType('week')
   expect(fetch.mock.calls[0]?.[2].aborted).toBe(true)
   await settled()
   expect([...bloc.results.value.keys()][0]).toBe('2024-06-08-2024-06-14')
   expect(bloc.selectDate(day('2024-05-28'))).toBe(2)
-  expect(asked()).toEqual(['2024-06-08', '2024-06-01', '2024-05-28'])
+  expect(requested()).toEqual(['2024-06-08', '2024-06-01', '2024-05-28'])
 })
 
-it('asks for the neighbours of a page once it is there, not while it is on its way', async () => {
-  const { bloc, asked } = setUp('month')
+it('loads adjacent pages only after the current page has loaded', async () => {
+  const { bloc, requested } = setUp('month')
   bloc.selectDate(day('2024-03-05'))
-  expect(asked()).toEqual(['2024-03-01'])
+  expect(requested()).toEqual(['2024-03-01'])
   await settled()
-  expect(asked()).toEqual(['2024-02-01', '2024-04-01'])
+  expect(requested()).toEqual(['2024-02-01', '2024-04-01'])
   await settled()
   bloc.onScroll(3.6)
   await settled()
-  expect(asked()).toEqual(['2024-01-01'])
+  expect(requested()).toEqual(['2024-01-01'])
 })
 
-it('ends with its last day, whatever is chosen', async () => {
+it('ends with the given last day, whichever day or type of period is selected', async () => {
   const { bloc } = setUp('day', '2024-01-01', '2024-03-15')
   const latest = () => bloc.pages.value.range(0).end.toString()
   expect(latest()).toBe('2024-03-15')
@@ -77,29 +77,29 @@ it('ends with its last day, whatever is chosen', async () => {
   expect(latest()).toBe('2024-06-14')
 })
 
-it('keeps to the pages that are left when the first day becomes known', async () => {
-  const { bloc, asked } = setUp('week', '2015-01-01')
+it('keeps only the pages since the first day once that is known', async () => {
+  const { bloc, requested } = setUp('week', '2015-01-01')
   void bloc.load(0)
   await settled()
-  asked()
+  requested()
   bloc.setFirstDay(day('2024-06-12'))
-  expect(asked()).toEqual(['2024-06-12'])
+  expect(requested()).toEqual(['2024-06-12'])
   expect(bloc.pages.value.lastPage).toBe(0)
 })
 
-it('knows a new day when the user comes back, and renews what it loaded long ago while that stays in sight', async () => {
-  const { bloc, asked } = setUp('day', '2024-06-01')
+it('adds a page for a new day when the user returns, and shows old data while it is reloaded', async () => {
+  const { bloc, requested } = setUp('day', '2024-06-01')
   void bloc.load(0)
   await settled()
   const { key } = bloc.pages.value.range(0)
   expect(bloc.renew(0)).toBe(0)
   await settled()
-  expect(asked()).toEqual(['2024-06-14', '2024-06-13'])
+  expect(requested()).toEqual(['2024-06-14', '2024-06-13'])
 
   vi.setSystemTime(new Date(2024, 5, 14, 18))
   bloc.renew(0)
   expect(bloc.results.value.get(key)).toEqual({ status: 'loading', data: key })
-  expect(asked()).toEqual(['2024-06-14'])
+  expect(requested()).toEqual(['2024-06-14'])
 
   vi.setSystemTime(new Date(2024, 5, 16, 5))
   expect(bloc.renew(3)).toBe(5)

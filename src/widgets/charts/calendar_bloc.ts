@@ -6,12 +6,12 @@ import { trackerTypeForClock } from '../../utils/period_labels'
 import { PeriodPages } from '../../utils/period_pages'
 import { type BoundedDateRange, isAfter, phoneToday, type TrackerType } from '../../utils/periods'
 
-const freshForMs = 30 * 60_000
+const maxAgeMs = 30 * 60_000
 
 interface CalendarOptions {
-  /** Without one the pages end with today. */
+  /** Last day of the calendar. Defaults to today. */
   readonly last?: Temporal.PlainDate | undefined
-  /** By the clock of the device whose days are shown, where that isn't the phone's. */
+  /** Today in the time zone of the shown device. Defaults to the phone's date. */
   readonly today?: () => Temporal.PlainDate
 }
 
@@ -24,13 +24,13 @@ interface CalendarOptions {
  *   const contents = bloc.results.value.get(range.key)
  */
 export class CalendarBloc<T> {
-  /** Where the days belong that it shows. */
+  /** Today in the time zone of the shown days. */
   readonly today: () => Temporal.PlainDate
   readonly #pages: BehaviorSubject<PeriodPages>
   readonly #loader: PageLoader<BoundedDateRange, T>
-  #shownPage = 0
+  #currentPage = 0
   #last: Temporal.PlainDate | undefined
-  #renewedAt = Date.now()
+  #loadedAt = Date.now()
 
   constructor(
     load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
@@ -47,73 +47,73 @@ export class CalendarBloc<T> {
   get pages(): Value<PeriodPages> {
     return this.#pages
   }
-  /** By the key of the page's range. */
+  /** The loaded data, by the key of the page's range. */
   get results(): Value<ReadonlyMap<string, Loadable<T>>> {
     return this.#loader.pages
   }
 
-  /** Loads a page that someone wants to see, also one that failed before. */
+  /** Loads the page and makes it the current one. Retries if it failed before. */
   load(page: number): Promise<T | undefined> {
-    this.#shownPage = page
+    this.#currentPage = page
     return this.#show()
   }
 
-  /** Loads the shown page anew and forgets the others. */
+  /** Discards the data of all pages and reloads the current one. */
   reload(): Promise<T | undefined> {
     this.#clear()
     return this.#show()
   }
 
   /**
-   * The user comes back to the app: what was loaded long ago has grown since, and today may be another day. Answers the
-   * page that shows the same days as this one, or today.
+   * Call this when the user returns to the app. Reloads the page if its data is old, and adds a page if a new day has begun.
+   * Returns the page that now shows the same days as `page`, or 0 if that was the latest one.
    */
   renew(page: number): number {
     const pages = this.#pages.value
     if (!this.#last && isAfter(this.today(), pages.bounds.last)) {
       if (page > 0) return this.selectDate(pages.range(page).start)
       this.changeDays(pages.bounds.first)
-    } else if (ageMs(this.#renewedAt) > freshForMs) {
-      this.#renewedAt = Date.now()
+    } else if (ageMs(this.#loadedAt) > maxAgeMs) {
+      this.#loadedAt = Date.now()
       void this.#loader.renew(pages.range(page))
       void this.load(page)
     }
     return page
   }
 
-  /** Since when there can be anything, which often becomes known after the first page. */
+  /** Sets the first day with data, which is often unknown until the first page has loaded. */
   setFirstDay(first: Temporal.PlainDate): void {
     const pages = this.#pages.value.since(first)
     this.#pages.next(pages)
-    this.#shownPage = Math.min(this.#shownPage, pages.lastPage)
+    this.#currentPage = Math.min(this.#currentPage, pages.lastPage)
     if (this.results.value.size > 0) void this.#show({ retry: false })
   }
 
-  /** Other days to look at, such as those of a filter. The pager goes to page 0. */
+  /** Changes the bounds of the calendar, for example to those of a filter. Afterwards, the pager has to show page 0. */
   changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
-    this.#turnTo(PeriodPages.latest(type, first, this.#end), 0)
+    this.#goTo(PeriodPages.latest(type, first, this.#end), 0)
   }
 
-  /** The pager goes to page 0. */
+  /** Changes the length of the periods. Afterwards, the pager has to show page 0. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
-    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first, this.#end), 0)
+    if (type !== pages.type) this.#goTo(PeriodPages.latest(type, pages.bounds.first, this.#end), 0)
   }
 
-  /** Answers the page that the pager goes to. */
+  /** Makes the period of this day the current one. Returns its page, which the pager has to show. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
     const pages = PeriodPages.around(day, type, bounds.first, this.#end)
     const page = pages.pageOf(day)
-    this.#turnTo(pages, page)
+    this.#goTo(pages, page)
     return page
   }
 
-  /** With every move of the pager; between two pages the position is a fraction. */
+  /** Call this whenever the pager moves. Between two pages, the position is a fraction. */
   onScroll(position: number): void {
-    this.#shownPage = Math.max(0, Math.round(position))
-    const pages = this.#pages.value.alignedTo(this.#shownPage)
+    this.#currentPage = Math.max(0, Math.round(position))
+    const pages = this.#pages.value.alignedTo(this.#currentPage)
     if (pages !== this.#pages.value) this.#pages.next(pages)
     void this.#show({ retry: false })
     for (const page of [Math.ceil(position), Math.floor(position)]) this.#loadAhead(page)
@@ -128,23 +128,23 @@ export class CalendarBloc<T> {
     return this.#last ?? this.today()
   }
 
-  #turnTo(pages: PeriodPages, page: number): void {
+  #goTo(pages: PeriodPages, page: number): void {
     this.#clear()
     this.#pages.next(pages)
     void this.load(page)
   }
 
   #clear(): void {
-    this.#renewedAt = Date.now()
+    this.#loadedAt = Date.now()
     this.#loader.clear()
   }
 
-  /** Once the page is there its neighbours follow: who swipes on finds them filled, and none of them has held it back. */
+  /** Loads the adjacent pages only after the current one, so that they don't delay it. */
   async #show(options?: { readonly retry: boolean }): Promise<T | undefined> {
-    const page = this.#shownPage
+    const page = this.#currentPage
     const pages = this.#pages.value
     const shown = await this.#loader.load(pages.range(page), options)
-    if (shown !== undefined && page === this.#shownPage && pages === this.#pages.value) {
+    if (shown !== undefined && page === this.#currentPage && pages === this.#pages.value) {
       this.#loadAhead(page + 1)
       this.#loadAhead(page - 1)
     }

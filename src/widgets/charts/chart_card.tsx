@@ -4,14 +4,14 @@ import styles from './chart_card.module.css'
 
 interface ChartCardProps {
   readonly title: string
-  /** What the chart doesn't say itself, such as how its values came about. */
+  /** Explains the chart, such as how its values are measured. */
   readonly note?: string | undefined
   /** A small button beside the title. */
   readonly action?: ReactNode
   readonly children: ReactNode
 }
 
-/** A chart with its title, on ground dark enough for its colours. */
+/** Card with a chart and its title. The background is dark enough for the chart's colors. */
 export function ChartCard({ title, note, action, children }: ChartCardProps) {
   return (
     <section className={styles.card}>

@@ -1,4 +1,4 @@
-/** Each can be told from the others and from the dark ground, also in the sun. */
+/** Distinguishable from each other and from the dark background, even in sunlight. */
 export const chartColors = {
   main: '#48cae4',
   second: '#5083f7',

@@ -5,14 +5,14 @@ import styles from './chart_cursor.module.css'
 import type { ChartPlace } from './chart_places'
 import { chartTexts } from './chart_texts'
 
-/** A value as people read it, and where it is drawn. */
+/** A formatted value and its position in the chart. */
 export interface Reading {
-  /** Says which one it is where there are several. */
+  /** Identifies the value if there are several. */
   readonly name: string
-  /** Undefined where nothing was measured. */
+  /** Undefined if nothing was measured. */
   readonly text: string | undefined
   readonly color: string
-  /** In hundredths of the height, from the top. */
+  /** In percent of the chart's height, from the top. */
   readonly y: number | undefined
 }
 
@@ -23,30 +23,30 @@ interface ChartCursorProps {
   readonly readingsAt: (place: number) => readonly Reading[]
 }
 
-/** So long a finger rests before it means the chart: one that scrolls or turns the page has moved on by then. */
-const restMs = 120
-/** So far a finger strays that means to stay. */
-const slop = 6
+/** How long a finger must rest before it shows the cursor. A finger that scrolls or turns the page moves earlier. */
+const holdMs = 120
+/** How far a resting finger may move, in pixels. */
+const tolerancePx = 6
 
 /**
- * Shows the values at a place above the chart, where the finger doesn't cover them. The mouse draws it along, and so
- * does a finger that has rested first; with the keyboard the arrows do.
+ * Shows the values at one place above the chart, where the finger doesn't cover them. It is moved by mouse, by a finger
+ * after a short hold, or with the arrow keys.
  */
 export function ChartCursor({ title, places, positions, readingsAt }: ChartCursorProps) {
   const [place, setPlace] = useState<number>()
   const surface = useRef<HTMLDivElement>(null)
-  const resting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const holdTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const isReading = useRef(false)
   const touchedAt = useRef({ x: 0, y: 0 })
-  useEffect(() => () => clearTimeout(resting.current), [])
+  useEffect(() => () => clearTimeout(holdTimer.current), [])
   useEffect(() => {
-    // While a finger reads the chart the page under it keeps still. React's own listeners are too late to say so.
-    const hold = (event: TouchEvent) => {
+    // Prevents scrolling while a finger moves the cursor. React's own touch listeners are passive, so they can't.
+    const preventScroll = (event: TouchEvent) => {
       if (isReading.current && event.cancelable) event.preventDefault()
     }
-    const touched = surface.current
-    touched?.addEventListener('touchmove', hold, { passive: false })
-    return () => touched?.removeEventListener('touchmove', hold)
+    const surfaceElement = surface.current
+    surfaceElement?.addEventListener('touchmove', preventScroll, { passive: false })
+    return () => surfaceElement?.removeEventListener('touchmove', preventScroll)
   }, [])
 
   const last = places.length - 1
@@ -57,8 +57,8 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
     const { left, width } = event.currentTarget.getBoundingClientRect()
     return bisectCenter(positions, ((event.clientX - left) / width) * 100)
   }
-  const leave = () => {
-    clearTimeout(resting.current)
+  const hideCursor = () => {
+    clearTimeout(holdTimer.current)
     isReading.current = false
     setPlace(undefined)
   }
@@ -67,15 +67,15 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
     touchedAt.current = { x: event.clientX, y: event.clientY }
     const under = placeUnder(event)
     if (event.pointerType === 'mouse') return setPlace(under)
-    resting.current = setTimeout(() => {
+    holdTimer.current = setTimeout(() => {
       isReading.current = true
       setPlace(under)
-    }, restMs)
+    }, holdMs)
   }
   const move = (event: PointerEvent) => {
     const { x, y } = touchedAt.current
     if (event.pointerType === 'mouse' || isReading.current) setPlace(placeUnder(event))
-    else if (Math.hypot(event.clientX - x, event.clientY - y) > slop) clearTimeout(resting.current)
+    else if (Math.hypot(event.clientX - x, event.clientY - y) > tolerancePx) clearTimeout(holdTimer.current)
   }
   const pressKey = (event: KeyboardEvent) => {
     const next = placeAfterKey(event.key, current, last)
@@ -97,11 +97,11 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
       aria-valuetext={[places[current]?.title, ...readings.map(describe)].join(', ')}
       onPointerDown={press}
       onPointerMove={move}
-      onPointerUp={leave}
-      onPointerCancel={leave}
-      onPointerLeave={leave}
+      onPointerUp={hideCursor}
+      onPointerCancel={hideCursor}
+      onPointerLeave={hideCursor}
       onKeyDown={pressKey}
-      onBlur={leave}
+      onBlur={hideCursor}
     >
       {place !== undefined && (
         <div className={styles.cursor} style={{ '--x': `${positions[current] ?? 0}%` } as CSSProperties}>
@@ -118,13 +118,13 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
 
 function Tip({ title, readings }: { readonly title: string; readonly readings: readonly Reading[] }) {
   const [main, ...others] = readings
-  const known = others.filter(each => each.text !== undefined)
+  const measured = others.filter(each => each.text !== undefined)
   return (
     <div className={styles.tip}>
       <span className={text.labelMedium}>{title}</span>
       <strong className={text.titleLarge}>{main?.text ?? chartTexts.noData}</strong>
-      {known.length > 0 && (
-        <span className={text.labelMedium}>{known.map(each => `${each.name}: ${each.text}`).join('  ')}</span>
+      {measured.length > 0 && (
+        <span className={text.labelMedium}>{measured.map(each => `${each.name}: ${each.text}`).join('  ')}</span>
       )}
     </div>
   )
@@ -133,7 +133,7 @@ function Tip({ title, readings }: { readonly title: string; readonly readings: r
 const describe = ({ name, text }: Reading) => `${name} ${text ?? chartTexts.noData}`.trim()
 
 function placeAfterKey(key: string, place: number, last: number): number | undefined {
-  const page = Math.max(1, Math.round(last / 10))
+  const bigStep = Math.max(1, Math.round(last / 10))
   switch (key) {
     case 'ArrowLeft':
     case 'ArrowDown':
@@ -142,9 +142,9 @@ function placeAfterKey(key: string, place: number, last: number): number | undef
     case 'ArrowUp':
       return place + 1
     case 'PageDown':
-      return place - page
+      return place - bigStep
     case 'PageUp':
-      return place + page
+      return place + bigStep
     case 'Home':
       return 0
     case 'End':

@@ -14,28 +14,28 @@ interface LegendEntry {
 }
 
 interface ChartFrameProps {
-  /** What the chart tells of, for those who can’t see it. */
+  /** What the chart shows, for screen readers. */
   readonly title: string
   readonly places: readonly ChartPlace[]
-  /** Where the places lie, in hundredths of the width. */
+  /** Horizontal positions of the places, in percent. */
   readonly positions: readonly number[]
   readonly range: AxisRange
   readonly axisText: AxisText
-  /** Stands over the numbers of the axis. */
+  /** Shown above the value axis. */
   readonly unit: string
   readonly hasData: boolean
   readonly legend?: readonly LegendEntry[] | undefined
-  /** A row of signs over the chart, as wide as it. */
+  /** Row of icons above the chart, such as `WindMarks`. */
   readonly marks?: ReactNode
-  /** What there is to read at a place; the first is the main one. */
+  /** The values at a place. The first one is the most important. */
   readonly readingsAt: (place: number) => readonly Reading[]
-  /** Drawn over the grid. */
+  /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }
 
 const gridLines = Array.from({ length: 9 }, (_, at) => at * 12.5)
 
-/** All that charts over time have in common: grid, axes, legend, the cursor under a finger and the table for readers. */
+/** Common parts of charts over time: grid, axes, legend, cursor, and a table for screen readers. */
 export function ChartFrame(props: ChartFrameProps) {
   const { title, places, positions, range, axisText, unit, hasData, legend = [], marks, readingsAt, children } = props
   return (
@@ -71,7 +71,7 @@ export function ChartFrame(props: ChartFrameProps) {
 function ValueAxis({ range, axisText, unit }: Pick<ChartFrameProps, 'range' | 'axisText' | 'unit'>) {
   const { min, max } = range
   const middle = axisText((max + min) / 2, range)
-  // With a single value there is nothing above and below it.
+  // If all values are the same, only the middle of the axis has a label.
   const labels = max > min ? [axisText(max, range), middle, axisText(min, range)] : ['', middle, '']
   return (
     <>

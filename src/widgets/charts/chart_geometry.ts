@@ -1,15 +1,15 @@
 import { area, curveBumpX, curveLinear, line } from 'd3-shape'
 import type { AxisRange, Values } from './chart_scale'
 
-// A chart is drawn in hundredths of its own width and height and stretched to the place it gets. So it needs no
-// measuring, and turning the phone costs nothing. Heights count from the top.
+// Charts are drawn in percent of their width and height, and stretched to the available space. So they needn't be measured,
+// even when the phone is rotated. Heights count from the top.
 
 export interface Spot {
   readonly x: number
   readonly y: number
 }
 
-/** The first and the last point stand a little inside, where their labels have room. */
+/** Distance of the first and last point from the edges. Leaves room for their labels. */
 const edge = 3
 
 export function pointPositions(count: number): readonly number[] {
@@ -21,14 +21,14 @@ export function barPositions(count: number): readonly number[] {
   return Array.from({ length: count }, (_, at) => ((at + 0.5) * 100) / count)
 }
 
-/** Where all values are the same there is no scale, and the line runs through the middle. */
+/** Vertical position of a value, in percent. In the middle if all values are the same. */
 export function heightOf(value: number, { min, max }: AxisRange): number {
   return max > min ? (100 * (max - value)) / (max - min) : 50
 }
 
 /**
- * The unbroken stretches of a line. A value without neighbours would be invisible; it becomes as wide as the stretch of
- * time that it stands for.
+ * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal line as
+ * wide as its period.
  */
 export function stretchesOf(values: Values, positions: readonly number[], range: AxisRange): readonly Spot[][] {
   const stretches: Spot[][] = []
@@ -51,7 +51,7 @@ export function stretchesOf(values: Values, positions: readonly number[], range:
 
 export interface LinePaths {
   readonly line: string
-  /** Down to the axis. */
+  /** The area between the line and the axis. */
   readonly area: string
 }
 
@@ -73,7 +73,7 @@ export function linePaths(stretches: readonly (readonly Spot[])[], shape: 'smoot
   return { line: stretches.map(each => drawLine(each)).join(''), area: stretches.map(each => drawArea(each)).join('') }
 }
 
-/** Between two colours written as "#rrggbb". */
+/** Interpolates between two colors in the format "#rrggbb". */
 export function mixColors(low: string, high: string, share: number): string {
   const channels = [1, 3, 5].map(at => {
     const [from, to] = [low, high].map(color => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number]
@@ -82,20 +82,20 @@ export function mixColors(low: string, high: string, share: number): string {
   return `rgb(${channels.join(' ')})`
 }
 
-/** How high the smooth line through some spots runs at a place between them. */
+/** Vertical position of the smooth line through `spots` at `x`. Undefined outside the line. */
 export function heightOnCurve(spots: readonly Spot[], x: number): number | undefined {
   const next = spots.findIndex(spot => spot.x >= x)
   const to = spots[next]
   const from = spots[next - 1]
   if (!to) return undefined
   if (!from) return to.x === x ? to.y : undefined
-  // The curve doesn't advance evenly; halving finds where on it the place lies.
+  // `x` doesn't grow evenly along the Bézier curve, so bisection finds the position on the curve.
   let low = 0
   let high = 1
   for (let step = 0; step < 12; step++) {
     const middle = (low + high) / 2
-    const advanced = 1.5 * middle * (1 - middle) + middle ** 3
-    if (advanced < (x - from.x) / (to.x - from.x)) low = middle
+    const share = 1.5 * middle * (1 - middle) + middle ** 3
+    if (share < (x - from.x) / (to.x - from.x)) low = middle
     else high = middle
   }
   return from.y + (to.y - from.y) * low ** 2 * (3 - 2 * low)

@@ -10,7 +10,7 @@ type Trend = 'rising' | 'steady' | 'falling'
 
 const trendIcons: Readonly<Record<Trend, LucideIcon>> = { rising: ArrowUp, steady: Equal, falling: ArrowDown }
 
-/** Where the wind blew to, for stretches of the same length above a chart of its speed. */
+/** Arrows with the wind direction in periods of equal length, above a chart of the wind speed. */
 export function WindMarks({
   title,
   degrees,
@@ -24,7 +24,7 @@ export function WindMarks({
       marks={degrees.map(from => {
         if (from === undefined) return unknownMark
         const direction = windDirectionFromDegrees(from)
-        // The wind is named after where it comes from; the arrow flies with it.
+        // A wind direction says where the wind comes from. The arrow points where it blows to.
         const turn = windDirectionValues.indexOf(direction) * 22.5
         return { name: compassTexts[direction].long, drawing: <Icon of={ArrowDown} size={20} />, turn }
       })}
@@ -32,7 +32,7 @@ export function WindMarks({
   )
 }
 
-/** Whether the air pressure rose or fell, for stretches of the same length above its chart. */
+/** Icons for rising, steady or falling air pressure in periods of equal length, above its chart. */
 export function TrendMarks({
   title,
   trends,
@@ -58,7 +58,7 @@ interface Mark {
 
 const unknownMark: Mark = { name: chartTexts.unknown, drawing: <Icon of={X} size={12} />, turn: 0 }
 
-/** Nothing is missing of the hours that are still to come. */
+/** Shows no mark for unknown values at the end: these hours are still to come. */
 function MarkRow({ title, marks }: { readonly title: string; readonly marks: readonly Mark[] }) {
   const end = marks.findLastIndex(mark => mark !== unknownMark) + 1
   const names = marks.slice(0, end).map(({ name }) => name)

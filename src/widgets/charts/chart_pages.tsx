@@ -14,40 +14,40 @@ interface ChartPagesProps<T> {
   readonly bloc: CalendarBloc<T>
   /** Shared with the `PeriodHeader`. */
   readonly controller: PageController
-  /** How many charts a page has, for the blocks in their places. */
+  /** Number of charts on a page, for the skeleton. */
   readonly charts: number
-  /** What didn’t load, in a few words: "The weather didn’t load". */
+  /** Title of the error: "The weather didn’t load". */
   readonly failed: string
-  /** The charts of one period. A function that stays the same spares pages that haven’t changed. */
+  /** Renders the charts of one period. Pass a stable function, so that unchanged pages aren't rendered again. */
   readonly children: (data: T, range: BoundedDateRange) => ReactNode
 }
 
-/** Charts of one period beside those of the others, the older ones on the left. */
+/** Pager with the charts of one period on each page. Older periods are on the left. */
 export function ChartPages<T>({ bloc, controller, charts, failed, children }: ChartPagesProps<T>) {
   const pages = useValue(bloc.pages)
   const results = useValue(bloc.results)
   const today = useClock(bloc.today)
-  // A new day has a page of its own.
+  // When the user returns to the app, old data is reloaded, and a new day gets its own page.
   useVisits(() => {
     const page = bloc.renew(controller.page)
     if (page !== controller.page) controller.jumpTo(page)
   }, today)
   useEffect(() => {
-    const moves = controller.position.subscribe(position => bloc.onScroll(position))
-    return () => moves.unsubscribe()
+    const subscription = controller.position.subscribe(position => bloc.onScroll(position))
+    return () => subscription.unsubscribe()
   }, [bloc, controller])
   return (
     <Pages controller={controller} count={pages.lastPage + 1} next="left">
       {page => {
         const range = pages.range(page)
-        const value = results.get(range.key) ?? notAsked
+        const value = results.get(range.key) ?? notLoaded
         return <ChartPage {...{ bloc, page, value, charts, failed, range }} draw={children as DrawPage} />
       }}
     </Pages>
   )
 }
 
-const notAsked = loading()
+const notLoaded = loading()
 
 type DrawPage = (data: unknown, range: BoundedDateRange) => ReactNode
 
@@ -63,7 +63,7 @@ interface ChartPageProps {
 
 const ChartPage = memo(
   ({ bloc, page, range, value, charts, failed, draw }: ChartPageProps) => {
-    // What comes is drawn bit by bit: a finger may be turning the page.
+    // Renders new data at low priority, since the user may be swiping.
     const shown = useDeferredValue(value)
     return (
       <div className={styles.page}>
@@ -78,12 +78,12 @@ const ChartPage = memo(
       </div>
     )
   },
-  // Ranges are made anew whenever they are asked for.
-  (former, next) =>
-    former.value === next.value &&
-    former.draw === next.draw &&
-    former.page === next.page &&
-    former.range.key === next.range.key,
+  // `pages.range` returns a new object each time, so ranges are compared by key.
+  (previous, next) =>
+    previous.value === next.value &&
+    previous.draw === next.draw &&
+    previous.page === next.page &&
+    previous.range.key === next.range.key,
 )
 
 function ChartBlocks({ count }: { readonly count: number }) {

@@ -3,17 +3,20 @@ import { intervalOverviewLabel, quarterLabels, trackerAxisLabel } from '../../ut
 import type { TrackerType } from '../../utils/periods'
 import type { IconShape } from '../icons/icon'
 
-/** A place along a chart, for which each of its series has a value or none. */
+/** A position on the horizontal axis of a chart. Each series has one value or none for it. */
 export interface ChartPlace {
-  /** Stands under the axis. Most places have none, so that the row stays readable. */
+  /** Label on the axis. Most places have none, so that the row stays readable. */
   readonly label: string
-  /** Stands there in its place. */
+  /** Shown instead of the label. */
   readonly icon?: IconShape
-  /** What it is called when someone points at it. */
+  /** Full name, shown at the cursor. */
   readonly title: string
 }
 
-/** The places of a chart over time, from `splitIntoPeriods`. `isRws`: split as finely as a weather station measures. */
+/**
+ * Creates the places of a chart from the result of `splitIntoPeriods`. `isRws`: whether the periods are the shorter ones of
+ * a weather station.
+ */
 export function chartPlaces(
   type: TrackerType,
   intervals: readonly Interval[],
@@ -22,7 +25,7 @@ export function chartPlaces(
   const weeks = type === 'quarter' && isRws ? quarterLabels(intervals) : undefined
   return intervals.map((interval, at) => ({
     label: weeks ? (weeks.get(at) ?? '') : trackerAxisLabel(interval.start, type, { isRws }),
-    // Hundreds of titles, of which a finger asks for one.
+    // Computed on demand: a chart has hundreds of titles, and the cursor needs one.
     get title() {
       const title = intervalOverviewLabel(interval, type)
       return type === 'week' && isRws ? `${title} ${intervalOverviewLabel(interval, 'day')}` : title

@@ -2,24 +2,24 @@ import { cumsum, extent } from 'd3-array'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { truncateToPlaces } from '../../utils/units'
 
-// From where to where the axis of a chart runs, and how its numbers are written. The bounds are even, so that the line
-// in the middle has a short number too.
+// Ranges of chart axes, and the format of their numbers. The bounds are even, so that the middle of the axis has a short
+// number too.
 
 export interface AxisRange {
   readonly min: number
   readonly max: number
 }
 
-/** A value that wasn't measured is undefined. */
+/** Undefined where nothing was measured. */
 export type Values = readonly (number | undefined)[]
 
-/** What has come together so far, where there was anything to add. */
+/** Running total. Undefined where the value is undefined. */
 export function runningTotal(values: Values): Values {
   const totals = cumsum(values, value => value ?? 0)
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
 
-/** `isCoarse`: over months, where the values of days are far apart, the bounds are whole tens. */
+/** `isCoarse`: for months, whose daily values differ more. Rounds the bounds to tens. */
 export function temperatureRange(values: Values, isCoarse = false): AxisRange {
   const [low, high] = bounds(values)
   if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }
@@ -46,7 +46,7 @@ export function pressureRange(values: Values, unit: MeasurementUnit): AxisRange 
   return { min: toEvenTenths(Math.max(0, low - 0.3)), max: toEvenTenths(high + 0.3) }
 }
 
-/** For rain and feed, which begin at nothing. */
+/** For rain and feed. Starts at 0. */
 export function amountRange(values: Values): AxisRange {
   const high = Math.max(0, bounds(values)[1])
   if (high === 0) return { min: 0, max: 0.2 }
@@ -55,7 +55,7 @@ export function amountRange(values: Values): AxisRange {
   return { min: 0, max: (isOdd(steps) ? steps + 1 : steps) / scale }
 }
 
-/** For numbers of photos, of which there are no halves. */
+/** For numbers of photos, which are always whole. */
 export function countRange(values: Values): AxisRange {
   const high = Math.max(0, bounds(values)[1]) || 100
   return { min: 0, max: isOdd(high) ? high + 1 : high }
@@ -67,7 +67,7 @@ export type AxisText = (value: number, range: AxisRange) => string
 
 export const wholeAxisText: AxisText = value => String(Math.trunc(value))
 
-/** Inches of mercury differ in their decimals only: "29.92", "1013". */
+/** Inches of mercury need decimals, millibars don't: "29.92", "1013". */
 export const pressureAxisText: AxisText = value =>
   value !== 0 && value < 50 ? truncateToPlaces(2, value).toFixed(2) : String(Math.round(value))
 

@@ -7,14 +7,14 @@ interface ChartTableProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
   readonly readingsAt: (place: number) => readonly Reading[]
-  /** What the places are, when they aren't times. */
+  /** Header of the first column. Defaults to "Time". */
   readonly placesAre?: string
 }
 
-/** Nobody listens to more rows than a month has days. */
-const mostRows = 31
+/** The days of a month. More rows would take too long to listen to. */
+const maxRows = 31
 
-/** The chart for those who can't see it. Where points are dense it tells of each hour or so. */
+/** The chart as a table for screen readers. If there are many points, it only shows every hour or so. */
 export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.time }: ChartTableProps) {
   const shown = [...places.keys()].filter(at => at % rowDistance(places.length) === 0)
   return (
@@ -46,9 +46,9 @@ export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.t
   )
 }
 
-/** The rows must fall on full hours and days, so the distance divides the whole. */
+/** Returns every how many points the table has a row. Divides `count`, so that the rows are at full hours or days. */
 export function rowDistance(count: number): number {
-  for (let distance = Math.ceil(count / mostRows); distance < count; distance++) {
+  for (let distance = Math.ceil(count / maxRows); distance < count; distance++) {
     if (count % distance === 0) return distance
   }
   return 1

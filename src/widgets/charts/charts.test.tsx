@@ -39,14 +39,14 @@ it.each<[string, AxisRange, number, number]>([
   expect([min, max]).toEqual([low, high])
 })
 
-it('writes numbers as short as they may be', () => {
+it('formats the numbers of an axis as short as possible', () => {
   const range = { min: 0, max: 1 }
   expect([29.926, 1013.6, 0].map(value => pressureAxisText(value, range))).toEqual(['29.92', '1014', '0'])
   expect([999, 499.5, 1500].map(value => countAxisText(value, range))).toEqual(['999', '499.5', '1.5k'])
   expect(runningTotal([1, undefined, 2])).toEqual([1, undefined, 3])
 })
 
-it('breaks a line where nothing was measured, and shows a lonely value', () => {
+it('interrupts a line where values are missing, and draws a single value as a short line', () => {
   const stretches = stretchesOf([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
   expect(stretches).toEqual([
     [
@@ -62,7 +62,7 @@ it('breaks a line where nothing was measured, and shows a lonely value', () => {
   expect(heightOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
 })
 
-it('reads an hour or a day in each row of a table', () => {
+it('picks table rows at full hours or days', () => {
   expect([288, 168, 90, 31, 13, 1].map(rowDistance)).toEqual([12, 6, 3, 1, 1, 1])
 })
 
@@ -98,13 +98,13 @@ it.each([
       range={same}
     />,
   ],
-])('draws %s, and tells readers of it', (_, chart) => {
+])('draws %s, and lists its values for screen readers', (_, chart) => {
   const html = renderToStaticMarkup(chart)
   expect(html).not.toContain('NaN')
   expect(html).toMatch(/<th scope="row">Mon<\/th>.*20 °F/)
 })
 
-it('makes the longest slice of a rose reach the outer ring', () => {
+it('scales the longest slice of a wind rose to the outer ring', () => {
   const html = renderToStaticMarkup(<WindRose title="Wind" counts={{ north: 10, east: 5 }} />)
   expect(html.match(/<path d="M[^"]*A(\d+)/g)).toHaveLength(2)
   expect(html).toContain('A100,100')

@@ -16,11 +16,11 @@ interface DayExtremes {
 interface HighLowChartProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
-  /** What was measured from hour to hour. */
+  /** Hourly values. */
   readonly values: Values
-  /** One for each day; the hours are parted evenly among them. */
+  /** High and low of each day. All days have the same number of hourly values. */
   readonly days: readonly DayExtremes[]
-  /** The day before, where the lines come from. */
+  /** High and low of the previous day, where the lines start. */
   readonly dayBefore?: DayExtremes
   readonly range: AxisRange
   readonly format: (value: number) => string
@@ -29,13 +29,13 @@ interface HighLowChartProps {
 }
 
 /**
- * The temperature of some days from hour to hour, between a line through each day's highest and one through its lowest.
- * These bend where the day was at its warmest and coldest.
+ * Hourly temperatures of some days, between a line through the daily highs and one through the daily lows. These lines have
+ * their points at the warmest and the coldest hour of each day.
  */
 export function HighLowChart(props: HighLowChartProps) {
   const { title, places, values, days, dayBefore, range, format, unit, axisText = wholeAxisText } = props
   const positions = useMemo(() => pointPositions(places.length), [places.length])
-  const hours = places.length / days.length
+  const hoursPerDay = places.length / days.length
 
   const highs = useMemo(
     () => extremeSpots(values, positions, days, dayBefore, 'high', range),
@@ -54,7 +54,7 @@ export function HighLowChart(props: HighLowChartProps) {
     [highs, lows, values, positions, range],
   )
   const readingsAt = (place: number) => {
-    const day = days[Math.floor(place / hours)]
+    const day = days[Math.floor(place / hoursPerDay)]
     const x = positions[place] ?? 0
     const reading = (name: string, color: string, value: number | undefined, y: number | undefined) => ({
       name,
@@ -98,20 +98,20 @@ function extremeSpots(
   kind: keyof DayExtremes,
   range: AxisRange,
 ): readonly Spot[][] {
-  const hours = positions.length / days.length
+  const hoursPerDay = positions.length / days.length
   const extremeIndex = kind === 'high' ? maxIndex : minIndex
   const corners = days.map((_, day) => {
-    const from = Math.round(day * hours)
-    const ofDay = extremeIndex(values.slice(from, Math.round((day + 1) * hours)), value => value)
-    // Without a reading there is no better place than noon.
-    return positions[from + (ofDay < 0 ? Math.floor(hours / 2) : ofDay)] ?? 50
+    const from = Math.round(day * hoursPerDay)
+    const extremeHour = extremeIndex(values.slice(from, Math.round((day + 1) * hoursPerDay)), value => value)
+    // Noon if the day has no hourly values.
+    return positions[from + (extremeHour < 0 ? Math.floor(hoursPerDay / 2) : extremeHour)] ?? 50
   })
   const first = positions[0] ?? 0
   const end = positions.at(-1) ?? 100
-  const ofDays = days.map(day => day[kind])
-  // The lines run through from edge to edge.
+  const dailyValues = days.map(day => day[kind])
+  // Extends the lines to both edges of the chart.
   const stretches = stretchesOf(
-    [dayBefore?.[kind] ?? ofDays[0], ...ofDays, ofDays.at(-1)],
+    [dayBefore?.[kind] ?? dailyValues[0], ...dailyValues, dailyValues.at(-1)],
     [first, ...corners, end],
     range,
   )

@@ -14,10 +14,10 @@ interface LineSeries {
 interface LineChartProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
-  /** The first one lies on top and is the one that a finger asks for; up to three. */
+  /** Up to three. The first one is drawn on top and is the most important at the cursor. */
   readonly series: readonly LineSeries[]
   readonly range: AxisRange
-  /** Writes a value with its unit. The place is for what only belongs to one, such as where the wind blew to. */
+  /** Formats a value with its unit. `place` is its index, for details such as the wind direction at that time. */
   readonly format: (value: number, place: number) => string
   readonly unit: string
   readonly axisText?: AxisText
@@ -27,7 +27,7 @@ interface LineChartProps {
 
 const colors = [chartColors.main, chartColors.second, chartColors.third]
 
-/** How something went up and down: temperature, wind with its gusts, humidity, air pressure. */
+/** Line chart of values over time, such as temperature, wind and gusts, humidity or air pressure. */
 export function LineChart(props: LineChartProps) {
   const { title, places, series, range, format, unit, axisText = wholeAxisText, marks } = props
   const positions = useMemo(() => pointPositions(places.length), [places.length])

@@ -6,7 +6,7 @@ interface DrawnLine extends LinePaths {
   readonly color: string
 }
 
-/** Lines over a soft ground of their own colour; the last one lies on top. */
+/** Lines above translucent areas of the same color. The last one is drawn on top. */
 export function Lines({ lines }: { readonly lines: readonly DrawnLine[] }) {
   const id = useId()
   return (

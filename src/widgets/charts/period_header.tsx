@@ -13,16 +13,16 @@ import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
-  /** Of the `ChartPages` below. */
+  /** Shared with the `ChartPages` below. */
   readonly controller: PageController
   readonly onTypeChanged?: (type: TrackerType) => void
-  /** Hears nothing of a day when the user has left the calendar without one. */
+  /** Gets undefined if the user closes the calendar without a choice. */
   readonly onDatePicked?: (day: Temporal.PlainDate | undefined) => void
   readonly onBack?: () => void
   readonly onForward?: () => void
 }
 
-/** Chooses how long a period the charts below show, and which one. */
+/** Selects the length of the period that the charts below show, and the period itself. */
 export function PeriodHeader(props: PeriodHeaderProps) {
   const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useInstance(Feedback)
@@ -51,7 +51,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
         controller={controller}
         labelForPage={page => periodTitle(type, pages.range(page), today)}
         maxPage={pages.lastPage}
-        // Three months step by one, so that each month is the first of some page.
+        // Three-month periods overlap: one starts with each month, so an arrow skips three pages.
         pageStep={type === 'quarter' ? 3 : 1}
         onDateTap={() => void pickDate()}
         {...(onBack && { onBack })}

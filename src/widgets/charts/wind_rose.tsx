@@ -10,7 +10,7 @@ import styles from './wind_rose.module.css'
 
 interface WindRoseProps {
   readonly title: string
-  /** How often each direction was met. */
+  /** How often each direction was measured. */
   readonly counts: Readonly<Partial<Record<WindDirection, number>>>
   readonly colors?: { readonly low: string; readonly high: string }
 }
@@ -18,12 +18,12 @@ interface WindRoseProps {
 const radius = 100
 const sector = (2 * Math.PI) / windDirectionValues.length
 const rings = [25, 50, 75, 100]
-const usualColors = { low: chartColors.main, high: chartColors.second }
+const defaultColors = { low: chartColors.main, high: chartColors.second }
 
-/** From where the wind came, or to where animals went: the longer a slice, the more often. */
-export function WindRose({ title, counts, colors = usualColors }: WindRoseProps) {
+/** Distribution of directions: where the wind came from, or where animals went. Longer slices are more frequent. */
+export function WindRose({ title, counts, colors = defaultColors }: WindRoseProps) {
   const id = useId()
-  const most = Math.max(1, ...Object.values(counts))
+  const highestCount = Math.max(1, ...Object.values(counts))
   const slice = arc<{ share: number; at: number }>()
     .innerRadius(0)
     .outerRadius(({ share }) => radius * share)
@@ -34,7 +34,7 @@ export function WindRose({ title, counts, colors = usualColors }: WindRoseProps)
     <figure className={styles.rose}>
       <svg viewBox="-134 -134 268 268" aria-hidden="true">
         {windDirectionValues.map((direction, at) => {
-          const share = (counts[direction] ?? 0) / most
+          const share = (counts[direction] ?? 0) / highestCount
           const color = mixColors(colors.low, colors.high, share)
           return (
             share > 0 && (

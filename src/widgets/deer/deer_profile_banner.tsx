@@ -10,14 +10,14 @@ import { Icon } from '../icons/icon'
 import styles from './deer_profile_banner.module.css'
 import { deerTexts as texts } from './deer_texts'
 
-/** Deer are their user's: the demo has none. */
+/** Whether deer profiles are available. The demo has none. */
 export function useHasDeerProfiles(): boolean {
   const isOn = useFlag('deerProfile')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 
-/** The way to the deer that the user follows, from pages that are about something else. */
+/** Link to the deer profiles, for pages of other features. */
 export function DeerProfileBanner({ onOpen }: { readonly onOpen: () => void }) {
   return (
     <button type="button" className={styles.banner} onClick={onOpen} {...marked('deer_profile_banner')}>

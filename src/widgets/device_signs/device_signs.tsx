@@ -16,7 +16,7 @@ interface SignProps {
   readonly children: ReactNode
 }
 
-/** One thing about a device's condition: an icon, perhaps with a figure. */
+/** Icon for one status of a device, optionally with a value. */
 export function Sign({ mark, state, children }: SignProps) {
   return (
     <span className={styles.sign} data-state={state} role="img" {...mark}>
@@ -27,7 +27,7 @@ export function Sign({ mark, state, children }: SignProps) {
 
 interface DeviceProps {
   readonly camera: AppCameraModel
-  /** What the device reports beside its levels. */
+  /** Events that the device has reported. They override its levels. */
   readonly events?: readonly ChangedEvent[]
 }
 
@@ -79,7 +79,7 @@ export function FeedSensorBatterySign({ camera: { name, feederBattery }, events 
   )
 }
 
-/** What tests compare: the step that the device has named. */
+/** Battery level for end-to-end tests. */
 const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : batterySign(level).says)
 
 export function HopperSign({ camera: { name, feedLevel }, events }: DeviceProps) {

@@ -2,10 +2,10 @@ import { Hopper5, Hopper10, Hopper20, Hopper40, Hopper60, Hopper80, Hopper100 } 
 import type { IconShape } from '../icons/icon'
 
 interface HopperLevel {
-  /** What tests compare, and the level as people read it. */
+  /** Shown to the user, and compared by tests. */
   readonly value: string
   readonly icon: IconShape
-  /** Something that the user should do about. */
+  /** Whether the user should refill the hopper. */
   readonly isLow: boolean
 }
 
@@ -18,7 +18,7 @@ const steps: readonly (readonly [upTo: number, icon: IconShape])[] = [
   [80, Hopper80],
 ]
 
-/** Undefined while a feeder hasn't told how full it is. */
+/** Undefined until the feeder has reported its level. */
 export function hopperLevel(feedLevel: number | undefined): HopperLevel | undefined {
   if (feedLevel === undefined) return undefined
   const [upTo, icon] = steps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]

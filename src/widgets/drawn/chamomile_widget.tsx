@@ -6,14 +6,14 @@ import { compassPoints, drawnTexts } from './drawn_texts'
 import { fromMiddle, polar, ringPart } from './geometry'
 
 interface FlowerProps {
-  /** One for each zone: three that look ahead, or six all around. */
+  /** One per zone: three in front of the camera, or six all around it. */
   readonly labels: readonly string[]
   readonly activeIndexes: readonly number[]
-  /** Gets -1 for the side where three zones see nothing. */
+  /** Gets -1 for a tap on the half without zones. */
   readonly onZoneSelected: (index: number) => void
-  /** A disabled flower only looks so: whoever shows it decides what a tap means then. */
+  /** Only changes the appearance: taps still call `onZoneSelected`, and the parent decides what they do. */
   readonly enabled?: boolean
-  /** Which way the camera looks, in degrees. */
+  /** Compass direction of the camera, in degrees. */
   readonly direction?: number | undefined
   /** How far the camera has turned, from 0 to 1. */
   readonly progress?: number | undefined
@@ -25,26 +25,29 @@ const outer = size / 2 - 3
 const middle = 0.56 * outer - 3
 const inner = 0.31 * outer
 
-/** Picks a zone of a camera that looks in several directions. The pressed look follows the finger; letting go picks. */
+/**
+ * Selects a zone of a camera that looks in several directions. The zone under the finger is highlighted, and selected when
+ * the finger is lifted.
+ */
 export function ChamomileWidget(props: FlowerProps) {
   const { labels, activeIndexes, onZoneSelected, enabled = true, direction = 0, progress, showProgress } = props
-  const finger = useRef<number>(undefined)
+  const pointerId = useRef<number>(undefined)
   const [pressed, setPressed] = useState<number>()
 
   const press = (event: PointerEvent) => {
-    if (event.pointerId !== finger.current) return
-    // Found now: the event no longer knows its element when React gets to the state.
+    if (event.pointerId !== pointerId.current) return
+    // Not in a state updater, where `event.currentTarget` would already be null.
     const zone = zoneAt(fromMiddle(event), labels.length)
     if (zone !== undefined) setPressed(zone)
   }
   const onPointerDown = (event: PointerEvent) => {
-    finger.current = event.pointerId
+    pointerId.current = event.pointerId
     event.currentTarget.setPointerCapture(event.pointerId)
     press(event)
   }
-  const letGo = (event: PointerEvent) => {
-    if (event.pointerId !== finger.current) return
-    finger.current = undefined
+  const release = (event: PointerEvent) => {
+    if (event.pointerId !== pointerId.current) return
+    pointerId.current = undefined
     setPressed(undefined)
     if (event.type === 'pointerup' && pressed !== undefined) onZoneSelected(pressed)
   }
@@ -59,8 +62,8 @@ export function ChamomileWidget(props: FlowerProps) {
       className={styles.flower}
       onPointerDown={onPointerDown}
       onPointerMove={press}
-      onPointerUp={letGo}
-      onPointerCancel={letGo}
+      onPointerUp={release}
+      onPointerCancel={release}
     >
       <svg viewBox={`${-size / 2} ${-size / 2} ${size} ${size}`} aria-hidden="true">
         {showProgress && <Progress progress={progress ?? 0} isShown={!enabled || progress === undefined} />}
@@ -90,7 +93,7 @@ const middleOf = (zone: number): number => firstZoneDegrees + (zone + 0.5) * zon
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
   const from = firstZoneDegrees + zone * zoneDegrees
   const at = polar(middleOf(zone), (0.95 * (outer + middle)) / 2)
-  // Each label runs along its petal, and none stands on its head.
+  // Labels run along their petals, and none is upside down.
   const turned = ((zone % 3) - 1) * zoneDegrees
   return (
     <g className={styles.petal} data-look={look}>
@@ -101,7 +104,7 @@ function Petal({ label, zone, look }: { readonly label: string; readonly zone: n
   )
 }
 
-/** Turned so that what lies ahead of the camera is on top. */
+/** Rotated so that the camera's direction is at the top. */
 function CompassRing({ direction }: { readonly direction: number }) {
   return (
     <g className={styles.compass}>
@@ -141,7 +144,10 @@ interface ZoneButtonProps {
   readonly onPress: () => void
 }
 
-/** For keys and screen readers. What a finger does, the flower follows itself: such clicks are counted from one. */
+/**
+ * For keyboards and screen readers. Ignores clicks by a finger or mouse, whose `detail` isn't 0: the widget handles these
+ * itself.
+ */
 function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
   const { x, y } = polar(middleOf(zone), (outer + middle) / 2)
   const share = (at: number) => `${(at / size + 0.5) * 100}%`

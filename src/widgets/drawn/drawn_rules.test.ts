@@ -8,8 +8,8 @@ describe('the zone under a finger', () => {
     { name: 'the last of six ends there', at: [-10, 1], count: 6, zone: 5 },
     { name: 'the first of three', at: [-10, -1], count: 3, zone: 0 },
     { name: 'three end exactly on the right', at: [10, 0], count: 3, zone: 2 },
-    { name: 'three see nothing behind them', at: [0, 10], count: 3, zone: -1 },
-    { name: 'the very middle has no direction', at: [0, 0], count: 6, zone: undefined },
+    { name: 'nothing is behind three zones', at: [0, 10], count: 3, zone: -1 },
+    { name: 'the exact center has no zone', at: [0, 0], count: 6, zone: undefined },
   ] as const)('$name', ({ at: [x, y], count, zone }) => {
     expect(zoneAt({ x, y }, count)).toBe(zone)
   })

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** What screen readers hear of the drawn controls, and the few letters in them. */
+/** Labels of the drawn controls, mostly for screen readers. */
 export const drawnTexts = defineTexts({
   zone: (label: string) => `Zone ${label}`,
   direction: 'Direction',
@@ -11,5 +11,5 @@ export const drawnTexts = defineTexts({
   more: (count: number) => ` + ${count}`,
 })
 
-/** From north clockwise. */
+/** Clockwise from north. */
 export const compassPoints = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const

@@ -3,25 +3,27 @@ export interface Point {
   readonly y: number
 }
 
-/** A point around the origin, seen as on a compass: 0 degrees is up, and the angle grows clockwise. */
+/**
+ * Returns the point at an angle and distance from the origin. As on a compass, 0 degrees is up, and angles grow clockwise.
+ */
 export function polar(degrees: number, radius: number): Point {
   const angle = (degrees * Math.PI) / 180
   return { x: Math.sin(angle) * radius, y: -Math.cos(angle) * radius }
 }
 
-/** In which direction a point lies, from 0 to 360 degrees. The origin itself lies in none. */
+/** Direction from the origin to a point, from 0 to 360 degrees. Undefined for the origin itself. */
 export function bearingOf({ x, y }: Point): number | undefined {
   if (x === 0 && y === 0) return undefined
   return ((Math.atan2(x, -y) * 180) / Math.PI + 360) % 360
 }
 
-/** Where a finger is, measured from the middle of the element that it touches. */
+/** Position of a pointer event relative to the center of the touched element. */
 export function fromMiddle(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
   const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
   return { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }
 }
 
-/** The outline of a part of a ring, for the `d` of a path. */
+/** Outline of a ring segment, for the `d` of a path. */
 export function ringPart(fromDegrees: number, toDegrees: number, innerRadius: number, outerRadius: number): string {
   const at = (degrees: number, radius: number) => {
     const { x, y } = polar(degrees, radius)
@@ -37,15 +39,15 @@ export function ringPart(fromDegrees: number, toDegrees: number, innerRadius: nu
 
 const largestRounding = 3
 
-/** A polygon whose corners are rounded a little, as far as its edges leave room: the arrow of a bubble, for example. */
+/** Path of a polygon with slightly rounded corners, such as the arrow of a tooltip. Short edges limit the rounding. */
 export function roundedPolygon(points: readonly Point[]): string {
   const corners = points.map((corner, at) => {
     const before = points.at(at - 1) ?? corner
     const after = points[(at + 1) % points.length] ?? corner
     const [toBefore, toAfter] = [distance(corner, before), distance(corner, after)]
     const radius = Math.min(largestRounding, Math.min(toBefore, toAfter) / 2)
-    const towards = (other: Point, way: number) => {
-      const share = way === 0 ? 0 : radius / way
+    const towards = (other: Point, length: number) => {
+      const share = length === 0 ? 0 : radius / length
       return `${round(corner.x + (other.x - corner.x) * share)} ${round(corner.y + (other.y - corner.y) * share)}`
     }
     const isClockwise = (corner.x - before.x) * (after.y - corner.y) > (corner.y - before.y) * (after.x - corner.x)

@@ -6,11 +6,11 @@ interface DotsProps {
   readonly count: number
 }
 
-const mostDots = 7
+const maxDots = 7
 
-/** The place in a row of pages. Of many pages it shows those around the current one. */
+/** Page indicator. If there are many pages, it only shows dots around the current one. */
 export function HorizontalDotsIndicatorWidget({ currentIndex, count }: DotsProps) {
-  const shown = Math.min(count, mostDots)
+  const shown = Math.min(count, maxDots)
   const first = Math.min(Math.max(currentIndex - Math.floor(shown / 2), 0), count - shown)
   return (
     <div className={styles.dots} role="img" aria-label={drawnTexts.pageOf(currentIndex + 1, count)}>

@@ -3,12 +3,12 @@ import type { Value } from '../../kernel/state'
 
 type Turn = (page: number, isSmooth: boolean) => void
 
-/** How far the arrows and other controls still let the pages slide; a longer way is taken in one step. */
-const slidesAtMost = 3
+/** How many pages `turnTo` scrolls through at most. It jumps over longer distances. */
+const maxScrolledPages = 3
 
 /**
- * Where a row of pages stands, also between two of them, and the way to turn it from outside. For a heading that fades
- * while the finger drags, subscribe to the position; for the page alone read it through `toPage`.
+ * Position of a pager, also between two pages, and methods to change it. For effects that follow the finger, subscribe to
+ * `position`. For the current page only, read `position` through `toPage`.
  */
 export class PageController {
   readonly #position: BehaviorSubject<number>
@@ -27,7 +27,7 @@ export class PageController {
   }
 
   turnTo(page: number): void {
-    const isFar = Math.abs(page - this.#position.value) > slidesAtMost
+    const isFar = Math.abs(page - this.#position.value) > maxScrolledPages
     if (this.#turn && !isFar && !matchMedia('(prefers-reduced-motion: reduce)').matches) this.#turn(page, true)
     else this.jumpTo(page)
   }
@@ -37,7 +37,7 @@ export class PageController {
     this.#turn?.(page, false)
   }
 
-  /** For the pages themselves. Answers how to let go of them. */
+  /** Called by the pager itself. Returns a function that detaches it. */
   attach(turn: Turn): () => void {
     this.#turn = turn
     return () => {

@@ -8,24 +8,24 @@ interface PagesProps {
   readonly controller: PageController
   readonly count: number
   readonly children: (page: number) => ReactNode
-  /** Where the next page lies. Periods that count back from today lie on the left. */
+  /** Side of the next page: `left` for periods that count back from today. */
   readonly next?: 'right' | 'left'
-  /** Whether a fling turns one page or runs on over several. Either way a page comes to rest whole. */
+  /** Whether a fling turns one page or several. */
   readonly fling?: 'one' | 'many'
 }
 
 /**
- * Pages side by side that follow the finger and settle on one. Only the page in view and its neighbours exist, so there
- * may be thousands.
+ * Pager that follows the finger and snaps to a page. Only the current page and its neighbors are mounted, so there may be
+ * thousands.
  */
 export function Pages({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
   const page = Math.min(useValue(controller.position, toPage), count - 1)
-  // The neighbours come when there is time, not while the finger is between two pages. Who jumps needs them at once.
-  const former = useDeferredValue(page)
-  const centre = Math.abs(page - former) > 1 ? page : Math.min(former, count - 1)
-  const first = Math.max(centre - 1, 0)
-  const last = Math.min(centre + 1, count - 1)
+  // Mounts the new neighbors at low priority, not in the middle of a swipe. After a jump they are needed at once.
+  const deferredPage = useDeferredValue(page)
+  const center = Math.abs(page - deferredPage) > 1 ? page : Math.min(deferredPage, count - 1)
+  const first = Math.max(center - 1, 0)
+  const last = Math.min(center + 1, count - 1)
   useTurning(row, controller)
 
   const shown = Array.from({ length: last - first + 1 }, (_, index) => first + index)
@@ -42,45 +42,46 @@ export function Pages({ controller, count, children, next = 'right', fling = 'on
   )
 }
 
-const settlingMs = 300
+const settleMs = 300
 
 function useTurning(row: { readonly current: HTMLElement | null }, controller: PageController): void {
   useLayoutEffect(() => {
     const pages = row.current
     if (!pages) return
-    // Towards the left the browser counts down from zero.
-    const side = getComputedStyle(pages).direction === 'rtl' ? -1 : 1
+    // `scrollLeft` is negative in right-to-left elements.
+    const sign = getComputedStyle(pages).direction === 'rtl' ? -1 : 1
     const isAt = (page: number) => Math.abs(Math.abs(pages.scrollLeft) - page * pages.clientWidth) < 1
     const scrollTo = (page: number, behavior: ScrollBehavior) =>
-      pages.scrollTo({ left: side * page * pages.clientWidth, behavior })
+      pages.scrollTo({ left: sign * page * pages.clientWidth, behavior })
 
-    /** Where the pages go without a finger. */
-    let aim: { readonly page: number; readonly isSmooth: boolean } | undefined
-    let settling: ReturnType<typeof setTimeout> | undefined
-    const letGo = () => {
-      clearTimeout(settling)
-      aim = undefined
+    /** Target of a scroll that the code has started. */
+    let target: { readonly page: number; readonly isSmooth: boolean } | undefined
+    let endTimer: ReturnType<typeof setTimeout> | undefined
+    const endScroll = () => {
+      clearTimeout(endTimer)
+      target = undefined
       pages.style.removeProperty('scroll-snap-type')
     }
     const turn = (page: number, isSmooth: boolean) => {
-      if (isAt(page)) return letGo()
-      aim = { page, isSmooth }
-      // Pages that come and go on the way would make the browser snap, and stay, at the first it passes.
+      if (isAt(page)) return endScroll()
+      target = { page, isSmooth }
+      // Pages that are mounted or unmounted during the scroll would make the browser snap to one on the way.
       pages.style.scrollSnapType = 'none'
       scrollTo(page, isSmooth ? 'smooth' : 'instant')
     }
-    // What still glides from a finger goes on after a turn, and may carry the pages away from where they were sent.
-    const arrive = () => {
-      if (!aim) return
-      if (!isAt(aim.page)) scrollTo(aim.page, 'instant')
-      clearTimeout(settling)
-      settling = setTimeout(letGo, settlingMs)
+    // Momentum of an earlier swipe continues during the scroll, and can lead to another page.
+    const correctPosition = () => {
+      if (!target) return
+      if (!isAt(target.page)) scrollTo(target.page, 'instant')
+      clearTimeout(endTimer)
+      endTimer = setTimeout(endScroll, settleMs)
     }
     const onScroll = () => {
-      const isJumping = aim && !aim.isSmooth
+      const isJumping = target && !target.isSmooth
       if (pages.clientWidth > 0 && !isJumping) controller.moved(Math.abs(pages.scrollLeft) / pages.clientWidth)
     }
-    // Turning the phone changes the width of what lies before the page. Its height changes while a finger drags it.
+    // Rotating the phone changes the width, and with it the scroll position of the page. Changes of the height don't matter:
+    // they happen during swipes.
     let width = pages.clientWidth
     const resized = new ResizeObserver(() => {
       if (pages.clientWidth === width) return
@@ -90,17 +91,17 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
     resized.observe(pages)
     turn(controller.page, false)
     pages.addEventListener('scroll', onScroll, { passive: true })
-    const forgetEnd = onScrollEnd(pages, arrive)
-    pages.addEventListener('pointerdown', letGo)
-    pages.addEventListener('wheel', letGo, { passive: true })
+    const removeEndListener = onScrollEnd(pages, correctPosition)
+    pages.addEventListener('pointerdown', endScroll)
+    pages.addEventListener('wheel', endScroll, { passive: true })
     const detach = controller.attach(turn)
     return () => {
       detach()
-      clearTimeout(settling)
+      clearTimeout(endTimer)
       pages.removeEventListener('scroll', onScroll)
-      forgetEnd()
-      pages.removeEventListener('pointerdown', letGo)
-      pages.removeEventListener('wheel', letGo)
+      removeEndListener()
+      pages.removeEventListener('pointerdown', endScroll)
+      pages.removeEventListener('wheel', endScroll)
       resized.disconnect()
     }
   }, [row, controller])

@@ -11,16 +11,16 @@ import { Button } from '../touch/button'
 import { Ring } from '../touch/ring'
 import styles from './feedback_host.module.css'
 
-const fetchAheadAfterMs = 3000
-const messageStaysMs = 4000
-/** One has to read it, think, and get there. */
-const offerStaysMs = 10_000
+const preloadDelayMs = 3000
+const messageMs = 4000
+/** Messages with a button stay longer, so that there is time to read, decide and tap. */
+const actionMessageMs = 10_000
 const gapPx = 8
-const pageComesMs = 300
+const pageOpeningMs = 300
 
 /**
- * Stands once above all pages. Progress and messages can be shown from the first moment on. The frames of dialogs and
- * sheets load when the first one opens, or when there is time; when they didn't arrive, the next one tries again.
+ * Shows progress, messages, dialogs and sheets above all pages. The code for dialogs and sheets is loaded shortly after the
+ * start, or when the first one opens. If loading fails, the next dialog tries again.
  */
 export function FeedbackHost() {
   const feedback = useInstance(Feedback)
@@ -40,7 +40,7 @@ export function FeedbackHost() {
           feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
         },
       )
-    const timer = setTimeout(load, isNeeded ? 0 : fetchAheadAfterMs)
+    const timer = setTimeout(load, isNeeded ? 0 : preloadDelayMs)
     return () => clearTimeout(timer)
   }, [isLoaded, isNeeded, feedback])
 
@@ -60,7 +60,7 @@ function Blocker() {
 
 function ProgressView({ title, leave }: Progress) {
   const view = useRef<HTMLDivElement>(null)
-  // Neither a finger nor a key reaches what lies behind. What is said there must still be heard.
+  // Blocks taps and keys on everything behind. Live regions stay active, so that screen readers can announce messages.
   useLayoutEffect(() => {
     const { activeElement } = document
     const others = [...document.body.children].filter(
@@ -95,42 +95,45 @@ function ProgressView({ title, leave }: Progress) {
   )
 }
 
-/** To where the work was begun. A field would bring up the keyboard: the button that sends it is as near. */
-function returnFocus(former: Element | null): void {
-  const button = former instanceof HTMLInputElement && former.form?.querySelector<HTMLElement>('[type=submit]')
+/**
+ * Returns the focus to where the work was started. If that was a text field, the submit button gets it instead: the field
+ * would open the keyboard.
+ */
+function returnFocus(previous: Element | null): void {
+  const button = previous instanceof HTMLInputElement && previous.form?.querySelector<HTMLElement>('[type=submit]')
   if (button) button.focus({ preventScroll: true })
-  else if (former instanceof HTMLElement) former.focus({ preventScroll: true })
+  else if (previous instanceof HTMLElement) previous.focus({ preventScroll: true })
 }
 
-/** The region is always there: readers only tell of changes in one that they know. */
+/** The live region is always mounted: screen readers only announce changes in regions that they already know. */
 function Messages() {
   const feedback = useInstance(Feedback)
   const message = useValue(feedback.message)
   const overlays = useValue(feedback.overlays)
-  // What is said while the app is in the background waits for its user.
+  // Messages that arrive in the background stay until the user returns.
   const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
   useEffect(() => {
     if (!message || !isSeen) return
-    const staysMs = message.action ? offerStaysMs : messageStaysMs
-    const timer = setTimeout(() => feedback.hideMessage(message.id), staysMs)
+    const durationMs = message.action ? actionMessageMs : messageMs
+    const timer = setTimeout(() => feedback.hideMessage(message.id), durationMs)
     return () => clearTimeout(timer)
   }, [feedback, message, isSeen])
-  const place = useRef<HTMLDivElement>(null)
+  const region = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog that opens or closes has other buttons
   useLayoutEffect(() => {
     if (!message) return
-    const rise = () => {
-      const { current } = place
+    const updatePosition = () => {
+      const { current } = region
       current?.style.removeProperty('--foot')
       current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
     }
-    rise()
-    // The page that it leads to may only just be coming.
-    const timer = setTimeout(rise, pageComesMs)
+    updatePosition()
+    // A page that opens at the same time may have other buttons at the bottom.
+    const timer = setTimeout(updatePosition, pageOpeningMs)
     return () => clearTimeout(timer)
   }, [message, overlays])
   return createPortal(
-    <div ref={place} className={styles.messages} role="status" aria-live="polite">
+    <div ref={region} className={styles.messages} role="status" aria-live="polite">
       {message && (
         <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
           {message.text}
@@ -144,29 +147,29 @@ function Messages() {
 
 function MessageButton({ id, action }: { readonly id: number; readonly action: MessageAction }) {
   const feedback = useInstance(Feedback)
-  const take = () => {
+  const runAction = () => {
     feedback.hideMessage(id)
     action.onTap()
   }
   return (
-    <button type="button" className={`${styles.action} ${text.labelLarge}`} onClick={take}>
+    <button type="button" className={`${styles.action} ${text.labelLarge}`} onClick={runAction}>
       {action.label}
     </button>
   )
 }
 
 /**
- * Returns how far above the screen's lower edge a message has to stand so that it doesn't cover the buttons of the dialog,
- * sheet, map or page in sight: the user may want them next.
+ * Returns how far above the screen's lower edge a message has to be, so that it doesn't cover the buttons of the current
+ * dialog, sheet, map or page.
  */
 function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
-  const feet = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
-  const inSight = [...feet].map(foot => foot.getBoundingClientRect())
-  // On a phone on its side they may stand beside the content.
-  const below = inSight.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
-  // Below a dialog in the middle of the screen there may be room for the message.
-  const inTheWay = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
-  const highest = Math.max(0, ...inTheWay.map(({ top }) => innerHeight - top))
+  const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
+  const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
+  // In landscape orientation, buttons may be beside the content.
+  const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
+  // A message may fit below a centered dialog.
+  const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
+  const highest = Math.max(0, ...overlapping.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx
 }

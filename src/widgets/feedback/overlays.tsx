@@ -11,14 +11,14 @@ import { DialogNameContext } from '../frames/dialog_name'
 import styles from './overlays.module.css'
 
 /**
- * Draws the dialogs and sheets that are open, each with what its page holds. While another page lies over theirs, one that
- * has opened by itself, they wait with all that was typed in them.
+ * Renders the open dialogs and sheets, each in the scope of its page. They are hidden while another page covers theirs, and
+ * keep their state.
  */
 export default function Overlays() {
   const overlays = useValue(useInstance(Feedback).overlays)
   const topPage = useValue(useRouter().pages).at(-1)
   const [drawn, setDrawn] = useState(overlays)
-  // A closed one is drawn until it has left the screen.
+  // A closed dialog is rendered until its closing animation has ended.
   const missing = overlays.filter(overlay => !drawn.includes(overlay))
   if (missing.length > 0) setDrawn([...drawn, ...missing])
   return drawn.map(overlay => (
@@ -44,16 +44,16 @@ function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
   const { kind, frame, isClosable, closesOnTapBeside, Content, argument, close } = overlay
   const Frame = kind === 'dialog' ? DialogFrame : frame === 'own' ? ScreenFrame : SheetFrame
   const [name, setName] = useState<string>()
-  const [hasLeft, setHasLeft] = useState(false)
-  const gone = useEffectEvent(onGone)
+  const [hasDisappeared, setHasDisappeared] = useState(false)
+  const onDisappeared = useEffectEvent(onGone)
   useEffect(() => {
-    if (isOver && hasLeft) gone()
-  }, [isOver, hasLeft])
+    if (isOver && hasDisappeared) onDisappeared()
+  }, [isOver, hasDisappeared])
   return (
     <Frame
       open={!isOver && !isCovered}
       onOpenChange={willOpen => !willOpen && isClosable && close()}
-      onOpenChangeComplete={hasOpened => setHasLeft(!hasOpened)}
+      onOpenChangeComplete={hasOpened => setHasDisappeared(!hasOpened)}
       disablePointerDismissal={!closesOnTapBeside}
       name={name}
     >
@@ -73,31 +73,30 @@ interface RootProps {
   readonly onOpenChange: (willOpen: boolean) => void
   readonly onOpenChangeComplete: (hasOpened: boolean) => void
   readonly disablePointerDismissal: boolean
-  /** Where the content has no title. */
+  /** Label for screen readers if the content has no title. */
   readonly name: string | undefined
   readonly children: ReactNode
 }
 
-/** Where in a page the latest dialog was opened from, also when that led through a menu or another dialog. */
+/** The element of a page that opened the latest dialog, directly or through a menu or another dialog. */
 let lastOpener: HTMLElement | undefined
 
 function findOpener(): HTMLElement | undefined {
   const { activeElement: focused, body } = document
-  // The entry goes with its menu, the button stays.
+  // The menu item disappears with its menu, so the menu's button gets the focus back.
   const button = document.getElementById(focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby') ?? '')
   const opener = button ?? (focused instanceof HTMLElement ? focused : undefined)
-  // Some browsers give no focus to what a finger taps.
+  // Some browsers don't focus a tapped button. Then the opener is unknown.
   if (opener === body) lastOpener = undefined
   else if (opener?.closest('#app')) lastOpener = opener
   return lastOpener
 }
 
 /**
- * Focus on the first control could scroll a long text's beginning away. A field that takes the focus itself, since the
- * user is to type at once, keeps it. In the end it goes back to where it was before any of that, unless the answer has led
- * to something else.
+ * Controls the focus of a dialog. Initially, the dialog itself gets it: focusing the first control could scroll a long text.
+ * A field with `autoFocus` keeps it. After closing, it returns to the opener, unless the result has moved it elsewhere.
  */
-function useFocusPlaces() {
+function useDialogFocus() {
   const popup = useRef<HTMLDivElement>(null)
   const [opener] = useState(findOpener)
   const isFree = () => [null, document.body].includes(document.activeElement as HTMLElement | null)
@@ -110,7 +109,7 @@ function useFocusPlaces() {
 }
 
 function DialogFrame({ name, children, ...root }: RootProps) {
-  const focus = useFocusPlaces()
+  const focus = useDialogFocus()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal keepMounted>
@@ -126,7 +125,7 @@ function DialogFrame({ name, children, ...root }: RootProps) {
 }
 
 function SheetFrame({ name, children, ...root }: RootProps) {
-  const focus = useFocusPlaces()
+  const focus = useDialogFocus()
   return (
     <Drawer.Root {...root}>
       <Drawer.Portal keepMounted>
@@ -142,9 +141,9 @@ function SheetFrame({ name, children, ...root }: RootProps) {
   )
 }
 
-/** The whole screen for what has a shape of its own. Only the shape itself takes taps. */
+/** Covers the whole screen, for sheets that draw their own frame. Only the content takes taps. */
 function ScreenFrame({ name, children, ...root }: RootProps) {
-  const focus = useFocusPlaces()
+  const focus = useDialogFocus()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal keepMounted>
@@ -157,7 +156,7 @@ function ScreenFrame({ name, children, ...root }: RootProps) {
   )
 }
 
-/** Also stands for one whose code didn't arrive. */
+/** Also shown if the code of the dialog couldn't be loaded. */
 function BrokenDialog({ close }: { close: () => void }) {
   return (
     <PlainDialog

@@ -6,17 +6,20 @@ import styles from './feeder_day.module.css'
 import { feederTexts as texts } from './feeder_texts'
 
 interface DotsProps {
-  /** Undefined while nobody knows. */
+  /** Undefined while unknown. */
   readonly dots: readonly FeederTimeSlotDot[] | undefined
   readonly size?: 'usual' | 'large'
 }
 
-const most = 3
+const maxDots = 3
 
-/** What feeds on one day: a full dot has fed, an open one is still to come, a bar says that nothing does. */
+/**
+ * The feedings of one day: a filled dot has taken place, an open one is still to come, a bar means that no program is
+ * active.
+ */
 export function FeederDotsWidget({ dots, size = 'usual' }: DotsProps) {
   if (!dots) return <span className={styles.dots} data-size={size} data-unknown aria-hidden="true" />
-  const shown = dots.length > most ? dots.slice(0, most - 1) : dots
+  const shown = dots.length > maxDots ? dots.slice(0, maxDots - 1) : dots
   return (
     <span className={styles.dots} data-size={size} aria-hidden="true">
       {shown.map(({ color, isCompleted, isEnabled }, at) => (
@@ -32,7 +35,7 @@ export function FeederDotsWidget({ dots, size = 'usual' }: DotsProps) {
   )
 }
 
-/** For those who can't see the dots. */
+/** Description of the dots for screen readers. */
 function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
   if (!dots) return texts.unknown
   if (dots.some(({ isEnabled, isCompleted }) => !isEnabled && !isCompleted)) return texts.nothing
@@ -44,7 +47,7 @@ function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
 interface DayProps extends DotsProps {
   readonly day: Temporal.PlainDate
   readonly isToday: boolean
-  /** Where no row of letters stands above. */
+  /** Shows the weekday if there is no row of weekdays above. */
   readonly hasWeekday?: boolean
 }
 

@@ -9,11 +9,11 @@ import { useFeederToday, useFeedingDots } from './use_feeding_dots'
 
 interface WeekProps {
   readonly camera: AppCameraModel
-  /** With it a tap anywhere on the week leads on. */
+  /** Called on a tap anywhere on the week. */
   readonly onOpen?: (() => void) | undefined
 }
 
-/** The present week of a feeder, day by day. */
+/** The current week of a feeder, day by day. */
 export function FeederWeekCalendarWidget({ camera, onOpen }: WeekProps) {
   const today = useFeederToday(camera)
   const dotsOf = useFeedingDots(camera, today)

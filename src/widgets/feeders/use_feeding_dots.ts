@@ -8,25 +8,25 @@ import { useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-/** The day that the feeder's own calendar shows. It goes on at the feeder's midnight. */
+/** Today in the feeder's time zone. Updates at midnight. */
 export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
   return useClock(() => clockOf(feeder).toPlainDate())
 }
 
-/** What a feeder's calendar shows on a day. Undefined while nobody knows. */
+/** Returns the dots of a day in the feeder's calendar. Undefined while unknown. */
 export type DotsOfDay = (day: Temporal.PlainDate) => readonly FeederTimeSlotDot[] | undefined
 
 export function useFeedingDots(feeder: AppCameraModel, today: Temporal.PlainDate): DotsOfDay {
   const days = useInstance(FeedingDaysUseCase)
-  const known = useValue(days.days)
+  const statusesByDay = useValue(days.days)
   const { data: programs } = useValue(useInstance(FeederProgramUseCase).programs)
   useEffect(() => days.watch(), [days])
   const { cloudId } = feeder
   return useMemo(
     () => day => {
-      const statuses = known.get(keyOfDay(cloudId, day))
+      const statuses = statusesByDay.get(keyOfDay(cloudId, day))
       return programs && statuses && dotsOn(day, cloudId, today, programs, statuses)
     },
-    [known, programs, cloudId, today],
+    [statusesByDay, programs, cloudId, today],
   )
 }
