@@ -4,16 +4,16 @@ import styles from './check_box.module.css'
 import marks from './marks.module.css'
 
 interface CheckBoxProps {
-  /** Buttons in it act for themselves. */
+  /** Buttons in the label keep their own function. */
   readonly label: ReactNode
   readonly isOn: boolean
-  /** It has to be ticked to go on. */
+  /** Whether the user tried to continue without this required check. */
   readonly isMissing?: boolean
   readonly testId?: string
   readonly onChange: (isOn: boolean) => void
 }
 
-/** A yes or no within a form. The words belong to the target. */
+/** Check box of a form. A tap on the label works, too. */
 export function CheckBox({ label, isOn, isMissing = false, testId, onChange }: CheckBoxProps) {
   return (
     <label className={`${styles.row} ${text.bodyLarge}`}>

@@ -2,22 +2,24 @@ import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react'
 import { TextField, type TextFieldProps } from './text_field'
 
 export interface CheckedFieldProps extends TextFieldProps {
-  /** What is wrong with the value. An `error` is said at once and goes before it. */
+  /**
+   * What is wrong with the value. Shown once the user has left the field. An `error` is shown at once, and takes precedence.
+   */
   readonly problem: string | undefined
-  /** The user wants to go on: from then on nothing is left unsaid. */
+  /** Whether the user has tried to submit the form. Then all problems are shown. */
   readonly isAsked: boolean
 }
 
-/** A field of a form. It says what is wrong once the user has left it: half an address isn't wrong yet. */
+/** Text field that reports a problem only after the user has left it: half an address isn't wrong yet. */
 export function CheckedField({ problem, isAsked, error, onBlur, ...rest }: CheckedFieldProps) {
-  const [wasLeft, setWasLeft] = useState(false)
-  const isSaid = isAsked || (wasLeft && rest.value !== '')
+  const [wasBlurred, setWasBlurred] = useState(false)
+  const showsProblem = isAsked || (wasBlurred && rest.value !== '')
   return (
     <TextField
       {...rest}
-      error={error ?? (isSaid ? problem : undefined)}
+      error={error ?? (showsProblem ? problem : undefined)}
       onBlur={event => {
-        setWasLeft(true)
+        setWasBlurred(true)
         onBlur?.(event)
       }}
     />
@@ -25,18 +27,18 @@ export function CheckedField({ problem, isAsked, error, onBlur, ...rest }: Check
 }
 
 /**
- * For a form whose button looks switched off until all is there, but can be tapped: it says what is missing, and leads to
- * the first of it.
+ * For forms whose submit button looks disabled until everything is filled in, but can be tapped: it then shows all problems
+ * and focuses the first field with one.
  */
 export function useMissing(form: RefObject<HTMLElement | null>) {
-  const [asked, setAsked] = useState(0)
+  const [attempts, setAttempts] = useState(0)
   useEffect(() => {
-    if (asked > 0) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
-  }, [form, asked])
-  return { isAsked: asked > 0, ask: () => setAsked(times => times + 1) }
+    if (attempts > 0) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+  }, [form, attempts])
+  return { isAsked: attempts > 0, ask: () => setAttempts(count => count + 1) }
 }
 
-/** The key in the corner of the phone's keyboard leads from field to field, and sends the form from the last. */
+/** Makes Enter on the phone's keyboard go to the next field. In the last field, it submits the form. */
 export function leadOn(event: KeyboardEvent<HTMLFormElement>): void {
   if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
   const fields = [

@@ -14,14 +14,14 @@ interface Countries {
   readonly chosen: PhoneCountry['code']
 }
 
-/** All 245 at once would keep an old phone busy for half a second. */
-const portion = 24
+/** Number of countries that are rendered at a time. All 245 at once would take half a second on an old phone. */
+const chunkSize = 24
 
-/** Asks for a country. It is found by its name, its people or the digits of its dial code. */
+/** Dialog to select a country. It can be searched by name, nationality or dialing code. */
 export function CountryDialog({ argument, close }: DialogProps<Countries, PhoneCountry['code']>) {
   const [chosen, setChosen] = useState(argument.chosen)
   const [query, setQuery] = useState('')
-  const [count, setCount] = useState(portion)
+  const [count, setCount] = useState(chunkSize)
   const found = useMemo(() => countriesFor(argument.region, query), [argument.region, query])
   const name = useId()
   return (
@@ -48,7 +48,7 @@ export function CountryDialog({ argument, close }: DialogProps<Countries, PhoneC
             onChoose={() => setChosen(country.code)}
           />
         ))}
-        {count < found.length && <EndOfList key={count} onSeen={() => setCount(count + portion)} />}
+        {count < found.length && <EndOfList key={count} onSeen={() => setCount(count + chunkSize)} />}
         {found.length === 0 && <p className={styles.none}>{texts.noCountry}</p>}
       </div>
     </EditorDialog>
@@ -65,7 +65,7 @@ function EndOfList({ onSeen }: { readonly onSeen: () => void }) {
   return <div ref={watch} className={styles.end} />
 }
 
-/** In the US region its own two countries come first, elsewhere there is only the alphabet. */
+/** In the US region, the US and Canada come first. Elsewhere, the order is alphabetical. */
 function countriesFor(region: UserRegion, query: string): readonly PhoneCountry[] {
   const found = findCountries(query)
   if (region === 'us') return found

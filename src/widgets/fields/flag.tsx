@@ -8,7 +8,7 @@ const files = import.meta.glob<string>('../../../node_modules/country-flag-icons
   import: 'default',
 })
 
-/** The country's flag, fetched when it comes into sight. Offline its two letters stand in its place. */
+/** Flag of a country, loaded when it comes into view. If it can't be loaded, the country code is shown. */
 export function Flag({ country }: { readonly country: string }) {
   const [missing, setMissing] = useState<string>()
   if (missing === country) {

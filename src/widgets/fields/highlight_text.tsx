@@ -5,7 +5,7 @@ interface HighlightTextProps {
   readonly query: string
 }
 
-/** A text with the place emphasised where it holds what the user has typed. Nothing when it doesn't hold it. */
+/** Text whose part that matches the query is highlighted. Renders nothing if there is no match. */
 export function HighlightText({ text, query }: HighlightTextProps) {
   const at = text.toLowerCase().indexOf(query.toLowerCase())
   if (at < 0) return null

@@ -8,13 +8,13 @@ import styles from './hint_box.module.css'
 
 interface HintBoxProps {
   readonly hint: string
-  /** The longer story, for those who ask. */
+  /** More information, shown on request. */
   readonly details?: string | undefined
-  /** What the hint belongs to, such as a setting row. */
+  /** The content that the hint belongs to, such as a setting row. */
   readonly children?: ReactNode
 }
 
-/** Something good to know, in a quiet box. */
+/** Box with a hint. */
 export function HintBox({ hint, details, children }: HintBoxProps) {
   const [isOpen, setIsOpen] = useState(false)
   const id = useId()

@@ -8,7 +8,7 @@ interface LinesFieldProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onCha
   readonly onValue: (value: string) => void
 }
 
-/** Several lines of text. The field grows with them, up to six. */
+/** Multi-line text field that grows with its text, up to six lines. */
 export function LinesField({ label, value, onValue, ...area }: LinesFieldProps) {
   const id = useId()
   return (

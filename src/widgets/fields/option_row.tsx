@@ -6,7 +6,7 @@ import styles from './option_row.module.css'
 interface OptionRowProps {
   readonly label: string
   readonly second?: ReactNode
-  /** A small drawing before the words. */
+  /** Icon before the label. */
   readonly lead?: ReactNode
   readonly isOn: boolean
   readonly isDisabled?: boolean
@@ -14,19 +14,19 @@ interface OptionRowProps {
 }
 
 interface RadioRowProps extends OptionRowProps {
-  /** The same for all options of one question. */
+  /** Name of the radio group, the same for all its options. */
   readonly name: string
   readonly onChoose: () => void
 }
 
 interface CheckRowProps extends OptionRowProps {
-  /** For a row that stands for others, some of which are on. */
+  /** For a row that selects all others: whether only some of them are selected. */
   readonly isPartly?: boolean
   readonly isStrong?: boolean
   readonly onChange: (isOn: boolean) => void
 }
 
-/** One of several answers, of which one holds. */
+/** Option of a list in which one can be selected. */
 export function RadioRow({ name, onChoose, ...row }: RadioRowProps) {
   return (
     <Row {...row}>
@@ -45,7 +45,7 @@ export function RadioRow({ name, onChoose, ...row }: RadioRowProps) {
   )
 }
 
-/** One of several answers, of which any number holds. */
+/** Option of a list in which several can be selected. */
 export function CheckRow({ isPartly = false, isStrong, onChange, ...row }: CheckRowProps) {
   return (
     <Row {...row} isStrong={isStrong}>

@@ -5,20 +5,20 @@ import { CheckedField, type CheckedFieldProps } from './checked_field'
 import { fieldTexts as texts } from './field_texts'
 
 interface PasswordFieldProps extends Omit<CheckedFieldProps, 'type' | 'end' | 'autoComplete'> {
-  /** By which the phone knows what to fill in, and whether there is something to remember. */
+  /** Tells the phone's password manager whether to fill in a password or to offer to save it. */
   readonly autoComplete: 'current-password' | 'new-password'
 }
 
-const longest = 50
+const maxCharacters = 50
 
-/** A password, hidden until its owner wants to see what they have typed. */
+/** Password field with a button that shows the password. */
 export function PasswordField(props: PasswordFieldProps) {
   const [isShown, setIsShown] = useState(false)
   return (
     <CheckedField
       {...props}
       type={isShown ? 'text' : 'password'}
-      maxLength={longest}
+      maxLength={maxCharacters}
       autoCapitalize="none"
       autoCorrect="off"
       spellCheck={false}

@@ -26,27 +26,31 @@ import {
 import { TextField } from './text_field'
 
 interface PhoneFieldProps {
-  /** A stored number, with which the field starts. */
+  /** The stored number. */
   readonly initialNumber?: string | undefined
-  /** Gets the whole number, "+14155552671" or the empty text, and what is wrong with it. */
+  /** Gets the international number ("+14155552671") or an empty string, and what is wrong with it. */
   readonly onNumber: (number: string, problem: PhoneProblem | undefined) => void
-  /** Nothing is said of an empty field. */
+  /** Whether the field may stay empty. */
   readonly isOptional?: boolean
-  /** The user wants to go on: then a number that is missing is missed. */
+  /** Whether the user has tried to submit the form. Then a missing number is reported, too. */
   readonly isAsked?: boolean
 }
 
-/** A phone number in its country's own grouping. Brings the rules of all countries: load it with its page. */
+/**
+ * Phone number field in the format of the number's country. Load it lazily with its page: it contains the rules of all
+ * countries.
+ */
 export function PhoneField({ initialNumber = '', onNumber, isOptional = false, isAsked = false }: PhoneFieldProps) {
   const feedback = useInstance(Feedback)
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
-  const [wasLeft, setWasLeft] = useState(false)
+  const [wasBlurred, setWasBlurred] = useState(false)
   const [entry, setEntry] = useState<PhoneEntry>(
-    () => readPhone(initialNumber) ?? enterPhone(initialNumber, ownCountry()),
+    () => readPhone(initialNumber) ?? enterPhone(initialNumber, initialCountry()),
   )
   const problem = phoneProblem(entry)
-  const isWrong = (wasLeft || isAsked) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
+  const showsProblem =
+    (wasBlurred || isAsked) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
 
   const show = (next: PhoneEntry) => {
     setEntry(next)
@@ -56,17 +60,18 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
     const at = input.current?.selectionStart ?? typed.length
     const before = digitsOf(typed.slice(0, at))
     const after = digitsOf(typed.slice(at))
-    // Who deletes a bracket or a blank means the digit before it. Whole numbers put in anew lack them all.
-    const isStuck = typed.length === entry.text.length - 1 && before + after === digitsOf(entry.text)
-    const kept = isStuck ? before.slice(0, -1) : before
-    caret.current = after === '' ? undefined : kept.length
-    show(enterPhone(isStuck ? kept + after : typed, entry.country))
+    // Deleting a bracket or space means the digit before it, since formatting would insert the character again. This doesn't
+    // apply to a pasted number without formatting: it is shorter by more than one character.
+    const isFormattingDeleted = typed.length === entry.text.length - 1 && before + after === digitsOf(entry.text)
+    const digitsBefore = isFormattingDeleted ? before.slice(0, -1) : before
+    caret.current = after === '' ? undefined : digitsBefore.length
+    show(enterPhone(isFormattingDeleted ? digitsBefore + after : typed, entry.country))
   }
   const chooseCountry = async () => {
     const country = await feedback.dialog(CountryDialog, { region: AppConfig.phoneRegion, chosen: entry.country })
     if (country) show(enterPhone(entry.text, country))
   }
-  // The grouping moves what stands behind the caret; it stays after the same digit.
+  // Formatting moves the text behind the caret. Keeps the caret after the same digit.
   useLayoutEffect(() => {
     const at = caret.current
     caret.current = undefined
@@ -96,8 +101,8 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
           placeholder={phoneMask(entry.country)}
           value={entry.text}
           onValue={type}
-          onBlur={() => setWasLeft(true)}
-          error={isWrong ? texts[problem] : undefined}
+          onBlur={() => setWasBlurred(true)}
+          error={showsProblem ? texts[problem] : undefined}
           {...marked('phone_number_field')}
         />
       </div>
@@ -105,7 +110,7 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
   )
 }
 
-const ownCountry = () => defaultPhoneCountry(AppConfig.phoneRegion, countryOfTimeZone(phoneTimeZone()))
+const initialCountry = () => defaultPhoneCountry(AppConfig.phoneRegion, countryOfTimeZone(phoneTimeZone()))
 
 const nameOf = (country: string): string => new Intl.DisplayNames('en', { type: 'region' }).of(country) ?? country
 

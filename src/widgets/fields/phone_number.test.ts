@@ -14,25 +14,25 @@ it.each([
   ['GB', '740', '740', '+44740'],
   ['US', '', '', ''],
   ['US', '+44740', '+44740', '+44740'],
-] as const)('%s: "%s" shows "%s" and is kept as "%s"', (country, typed, shown, kept) => {
+] as const)('%s: "%s" is shown as "%s" and stored as "%s"', (country, typed, shown, stored) => {
   const entry = enterPhone(typed, country)
   expect(entry.text).toBe(shown)
-  expect(writePhone(entry)).toBe(kept)
+  expect(writePhone(entry)).toBe(stored)
 })
 
-it('takes the country from a number that brings one', () => {
+it('detects the country of an international number', () => {
   expect(enterPhone('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
   expect(readPhone('+16045551234')?.country).toBe('CA')
   expect(readPhone('4155552671')).toBeUndefined()
 })
 
-it('tells an empty number from a wrong one', () => {
+it('distinguishes an empty number from an invalid one', () => {
   expect(phoneProblem({ country: 'US', text: '' })).toBe('validatorNonEmpty')
   expect(phoneProblem({ country: 'US', text: '(415) 555-26' })).toBe('validatorNonValidPhone')
   expect(phoneProblem({ country: 'US', text: '(415) 555-2671' })).toBeUndefined()
 })
 
-it('loses no digit in any country, however often a number is formatted again', () => {
+it('keeps all digits in every country when a number is formatted repeatedly', () => {
   for (const country of getCountries()) {
     const digits = String(getExampleNumber(country, examples)?.nationalNumber ?? '')
     const once = formatNational(digits, country)

@@ -9,7 +9,7 @@ import {
 } from 'libphonenumber-js'
 import type { UserRegion } from '../../kernel/app_config'
 
-/** A number as its field shows it: the country, and the rest in the country's own grouping. */
+/** Content of a phone number field: the country, and the number in the country's format. */
 export interface PhoneEntry {
   readonly country: CountryCode
   readonly text: string
@@ -22,17 +22,17 @@ const european =
     ' ',
   )
 
-/** Where a field starts: the phone's own country where that says something, else the largest of its region. */
-export function defaultPhoneCountry(region: UserRegion, own?: string): CountryCode {
+/** Initial country of a field: the phone's country if it belongs to the region, else the region's largest country. */
+export function defaultPhoneCountry(region: UserRegion, phoneCountry?: string): CountryCode {
   if (region === 'us') return 'US'
-  return own && european.includes(own) && isSupportedCountry(own) ? own : 'DE'
+  return phoneCountry && european.includes(phoneCountry) && isSupportedCountry(phoneCountry) ? phoneCountry : 'DE'
 }
 
 export const dialCodeOf = (country: CountryCode): string => `+${getCountryCallingCode(country)}`
 
 /**
- * What the field shows after an edit. Text that begins with "+", as an address book fills it in, brings its own country;
- * it is left alone until it is a whole number.
+ * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines the
+ * country. It isn't formatted until the number is complete.
  */
 export function enterPhone(text: string, country: CountryCode): PhoneEntry {
   const digits = digitsOf(text)
@@ -40,7 +40,7 @@ export function enterPhone(text: string, country: CountryCode): PhoneEntry {
   return readPhone(`+${digits}`) ?? { country, text: `+${digits}` }
 }
 
-/** A stored number, or undefined when it isn't one. */
+/** Parses a stored number. Undefined if it isn't valid. */
 export function readPhone(international: string): PhoneEntry | undefined {
   const number = parsePhoneNumberFromString(international)
   if (!number?.isValid()) return undefined
@@ -49,7 +49,7 @@ export function readPhone(international: string): PhoneEntry | undefined {
   return country && { country, text: formatNational(number.nationalNumber, country) }
 }
 
-/** The number to keep: "+14155552671", or the empty text when there is none. */
+/** Returns the number to store: "+14155552671", or an empty string if there is none. */
 export function writePhone({ country, text }: PhoneEntry): string {
   const digits = digitsOf(text)
   if (digits === '') return ''
@@ -66,25 +66,25 @@ export function phoneProblem({ country, text }: PhoneEntry): PhoneProblem | unde
 
 export const digitsOf = (text: string): string => text.replace(/\D/g, '')
 
-/** In the country's own grouping, without the digit that people dial before a number at home. */
+/** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
 export function formatNational(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
-  // Behind a dial code no number begins with a zero that is only dialled at home. Other prefixes may belong to it.
-  const isHomePrefixed = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
-  const national = digits.slice(isHomePrefixed ? prefix.length : 0).slice(0, longest)
+  // A leading zero is always the trunk prefix. Other prefixes may belong to the number unless it is too long.
+  const hasTrunkPrefix = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
+  const national = digits.slice(hasTrunkPrefix ? prefix.length : 0).slice(0, longest)
   if (national === '') return ''
   const grouped = new AsYouType(country)
     .input(prefix + national)
     .replace(new RegExp(`^${prefix}[\\s-]*`), '')
     .trim()
-  // Where the prefix stands within brackets it can't be taken away.
+  // A prefix within brackets can't be removed: then the number stays unformatted.
   return digitsOf(grouped) === national ? grouped : national
 }
 
 function numberingOf(country: CountryCode): { readonly prefix: string; readonly longest: number } {
   const metadata = new Metadata()
   metadata.selectNumberingPlan(country)
-  // The library has it, its types don't; it gives 0 where there is none.
+  // `nationalPrefix` is missing in the library's types. It returns 0 if there is none.
   const plan = metadata.numberingPlan as (Metadata['numberingPlan'] & { nationalPrefix(): string | 0 }) | undefined
   return {
     prefix: String(plan?.nationalPrefix() || '').replaceAll('~', ''),

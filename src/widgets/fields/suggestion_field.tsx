@@ -8,19 +8,19 @@ import styles from './suggestion_field.module.css'
 import { TextField, type TextFieldProps } from './text_field'
 
 export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
-  /** What fits the text so far. The owner finds it anew with each `onValue`. */
+  /** Suggestions for the current text. The parent updates them after each `onValue`. */
   readonly suggestions: readonly string[]
-  /** Gets a suggestion or the field's own text, without blanks around it. The field is empty afterwards. */
+  /** Gets a suggestion or the typed text, without spaces around it. Afterwards the field is cleared. */
   readonly onAdd: (text: string) => void
-  /** Whether the field's own text may be added. */
+  /** Whether the typed text may be added. */
   readonly canAdd: boolean
-  /** The user wants to add the field's own text, which may not be added. */
+  /** Called when the user tries to add text that may not be added. */
   readonly onRefused?: () => void
-  /** How tests find the button that adds. */
+  /** Test ID of the add button. */
   readonly addKey?: string
 }
 
-/** A text field that grows a list: what the user types is added to something, or one of the suggestions is. */
+/** Text field for adding something to a list: the typed text or a suggestion. */
 export function SuggestionField({
   suggestions,
   onAdd,
@@ -36,9 +36,9 @@ export function SuggestionField({
   const [isOpen, setIsOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
   const query = value.trim()
-  // The list may still be the one of the last letter.
-  const fitting = query === '' ? [] : suggestions.filter(each => each.toLowerCase().includes(query.toLowerCase()))
-  const isShown = isOpen && fitting.length > 0
+  // The suggestions may still be those for the previous text.
+  const matching = query === '' ? [] : suggestions.filter(each => each.toLowerCase().includes(query.toLowerCase()))
+  const isShown = isOpen && matching.length > 0
 
   const add = (text: string) => {
     if (text.trim() !== '') onAdd(text.trim())
@@ -50,7 +50,7 @@ export function SuggestionField({
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step && isShown) {
       event.preventDefault()
-      setMarked(Math.min(fitting.length - 1, Math.max(-1, marked + step)))
+      setMarked(Math.min(matching.length - 1, Math.max(-1, marked + step)))
     }
     if (event.key === 'Escape' && isShown) {
       event.stopPropagation()
@@ -58,7 +58,7 @@ export function SuggestionField({
     }
     if (event.key !== 'Enter') return
     event.preventDefault()
-    const suggestion = isShown ? fitting[marked] : undefined
+    const suggestion = isShown ? matching[marked] : undefined
     if (suggestion !== undefined) add(suggestion)
     else if (canAdd) add(value)
     else onRefused?.()
@@ -96,7 +96,7 @@ export function SuggestionField({
         }
       />
       <div id={id} className={styles.list} role="listbox" aria-label={texts.suggestions} hidden={!isShown}>
-        {fitting.map((suggestion, index) => (
+        {matching.map((suggestion, index) => (
           <div
             key={suggestion}
             id={`${id}_${index}`}
@@ -104,7 +104,7 @@ export function SuggestionField({
             role="option"
             tabIndex={-1}
             aria-selected={index === marked}
-            // The field keeps the focus, and with it the list, until the tap is done.
+            // Keeps the focus in the field until the tap is complete, since the list closes without it.
             onPointerDown={event => event.preventDefault()}
             onMouseDown={event => event.preventDefault()}
             onClick={() => add(suggestion)}

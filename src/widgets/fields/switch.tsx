@@ -6,7 +6,7 @@ interface SwitchProps extends Omit<ComponentPropsWithRef<'input'>, 'checked' | '
   readonly onChange: (isOn: boolean) => void
 }
 
-/** Acts on the spot, unlike a check box. Stands in a label or names itself. */
+/** Switch that takes effect immediately, unlike a check box. Needs a label around it, or an `aria-label`. */
 export function Switch({ isOn, onChange, ...rest }: SwitchProps) {
   return (
     <input

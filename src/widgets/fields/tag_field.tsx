@@ -8,10 +8,10 @@ interface TagFieldProps {
   readonly onAdd: (tag: string) => void
 }
 
-/** Whether a word is long enough to mean something. */
+/** Whether a text is long enough for a tag. */
 export const canBeTag = (word: string): boolean => word.trim().length >= 4
 
-/** Adds a tag: one that exists, or a new one. */
+/** Text field for adding an existing or a new tag. */
 export function TagField(field: TagFieldProps) {
   return (
     <SuggestionField

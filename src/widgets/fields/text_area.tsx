@@ -6,12 +6,12 @@ interface TextAreaProps {
   readonly placeholder: string
   readonly value: string
   readonly onValue: (value: string) => void
-  /** Tells how much of it is used. */
+  /** If given, the number of used characters is shown. */
   readonly maxLength?: number
   readonly readOnly?: boolean
 }
 
-/** Room for a few sentences: all that the page has left. */
+/** Multi-line text field that fills the rest of the page. */
 export function TextArea({ label, value, onValue, maxLength, ...rest }: TextAreaProps) {
   return (
     <label className={styles.field}>

@@ -6,21 +6,21 @@ export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'on
   readonly label: string
   readonly value: string
   readonly onValue: (value: string) => void
-  /** What is wrong with the value, in words that tell what to do. */
+  /** What is wrong with the value and how to correct it. */
   readonly error?: string | undefined
-  /** What helps to fill it in; an error takes its place. */
+  /** Hint below the field. An error replaces it. */
   readonly help?: string | undefined
-  /** False where nothing is ever said of the value, as in a search: then no room is kept for it. */
+  /** Set this to false if there is never a hint or an error, as in a search. Then no space is reserved for them. */
   readonly hasHelp?: boolean
-  /** What belongs to the value and can't be changed here, such as a dial code. */
+  /** Fixed text before the value, such as a dialing code. */
   readonly start?: string | undefined
-  /** A button at its end. */
+  /** A button at the end of the field. */
   readonly end?: ReactNode
 }
 
 /**
- * One line of text. Its label moves up when there is something in it. When the value is refused, the focus goes there:
- * what is wrong is heard, and can be mended at once.
+ * Single-line text field. Its label moves up when there is text. When the value becomes invalid, the field gets the focus,
+ * so that screen readers announce the error and the user can correct it.
  */
 export function TextField(props: TextFieldProps) {
   const {
@@ -41,7 +41,7 @@ export function TextField(props: TextFieldProps) {
   const fieldId = id ?? ownId
   const isInvalid = error !== undefined
   const place = useRef<HTMLDivElement>(null)
-  useRefusedFocus(place, isInvalid)
+  useFocusOnError(place, isInvalid)
   return (
     <div ref={place}>
       <div className={styles.field} data-invalid={isInvalid} data-disabled={disabled}>
@@ -71,7 +71,7 @@ export function TextField(props: TextFieldProps) {
           id={`${fieldId}_help`}
           className={`${styles.help} ${text.bodySmall}`}
           data-invalid={isInvalid}
-          // Who is typing stays in the field, and hears of it there.
+          // Announces the error to users who are still typing in the field: the focus doesn't change for them.
           aria-live="polite"
         >
           {error ?? help}
@@ -82,27 +82,27 @@ export function TextField(props: TextFieldProps) {
 }
 
 /**
- * Of several that are refused at once, the first one gets it. Who is typing in another field keeps it, and so does who
- * has just left this one for something else.
+ * Focuses the field when it becomes invalid. If several fields do at once, the first one gets the focus. Does nothing while
+ * the user is typing in another field or is just leaving this one.
  */
-function useRefusedFocus(place: RefObject<HTMLElement | null>, isInvalid: boolean): void {
+function useFocusOnError(place: RefObject<HTMLElement | null>, isInvalid: boolean): void {
   const wasInvalid = useRef(isInvalid)
-  const isBeingLeft = useRef(false)
+  const isLosingFocus = useRef(false)
   useEffect(() => {
-    const leave = () => {
-      isBeingLeft.current = true
+    const onFocusOut = () => {
+      isLosingFocus.current = true
       setTimeout(() => {
-        isBeingLeft.current = false
+        isLosingFocus.current = false
       })
     }
     const field = place.current
-    field?.addEventListener('focusout', leave)
-    return () => field?.removeEventListener('focusout', leave)
+    field?.addEventListener('focusout', onFocusOut)
+    return () => field?.removeEventListener('focusout', onFocusOut)
   }, [place])
   useEffect(() => {
     const isNew = isInvalid && !wasInvalid.current
     wasInvalid.current = isInvalid
-    if (!isNew || isBeingLeft.current || document.activeElement?.matches('input, textarea')) return
+    if (!isNew || isLosingFocus.current || document.activeElement?.matches('input, textarea')) return
     place.current?.querySelector('input')?.focus()
   }, [place, isInvalid])
 }

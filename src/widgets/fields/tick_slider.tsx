@@ -2,26 +2,26 @@ import styles from './tick_slider.module.css'
 
 interface TickSliderProps {
   readonly label: string
-  /** What can be chosen, from one end to the other. */
+  /** The possible values, in order. */
   readonly values: readonly number[]
   readonly value: number
   readonly onValue: (value: number) => void
-  /** The value as a reader shall hear it. */
+  /** Text of a value for screen readers. */
   readonly textOf: (value: number) => string
 }
 
-/** More marks than that would be a grey bar. */
-const mostTicks = 31
+/** More ticks would look like a gray bar. */
+const maxTicks = 31
 
-/** Picks one of a few numbers by sliding. Each has its mark; those up to the thumb are lit. */
+/** Slider for a small number of values. Each value has a tick; those up to the thumb are highlighted. */
 export function TickSlider({ label, values, value, onValue, textOf }: TickSliderProps) {
   const last = values.length - 1
-  const at = Math.max(0, values.indexOf(value))
+  const valueIndex = Math.max(0, values.indexOf(value))
   return (
-    <div className={styles.slider} style={{ '--share': last > 0 ? at / last : 0 }}>
-      <div className={styles.ticks} hidden={values.length > mostTicks}>
+    <div className={styles.slider} style={{ '--share': last > 0 ? valueIndex / last : 0 }}>
+      <div className={styles.ticks} hidden={values.length > maxTicks}>
         {values.map((each, index) => (
-          <span key={each} data-lit={index <= at} />
+          <span key={each} data-lit={index <= valueIndex} />
         ))}
       </div>
       <input
@@ -29,7 +29,7 @@ export function TickSlider({ label, values, value, onValue, textOf }: TickSlider
         className={styles.input}
         min={0}
         max={last}
-        value={at}
+        value={valueIndex}
         aria-label={label}
         aria-valuetext={textOf(value)}
         onChange={event => onValue(values[Number(event.target.value)] ?? value)}

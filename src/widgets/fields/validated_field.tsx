@@ -4,11 +4,11 @@ import { TextField, type TextFieldProps } from './text_field'
 
 interface ValidatedFieldProps extends TextFieldProps {
   readonly rules: readonly TextFieldValidator[]
-  /** The form's words for what can be wrong. */
+  /** The form's error message for each reason. */
   readonly reasons: Partial<Readonly<Record<ValidatorReason, string>>>
 }
 
-/** A text field that says what is wrong as soon as the user has typed something into it, and never before. */
+/** Text field that validates its value as soon as the user has typed something. */
 export function ValidatedField({ value, onValue, rules, reasons, error, ...rest }: ValidatedFieldProps) {
   const [isTouched, setIsTouched] = useState(false)
   const reason = isTouched ? validateAll(rules, value) : undefined

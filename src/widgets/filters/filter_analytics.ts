@@ -1,7 +1,7 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Properties } from '../../diagnostics/product_analytics'
 
-/** Which place a filter belongs to. */
+/** Where a filter is used. */
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
 
 export type FilterRowName =
@@ -19,11 +19,14 @@ export type FilterRowName =
   | 'pressureTendencies'
 
 interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
-  /** How the gallery and the trackers call what was chosen. The heat map tells of it in its own words. */
+  /**
+   * Name of the property with the selected values in events of the gallery and the trackers. Events of the heat map have
+   * other properties.
+   */
   readonly chosen?: string
 }
 
-/** How each row is called in what the app reports of its use. */
+/** Names of the rows in analytics events. */
 const rows: Readonly<Record<FilterRowName, RowNames>> = {
   camera: {
     gallery: 'Gallery_Filters_Device',
@@ -90,12 +93,15 @@ const rows: Readonly<Record<FilterRowName, RowNames>> = {
 }
 
 export interface Told {
-  /** For the gallery and the trackers. */
+  /** The selected values, for events of the gallery and the trackers. */
   readonly chosen?: Properties[string] | undefined
   readonly onMap?: Properties | undefined
 }
 
-/** Tells what the user did with a row: opened it, or how its editor ended and with which choice. */
+/**
+ * Tracks what the user did with a row of the filter page. `step` is empty if they opened it, else it says how they left its
+ * editor.
+ */
 export function trackFilterRow(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,
@@ -106,14 +112,14 @@ export function trackFilterRow(
   const names = rows[row]
   const name = names[source]
   if (!name) return
-  // This one has a name of its own.
+  // This event doesn't follow the pattern.
   const isDeviceFilter = row === 'camera' && source === 'gallery' && step === ''
   const event = isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name
   const properties = names.chosen && chosen !== undefined ? { [names.chosen]: chosen } : {}
   analytics.track(event, source === 'cameraMap' ? onMap : properties)
 }
 
-/** How the heat map tells of some of several things. */
+/** Format of selected values in events of the heat map. */
 export const listOrAll = (chosen: readonly string[]): string => (chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All')
 
 export const toldOfTags = (tags: readonly string[]): Told => ({
@@ -121,7 +127,7 @@ export const toldOfTags = (tags: readonly string[]): Told => ({
   onMap: { 'Tags Selected': listOrAll(tags) },
 })
 
-/** The gallery tells of each member whether it is chosen, the heat map names those that are. */
+/** Events of the gallery say for each member whether it is selected. Events of the heat map list the selected ones. */
 export function toldOfSet<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
@@ -134,7 +140,7 @@ export function toldOfSet<T extends string>(
   }
 }
 
-/** A range as the user sees it. Whole numbers have their decimals as well. */
+/** The range in the user's unit. Whole numbers get a decimal: "20.0 - 50.5". */
 export function toldOfRange(row: 'temperature' | 'wind' | 'pressure', from: number, to: number, unit: string): Told {
   const [low, high] = [from, to].map(value => (Number.isInteger(value) ? value.toFixed(1) : String(value)))
   const ends = {

@@ -12,12 +12,12 @@ interface FilterChipProps extends Pick<FilterPart, 'label' | 'icon' | 'marks' | 
 }
 
 interface OpenerChipProps extends Pick<FilterPart, 'label' | 'icon'> {
-  /** How tests find it. */
+  /** Test ID. */
   readonly mark?: string
   readonly onOpen: () => void
 }
 
-/** Something that there is always a choice of. A tap leads to the others. */
+/** Chip for a setting that always has a value. A tap opens the other choices. */
 export function OpenerChip({ label, icon, mark = 'opener_chip', onOpen }: OpenerChipProps) {
   return (
     <button
@@ -33,7 +33,7 @@ export function OpenerChip({ label, icon, mark = 'opener_chip', onOpen }: Opener
   )
 }
 
-/** Something that is filtered by. A tap anywhere on it takes it away. */
+/** Chip for a restriction of the filter. A tap anywhere on it removes the restriction. */
 export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProps) {
   const colors = tag && { '--chip': tag.color, color: tag.textColor }
   return (
@@ -67,7 +67,7 @@ interface ChoiceChipProps extends Pick<FilterPart, 'label' | 'marks'> {
   readonly onChange: (isOn: boolean) => void
 }
 
-/** One of several that can be chosen on the spot. */
+/** Chip that a tap selects or deselects. */
 export function ChoiceChip({ label, marks, isOn, onChange }: ChoiceChipProps) {
   return (
     <button

@@ -19,16 +19,16 @@ import { filterTexts as texts } from './filter_texts'
 interface FilterChipsProps {
   readonly filters: FilterBloc
   readonly source: FilterSource
-  /** Saves what is filtered by under a name, where that can be done. */
+  /** Saves the filter under a name. Undefined if filters can't be saved here. */
   readonly onBookmark?: (() => void) | undefined
 }
 
-/** What a place is filtered by, each with the way to take it off. A saved filter stands there by its name. */
+/** The restrictions of a filter as chips that can be removed. A saved filter is one chip with its name. */
 export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsProps) {
   const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const [unit] = useChoice(measurementUnit)
-  // Some days have names that change at midnight.
+  // Labels such as "Today" change at midnight.
   useClock(phoneToday)
   useVisits(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()

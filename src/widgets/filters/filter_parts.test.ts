@@ -19,7 +19,7 @@ const busy = filtered({
   tags: ['Bear Black', 'my own'],
 })
 
-it('names each thing that is filtered by, and how the filter is without it', () => {
+it('lists the restrictions of a filter, each with the filter without it', () => {
   const parts = filterParts(busy, 'imperial')
   expect(parts.map(({ label }) => label)).toEqual([
     expect.stringMatching(/^0?5:00.* – 11:00/),
@@ -38,12 +38,12 @@ it('names each thing that is filtered by, and how the filter is without it', () 
   expect(filterParts(rest, 'metric')).toEqual([])
 })
 
-it('says nothing of the camera whose gallery it is', () => {
+it('leaves out the camera whose gallery is shown', () => {
   const ofCreek = filtered({ cameras: [camera('Creek')] })
   expect(filterParts(ofCreek, 'imperial', ofCreek)).toEqual([])
 })
 
-it('knows what counts in which place', () => {
+it('counts the active restrictions', () => {
   const four = filtered({
     cameras: [camera('a'), camera('b'), camera('c', true)],
     groups: busy.groups,

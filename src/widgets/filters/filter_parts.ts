@@ -34,7 +34,7 @@ import { FourK, Hd } from '../icons/drawn_sign_icons'
 import type { IconShape } from '../icons/icon'
 import { filterTexts as texts } from './filter_texts'
 
-/** A small drawing, with a word where there is room for it. */
+/** An icon, with a short text if there is space for it. */
 export interface Mark {
   readonly icon: IconShape
   readonly text?: string
@@ -42,25 +42,25 @@ export interface Mark {
   readonly turn?: number
 }
 
-/** One thing that a filter restricts, and the filter without it. */
+/** One restriction of a filter, and the filter without it. */
 export interface FilterPart {
   readonly kind: Filters | 'location'
   readonly id: string
   readonly label: string
   readonly icon?: IconShape | undefined
-  /** Say it in place of the label. */
+  /** Shown instead of the label. */
   readonly marks?: readonly Mark[]
   readonly tag?: TagLook
   readonly without: FilterModel
 }
 
-/** The most directions that are written out. */
-const mostNamed = 4
+/** With more wind directions than this, only their arrows are shown. */
+const maxNamedDirections = 4
 
-/** Where the wind blows to. */
+/** Rotation of a downward arrow that shows where the wind blows to, in degrees. */
 export const windTurn = (direction: WindDirection): number => windDirectionValues.indexOf(direction) * 22.5
 
-/** What a filter restricts compared with what a place shows unfiltered, in the order of the gallery's chips. */
+/** Lists the restrictions of a filter compared to `unfiltered`, in the order of the gallery's chips. */
 export function filterParts(
   filter: FilterModel,
   unit: MeasurementUnit,
@@ -192,7 +192,7 @@ export function filterParts(
         marks: directions.map(direction => ({
           icon: ArrowDown,
           turn: windTurn(direction),
-          ...(directions.length <= mostNamed && { text: compassTexts[direction].short }),
+          ...(directions.length <= maxNamedDirections && { text: compassTexts[direction].short }),
         })),
         without: reset('windDirections'),
       },

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** What filters are called, wherever they stand. */
+/** Names of the filters, for all places that use them. */
 export const filterTexts = defineTexts({
   filterCustomLocation: 'Location',
   filterVideo: 'Videos',

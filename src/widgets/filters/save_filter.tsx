@@ -12,14 +12,17 @@ import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { EditorDialog } from '../frames/editor_dialog'
 import { filterTexts as texts } from './filter_texts'
 
-/** Saved filters are their user's: the demo has none. */
+/** Whether filters can be saved. Not in the demo. */
 export function useAreFiltersSaved(): boolean {
   const isOn = useFlag('savedFiltersEnabled')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 
-/** Asks for a name and saves a filter under it. Gives it when it is saved. */
+/**
+ * Returns a function that asks for a name and saves a filter. Resolves to the saved filter, or to undefined if it wasn't
+ * saved.
+ */
 export function useSaveFilter() {
   const feedback = useInstance(Feedback)
   const presets = useInstance(SavedFilterPresetBloc)
@@ -37,16 +40,16 @@ export function useSaveFilter() {
   }
 }
 
-const faults = {
+const nameErrors = {
   empty: texts.emptyFieldError,
   tooLong: texts.invalidNameError,
   taken: texts.filterNameAlreadyExist,
 } as const
 
-/** What to say of a name that a filter can't have. */
+/** Error message if a saved filter can't have this name. */
 export function presetNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
   const fault = presetNameFault(name, others)
-  return fault && faults[fault]
+  return fault && nameErrors[fault]
 }
 
 function FilterNameDialog({ argument: others, close }: DialogProps<readonly SavedFilterPresetModel[], string>) {
@@ -65,7 +68,7 @@ function FilterNameDialog({ argument: others, close }: DialogProps<readonly Save
         label={texts.enterFilterName}
         value={name ?? ''}
         onValue={setName}
-        // Nothing is wrong before anything was typed.
+        // Shows no error before the user has typed something.
         error={name === undefined ? undefined : error}
         autoFocus
         autoCapitalize="sentences"

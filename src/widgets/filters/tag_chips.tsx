@@ -13,14 +13,14 @@ const texts = defineTexts({
 
 interface TagsWrapperProps {
   readonly tags: readonly string[]
-  /** What there is to say when there are none. */
+  /** Text if there are no tags. */
   readonly empty?: string
   readonly onTap?: (tag: string) => void
-  /** With it a tap takes the tag away. */
+  /** If given, a tap removes the tag. */
   readonly onRemove?: ((tag: string) => void) | undefined
 }
 
-/** Tags in their colours, on as many lines as they need. */
+/** Tags in their colors, on as many lines as needed. */
 export function TagsWrapperWidget({ tags, empty, onTap, onRemove }: TagsWrapperProps) {
   if (tags.length === 0) return empty && <p className={`${styles.none} ${text.bodyMedium}`}>{empty}</p>
   const act = onRemove ?? onTap

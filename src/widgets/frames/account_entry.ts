@@ -2,7 +2,7 @@ import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Get } from '../../kernel/scope'
 import type { IconShape } from '../icons/icon'
 
-/** From top to bottom, in three groups: paying, cameras and people, the app and help with it. */
+/** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
 export const accountPlaces = [
   ['plans', 'billingInfo', 'billingHistory'],
   ['groups', 'deerProfiles', 'sharedAccess', 'notifications'],
@@ -10,19 +10,19 @@ export const accountPlaces = [
 ] as const
 
 /**
- * A way from the account page to a page of the feature. It stands among the `accountEntries` in the feature's
- * `account_entries.ts`, where the account finds it.
+ * Entry of the account page that opens a page of a feature. Defined in `accountEntries` in the feature's
+ * `account_entries.ts`, where the account page finds it.
  */
 export interface AccountEntry {
   readonly place: (typeof accountPlaces)[number][number]
   readonly name: string
   readonly icon: IconShape
-  /** What its choice is called in reports. */
+  /** Analytics event for a tap on the entry. */
   readonly event?: string
   readonly testId: string
-  /** Asked anew whenever flags arrive. Without it the entry is always there. */
+  /** Whether the entry is shown, checked again whenever feature flags arrive. Without it, the entry is always shown. */
   readonly isOffered?: (flags: Gatekeeper, get: Get) => boolean
-  /** A hook: what there is to know before the tap, if anything. */
+  /** Hook that returns a note for the entry, if there is one. */
   readonly useNote?: () => string | undefined
   readonly open: (get: Get) => void
 }

@@ -8,36 +8,36 @@ import { Button, IconButton } from '../touch/button'
 import styles from './app_bar.module.css'
 
 interface AppBarProps {
-  /** Written in capitals; readers hear a text as it is. */
+  /** Text is shown in capitals. Screen readers get the original text. */
   readonly title: ReactNode
-  /** What people have named stays as they typed it. */
+  /** Whether the title is a name given by a user. Names aren't capitalized. */
   readonly isName?: boolean
-  /** Pages that can be left have an arrow; `false` takes it away. */
+  /** Whether there is a back button. */
   readonly hasBack?: boolean
   readonly children?: ReactNode
 }
 
-/** The top of a page: the way back, its title, and its actions as children. */
+/** Top bar of a page: back button, title, and actions as children. */
 export function AppBar({ title, isName = false, hasBack = true, children }: AppBarProps) {
   const router = useRouter()
   const bar = useRef<HTMLElement>(null)
-  const width = useRef<HTMLSpanElement>(null)
+  const widthProbe = useRef<HTMLSpanElement>(null)
 
-  useLayoutEffect(() => makeRoom(bar.current))
+  useLayoutEffect(() => fitTitle(bar.current))
   useLayoutEffect(() => {
-    const watch = new ResizeObserver(() => makeRoom(bar.current))
-    if (width.current) watch.observe(width.current)
-    // Some titles change by themselves, such as the place of a photo among all.
-    const words = bar.current?.querySelector('h1 > *')
-    if (words) watch.observe(words)
-    void document.fonts.ready.then(() => makeRoom(bar.current))
-    return () => watch.disconnect()
+    const observer = new ResizeObserver(() => fitTitle(bar.current))
+    if (widthProbe.current) observer.observe(widthProbe.current)
+    // Some titles change on their own, such as the position of a photo in the gallery.
+    const titleText = bar.current?.querySelector('h1 > *')
+    if (titleText) observer.observe(titleText)
+    void document.fonts.ready.then(() => fitTitle(bar.current))
+    return () => observer.disconnect()
   }, [])
 
   const isText = typeof title === 'string'
   return (
     <header ref={bar} className={styles.bar}>
-      <span ref={width} className={styles.width} />
+      <span ref={widthProbe} className={styles.width} />
       {hasBack && (
         <IconButton icon={ArrowLeft} aria-label={commonTexts.actionBack} onClick={() => void router.maybePop()} />
       )}
@@ -49,8 +49,8 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
   )
 }
 
-/** The title goes first: where it would be cut, the buttons give up their words, and then it takes a second line. */
-function makeRoom(bar: HTMLElement | null): void {
+/** If the title doesn't fit, hides the labels of the actions. If that isn't enough, the title gets a second line. */
+function fitTitle(bar: HTMLElement | null): void {
   const title = bar?.querySelector('h1')
   if (!bar || !title) return
   bar.removeAttribute('data-tight')
@@ -65,7 +65,7 @@ interface BarActionProps {
   readonly testId?: string
 }
 
-/** An action of the page with its word, as long as the title leaves it room. */
+/** Action in the top bar. Its label is hidden if the title needs the space. */
 export function BarAction({ icon, label, onTap, isDisabled = false, testId }: BarActionProps) {
   return (
     <Button className={styles.action} aria-label={label} disabled={isDisabled} data-testid={testId} onClick={onTap}>

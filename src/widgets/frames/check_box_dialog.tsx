@@ -11,12 +11,14 @@ interface CheckBoxes<T> {
   readonly value: readonly T[]
   readonly textOf: (option: T) => string
   readonly leadOf?: ((option: T) => ReactNode) | undefined
-  /** For a proposal that isn't anyone's choice yet: it can be saved as it is. */
+  /** Whether `value` is only a suggestion. Then it can be saved without a change. */
   readonly isProposal?: boolean
   readonly onSelectAll?: (() => void) | undefined
 }
 
-/** Asks for one or more of several values. Gives them when the user saves, in the order of the list. */
+/**
+ * Dialog to select one or more values. When the user saves, it resolves to the selected values in the order of `options`.
+ */
 export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>, readonly T[]>) {
   const { title, options, value, textOf, leadOf, isProposal = false, onSelectAll } = argument
   const [chosen, setChosen] = useState<ReadonlySet<T>>(() => new Set(value))
@@ -49,7 +51,7 @@ export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>
         />
         {options.map(option => (
           <CheckRow
-            // Two cameras may have the same name, but not the same id.
+            // Options may be IDs of cameras, whose names can be the same.
             key={typeof option === 'object' ? textOf(option) : String(option)}
             label={textOf(option)}
             lead={leadOf?.(option)}

@@ -9,29 +9,29 @@ export interface Choice<T> {
   readonly title: string
   readonly description?: ReactNode
   readonly options: readonly T[]
-  /** What is chosen at first, if anything. */
+  /** The initial selection, if any. */
   readonly value: T | undefined
   readonly textOf: (option: T) => string
   /** A second line under an option. */
   readonly secondOf?: ((option: T) => string | undefined) | undefined
-  /** What choosing an option would mean, told above all options once it is chosen. */
+  /** Explains the selected option. Shown above the list. */
   readonly hintOf?: ((option: T) => string | undefined) | undefined
   readonly isAllowed?: ((option: T) => boolean) | undefined
   readonly testIdOf?: ((option: T) => string | undefined) | undefined
-  /** Each choice on the way, before anything is saved. */
+  /** Called whenever the user selects an option, before they save. */
   readonly onChoose?: ((option: T) => void) | undefined
-  /** What else there is to decide, under the options. */
+  /** Content below the options, such as further settings. */
   readonly footer?: ((chosen: T | undefined) => ReactNode) | undefined
 }
 
-/** Asks for one of several values. Gives it when the user saves. */
+/** Dialog to select one of several values. Resolves to it when the user saves. */
 export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) {
   const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, onChoose, footer } =
     argument
   const [chosen, setChosen] = useState(value)
   const name = useId()
   const list = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => showChosen(list.current), [])
+  useLayoutEffect(() => scrollToChosen(list.current), [])
   const hints = hintOf ? options.flatMap(option => ({ option, hint: hintOf(option) })) : []
   const choose = (option: T) => {
     setChosen(option)
@@ -68,8 +68,8 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) 
   )
 }
 
-/** A long list opens at what is chosen, with its neighbours around it. */
-function showChosen(list: HTMLElement | null): void {
+/** Scrolls a long list to the selected option. */
+function scrollToChosen(list: HTMLElement | null): void {
   const chosen = list?.querySelector<HTMLElement>('input:checked')?.closest('label')
   const isFarDown = list && chosen && chosen.offsetTop - list.offsetTop > innerHeight / 2
   if (isFarDown) chosen.scrollIntoView({ block: 'center' })

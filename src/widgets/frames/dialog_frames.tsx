@@ -8,23 +8,23 @@ import { breakableText } from './with_breaks'
 interface PlainDialogProps {
   readonly title: ReactNode
   readonly actions: ReactNode
-  /** With a field to type in, `top` leaves the room below to the keyboard. */
+  /** `top` leaves space for the keyboard. For dialogs with a text field. */
   readonly place?: 'middle' | 'top'
-  /** A `CheckBox`, on a line of its own below the words. */
+  /** A `CheckBox` below the text. */
   readonly check?: ReactNode
   readonly children?: ReactNode
 }
 
 /**
- * The usual frame of a question: title, explanation, answers at the end. However long it is, the answers stay in sight.
- * A plain text among its children is the explanation, and is heard with the title.
+ * Standard dialog with title, explanation and buttons. The buttons stay visible if the content is long. Screen readers
+ * announce plain text among the children together with the title.
  */
 export function PlainDialog({ title, actions, place = 'middle', check, children }: PlainDialogProps) {
   return (
     <div className={styles.plain} data-place={place}>
       <div className={styles.text}>
         <Dialog.Title className={`${styles.title} ${text.headlineSmall}`}>{title}</Dialog.Title>
-        {children && <div className={styles.content}>{Children.map(children, explained)}</div>}
+        {children && <div className={styles.content}>{Children.map(children, renderChild)}</div>}
         {check && <div className={styles.check}>{check}</div>}
       </div>
       <div className={styles.actions} data-foot>
@@ -34,14 +34,14 @@ export function PlainDialog({ title, actions, place = 'middle', check, children 
   )
 }
 
-const explained = (child: ReactNode) =>
+const renderChild = (child: ReactNode) =>
   typeof child === 'string' ? <Dialog.Description render={<span />}>{breakableText(child)}</Dialog.Description> : child
 
 interface DialogTextButtonProps {
   readonly label: string
   readonly onPressed: () => void
   readonly isDisabled?: boolean
-  /** For an answer that deletes. */
+  /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger' | undefined
 }
 
@@ -55,21 +55,21 @@ export function DialogTextButton({ label, onPressed, isDisabled = false, tone = 
 
 interface GlassDialogProps {
   readonly title: string
-  /** An icon, a ring that turns, or a photo. */
+  /** An icon, a spinner or a photo. */
   readonly picture?: ReactNode
   readonly children?: ReactNode
   /** `DialogTextButton`s. One fills the width, several share it. */
   readonly actions?: ReactNode
 }
 
-/** The frosted frame, for dialogs over photos, maps and glowing backgrounds. The screen behind it blurs a little. */
+/** Frosted dialog, for use over photos, maps and bright backgrounds. Slightly blurs the screen behind it. */
 export function GlassDialog({ title, picture, children, actions }: GlassDialogProps) {
   return (
     <div className={styles.glass} data-frame="glass">
       <div className={`${styles.text} ${styles.glassContent} ${text.bodyMedium}`}>
         {picture}
         <Dialog.Title className={`${styles.glassTitle} ${text.headlineSmall}`}>{title}</Dialog.Title>
-        {Children.map(children, explained)}
+        {Children.map(children, renderChild)}
       </div>
       {actions && (
         <div className={styles.glassActions} data-foot>

@@ -2,8 +2,8 @@ import { createContext, useContext, useEffect } from 'react'
 
 export const DialogNameContext = createContext<(name: string) => void>(() => {})
 
-/** Names the dialog or sheet around it for screen readers, where no title on the screen does. */
+/** Labels the surrounding dialog or sheet for screen readers, if it has no visible title. */
 export function useDialogName(name: string): void {
-  const tell = useContext(DialogNameContext)
-  useEffect(() => tell(name), [tell, name])
+  const setName = useContext(DialogNameContext)
+  useEffect(() => setName(name), [setName, name])
 }

@@ -12,7 +12,7 @@ interface EditorDialogProps {
   readonly children: ReactNode
 }
 
-/** The frame of a dialog that changes a value: nothing happens until it is saved. */
+/** Dialog for editing a value, with buttons to save and to cancel. */
 export function EditorDialog({ title, place, canSave = true, onSave, onCancel, children }: EditorDialogProps) {
   return (
     <PlainDialog

@@ -15,43 +15,43 @@ import { SheetMoveContext, type SheetPlace } from './sheet_header'
 
 interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
-  /** Where the sheet rests, as a share of the height there is. */
+  /** Height of the resting sheet, as a share of the available height. */
   readonly initialSize?: number
-  /** Where it rests, in px at 100 % text. Goes before `initialSize`. */
+  /** Height of the resting sheet in pixels, at a text size of 100 %. Overrides `initialSize`. */
   readonly height?: number
-  /** It can't be pulled up further than its content reaches. */
+  /** Whether the sheet can't be pulled up to the full screen, only as far as its content is high. */
   readonly isFixed?: boolean
-  /** Dots under it tell that there are others. */
+  /** Whether dots at the bottom show that there are other pages. */
   readonly hasPageIndicator?: boolean
 }
 
 interface FlexibleBottomSheetProps {
-  /** What it is about, for screen readers. */
+  /** Label for screen readers. */
   readonly label: string
   readonly pages: readonly FlexibleBottomSheetPage[]
   readonly initialPageIndex?: number
   /** Usually a `SheetHeader`. */
   readonly header: (isFullScreen: boolean) => ReactNode
-  /** Stays at the foot of the screen. */
+  /** Stays at the bottom of the screen. */
   readonly footer?: (isFullScreen: boolean) => ReactNode
   readonly onPageChanged?: (index: number) => void
   readonly onClosed?: () => void
   readonly ref?: Ref<{ readonly moveTo: (place: SheetPlace) => void }>
 }
 
-const fullPercent = 99
-const closesBelow = 0.15
+const fullScreenPercent = 99
+const maxClosedSize = 0.15
 
 /**
- * A panel that is pulled up from its resting size to the whole screen and down until it is gone; at rest its pages are
- * swiped. It is one long scroller whose first screen is see-through: the browser itself makes it follow the finger, lets
- * it settle and goes on to scroll the content. Open it with `feedback.sheet(…, { frame: 'own' })`, or place it over a
- * page's content, which can be used beside it.
+ * Sheet that can be pulled up from its resting size to the full screen, and down to close it. At rest, its pages can be
+ * swiped. Technically it is a long scroll container whose first screen is transparent, so the browser itself handles
+ * dragging, snapping, and scrolling of the content. Open it with `feedback.sheet(…, { frame: 'own' })`, or place it over the
+ * content of a page, which then stays usable.
  */
 export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   const { label, pages, initialPageIndex = 0, header, footer, onPageChanged, onClosed, ref } = props
   const scroller = useRef<HTMLDivElement>(null)
-  const rest = useRef<HTMLDivElement>(null)
+  const restMarker = useRef<HTMLDivElement>(null)
   const isClosed = useRef(false)
   const [index, setIndex] = useState(initialPageIndex)
   const [isFullScreen, setIsFullScreen] = useState(false)
@@ -60,30 +60,30 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
 
   const moveTo = (place: SheetPlace) => {
     const list = scroller.current
-    const top = { closed: 0, resting: rest.current?.offsetTop ?? 0, full: list?.clientHeight ?? 0 }[place]
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    list?.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' })
+    const top = { closed: 0, resting: restMarker.current?.offsetTop ?? 0, full: list?.clientHeight ?? 0 }[place]
+    const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    list?.scrollTo({ top, behavior: prefersReducedMotion ? 'instant' : 'smooth' })
   }
   useImperativeHandle(ref, () => ({ moveTo }))
 
-  const follow = () => {
+  const updatePosition = () => {
     const list = scroller.current
-    if (!list || !rest.current) return
+    if (!list || !restMarker.current) return
     const size = list.scrollTop / list.clientHeight
-    const restingSize = rest.current.offsetTop / list.clientHeight
+    const restingSize = restMarker.current.offsetTop / list.clientHeight
     const percent = Math.round(size * 100)
     list.toggleAttribute('data-resting', percent === Math.round(restingSize * 100))
-    const isFull = percent >= fullPercent
-    // The finger doesn't wait for what the content makes of it.
+    const isFull = percent >= fullScreenPercent
+    // Renders the content at low priority, so that it doesn't slow down the drag.
     if (isFull !== list.hasAttribute('data-full')) startTransition(() => setIsFullScreen(isFull))
     list.toggleAttribute('data-full', isFull)
     const wasClosed = isClosed.current
-    isClosed.current = size < Math.min(closesBelow, restingSize / 2)
+    isClosed.current = size < Math.min(maxClosedSize, restingSize / 2)
     if (isClosed.current && !wasClosed) onClosed?.()
   }
-  // Before anything is seen of it. The panel then rises to this place.
+  // Before the first paint. The opening animation ends at this position.
   useLayoutEffect(() => {
-    if (scroller.current && rest.current) scroller.current.scrollTop = rest.current.offsetTop
+    if (scroller.current && restMarker.current) scroller.current.scrollTop = restMarker.current.offsetTop
   }, [])
 
   const turnTo = (next: number) => {
@@ -99,10 +99,10 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
         ref={scroller}
         className={styles.scroller}
         style={{ '--wanted': height === undefined ? `${initialSize * 100}cqh` : `${height / 16}rem` }}
-        onScroll={event => event.target === event.currentTarget && follow()}
+        onScroll={event => event.target === event.currentTarget && updatePosition()}
       >
         <div className={styles.screen}>
-          <div ref={rest} className={styles.rest} />
+          <div ref={restMarker} className={styles.rest} />
         </div>
         <section
           className={styles.panel}
@@ -139,18 +139,18 @@ interface PagesProps {
   readonly onTurn: (index: number) => void
 }
 
-/** All pages stay as they are while the sheet moves; only the resting sheet lets them be swiped. */
+/** The pages of the sheet. They keep their state while it moves, and can be swiped only while it rests. */
 function Pages({ pages, index, isFullScreen, onTurn }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
-  const present = useRef(index)
+  const currentIndex = useRef(index)
   useLayoutEffect(() => {
-    present.current = index
+    currentIndex.current = index
   }, [index])
-  // At first, and when the page that the sheet lies on comes back into sight.
+  // Runs on mount, and again when the page below the sheet becomes visible: hidden elements lose their scroll position.
   useLayoutEffect(() => {
-    if (row.current) row.current.scrollLeft = present.current * row.current.clientWidth
+    if (row.current) row.current.scrollLeft = currentIndex.current * row.current.clientWidth
   }, [])
-  const follow = () => {
+  const detectPage = () => {
     if (!row.current) return
     const at = row.current.scrollLeft / row.current.clientWidth
     if (Math.abs(at - Math.round(at)) < 0.01) onTurn(Math.round(at))
@@ -162,7 +162,7 @@ function Pages({ pages, index, isFullScreen, onTurn }: PagesProps) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn the pages, as the browser does by itself
       tabIndex={0}
       aria-label={texts.pageOf(index + 1, pages.length)}
-      onScroll={follow}
+      onScroll={detectPage}
     >
       {pages.map((page, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a page is known by its place

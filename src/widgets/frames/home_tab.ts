@@ -3,12 +3,12 @@ import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Get } from '../../kernel/scope'
 import type { IconShape } from '../icons/icon'
 
-/** From left to right. */
+/** Order of the tabs, from left to right. */
 export const homeTabPlaces = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
- * One of the pages at the foot of the home. It stands as `homeTab` in the feature's `home_tab.ts`, where the home finds
- * it; the page's route says `tabOf: '/home'`.
+ * Tab of the home page. Defined as `homeTab` in the feature's `home_tab.ts`, where the home page finds it. The route of the
+ * tab's page belongs to the shell `/home`.
  */
 export interface HomeTab {
   readonly place: (typeof homeTabPlaces)[number]
@@ -16,16 +16,16 @@ export interface HomeTab {
   readonly mark: string
   readonly label: string
   readonly icon: IconShape
-  /** What the choice of the tab is called in reports. */
+  /** Analytics event for opening the tab. */
   readonly event?: string
-  /** Asked anew whenever flags arrive. Without it the tab is always there. */
+  /** Whether the tab is shown, checked again whenever feature flags arrive. Without it, the tab is always shown. */
   readonly isOffered?: (flags: Gatekeeper) => boolean
-  /** Leads to the page. It may have something to ask first. */
+  /** Opens the page. It may show a dialog first. */
   readonly open: (get: Get) => void
-  /** What a tap does while the tab is open, in place of leading to its top. */
+  /** Called on a tap while the tab is open. Without it, the page scrolls to the top. */
   readonly tapAgain?: (get: Get) => void
-  /** A hook: what the dot on the icon tells, if there is one. */
+  /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined
-  /** Explains the tab while it is open. */
+  /** Explanation that is shown while the tab is open. */
   readonly Hint?: ComponentType<{ readonly control: RefObject<HTMLElement | null> }>
 }

@@ -1,6 +1,6 @@
 import styles from './logo.module.css'
 
-/** The mark: a lens between antlers. The launch screen of the page draws the same. */
+/** The logo: a lens between antlers. The launch screen in `index.html` contains the same drawing. */
 export function Logo({ size }: { size: number }) {
   return (
     <svg viewBox="0 0 120 120" width={size} height={size} aria-hidden="true">

@@ -7,27 +7,27 @@ import { Icon } from '../icons/icon'
 import styles from './menu.module.css'
 
 interface MenuProps {
-  /** The button that the menu hangs on. */
+  /** The button that opens the menu. */
   readonly button: ReactElement
   readonly onOpen?: () => void
-  /** For a menu whose code came when its button was tapped. */
+  /** For a menu whose code was loaded when its button was tapped: it is open from the start. */
   readonly opensAtOnce?: boolean
-  /** While its button is working or resting. */
+  /** Whether the menu can't be opened now, for example while its button shows progress. */
   readonly staysClosed?: boolean
-  /** `glass` lies on pictures and maps, and dims what is around. */
+  /** `glass` is for menus over photos and maps. It dims everything else. */
   readonly look?: 'plain' | 'glass'
   /** `MenuItem`s, `MenuLink`s and `MenuNote`s. */
   readonly children: ReactNode
 }
 
-/** A few choices that hang on a button. A tap beside it, a choice, back and turning the phone close it. */
+/** Menu that opens from a button. A choice, a tap outside, the back button and rotating the phone close it. */
 export function Menu(props: MenuProps) {
   const { button, onOpen, opensAtOnce = false, staysClosed = false, look = 'plain', children } = props
   const [isOpen, setIsOpen] = useState(opensAtOnce)
   useBackHandler(isOpen, () => setIsOpen(false))
-  // A page that opens by itself covers the button.
+  // Closes the menu when another page covers it.
   useEffect(() => () => setIsOpen(false), [])
-  // Turned by a quarter, the phone shows the button elsewhere. A keyboard changes only the height.
+  // Rotating the phone moves the button, so it closes the menu. A keyboard only changes the height.
   useEffect(() => {
     if (!isOpen) return
     const width = innerWidth
@@ -71,9 +71,9 @@ function Lines({ label, second }: ItemProps) {
 }
 
 interface MenuItemProps extends ItemProps {
-  /** Where one of several holds: whether it is this one. */
+  /** For options of which one is selected: whether it is this one. */
   readonly isChosen?: boolean
-  /** For what deletes. */
+  /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'
 }
 
@@ -87,7 +87,7 @@ export function MenuItem({ isChosen, tone = 'usual', ...props }: MenuItemProps) 
   )
 }
 
-/** Leads out of the app: a call, a mail, a page. */
+/** Link that leaves the app: a phone number, an email address or a website. */
 export function MenuLink({ href, ...props }: ItemProps & { readonly href: string }) {
   return (
     <BaseMenu.LinkItem className={styles.item} href={href} onClick={props.onChoose} closeOnClick>
@@ -96,7 +96,6 @@ export function MenuLink({ href, ...props }: ItemProps & { readonly href: string
   )
 }
 
-/** What the choices are about. */
 export function MenuTitle({ label }: { readonly label: string }) {
   return (
     <div className={`${styles.title} ${text.titleMedium}`} role="presentation">
@@ -105,7 +104,7 @@ export function MenuTitle({ label }: { readonly label: string }) {
   )
 }
 
-/** Something to know beside the choices. */
+/** Information among the items. */
 export function MenuNote(props: ItemProps) {
   return (
     <div className={`${styles.item} ${styles.note}`}>

@@ -13,7 +13,7 @@ const texts = defineTexts({
   accountLogOut: 'Leave demo',
 })
 
-/** Says that this is the demo, and offers the way out. Nothing is seen of it otherwise. */
+/** Banner of the demo mode, with a button to leave it. Renders nothing outside the demo. */
 export function ModeBanner() {
   const specialMode = useInstance(SpecialModeUseCase)
   const mode = useValue(specialMode.mode)

@@ -4,33 +4,33 @@ import { AppBar } from './app_bar'
 import styles from './page_frame.module.css'
 
 interface PageFrameProps {
-  /** In plain words: the frame writes it in capitals. */
+  /** Text is shown in capitals. */
   readonly title: ReactNode
-  /** What people have named stays as they typed it. */
+  /** Whether the title is a name given by a user. Names aren't capitalized. */
   readonly isName?: boolean
   readonly hasBack?: boolean
   /** `BarAction`s, `IconButton`s or a `Menu`. */
   readonly actions?: ReactNode
-  /** Between the bar and the content, such as a `ModeBanner`. */
+  /** Shown between the top bar and the content, such as a `ModeBanner`. */
   readonly banner?: ReactNode
-  /** The page's main button, or a few. It stays in sight. */
+  /** The page's main button or buttons. They are always visible. */
   readonly bottom?: ReactNode
   /**
-   * `fills` is for content that scrolls by itself, such as a long list or a map; `reads` for what has nothing to tap: the
-   * arrow keys scroll it.
+   * `fills` is for content that scrolls on its own, such as a long list or a map. `reads` is for content without controls:
+   * the page gets the focus, so that the arrow keys can scroll it.
    */
   readonly content?: 'scrolls' | 'fills' | 'reads'
   readonly scroller?: RefObject<HTMLDivElement | null>
-  /** Who pulls the page down at its top has it loaded anew. Never fails: whoever loads tells the user how it went. */
+  /** Reloads the page when the user pulls it down. Must never reject: it shows errors to the user itself. */
   readonly onRefresh?: () => Promise<void>
   readonly children: ReactNode
 }
 
-/** A page from its title to its foot. */
+/** Layout of a page with top bar, content and bottom buttons. */
 export function PageFrame(props: PageFrameProps) {
   const { title, isName, hasBack, actions, banner, bottom, content = 'scrolls', onRefresh, children } = props
-  const own = useRef<HTMLDivElement>(null)
-  const scroller = props.scroller ?? own
+  const defaultScroller = useRef<HTMLDivElement>(null)
+  const scroller = props.scroller ?? defaultScroller
   return (
     <main className={styles.page}>
       <AppBar title={title} isName={isName} hasBack={hasBack}>

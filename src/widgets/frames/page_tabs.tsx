@@ -16,7 +16,7 @@ interface PageTabsProps<Key extends string> {
   readonly onShow: (key: Key) => void
 }
 
-/** A page in a few parts, one of them in sight. Each scrolls by itself. */
+/** Tabs within a page. Each scrolls on its own. */
 export function PageTabs<Key extends string>({ tabs, shown, onShow }: PageTabsProps<Key>) {
   return (
     <Tabs.Root className={styles.tabs} value={shown} onValueChange={onShow}>

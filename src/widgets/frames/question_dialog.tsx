@@ -8,14 +8,14 @@ interface Notice {
 }
 
 interface Question extends Notice {
-  /** What the user agrees to, with the verb of the title. */
+  /** Label of the confirm button. Repeats the verb of the title. */
   readonly action: string
   readonly decline?: string
-  /** `danger` for what can't be taken back. */
+  /** `danger` is for actions that can't be undone. */
   readonly tone?: 'usual' | 'danger' | undefined
 }
 
-/** Asks before something that a stray tap shouldn't do: `if (!(await feedback.dialog(QuestionDialog, question))) return` */
+/** Asks for confirmation: `if (!(await feedback.dialog(QuestionDialog, question))) return` */
 export function QuestionDialog({ argument, close }: DialogProps<Question, boolean>) {
   const { title, message, action, decline = commonTexts.actionCancel, tone } = argument
   return (
@@ -33,7 +33,7 @@ export function QuestionDialog({ argument, close }: DialogProps<Question, boolea
   )
 }
 
-/** Something to know before going on. */
+/** Shows information that the user confirms with "OK". */
 export function NoticeDialog({ argument: { title, message }, close }: DialogProps<Notice>) {
   return (
     <PlainDialog title={title} actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}>

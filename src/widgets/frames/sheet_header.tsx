@@ -4,7 +4,7 @@ import styles from './sheet_header.module.css'
 
 export type SheetPlace = 'closed' | 'resting' | 'full'
 
-/** Moves the sheet around, where it can be moved. */
+/** Moves the surrounding sheet. Undefined if it can't be moved. */
 export const SheetMoveContext = createContext<((place: SheetPlace) => void) | undefined>(undefined)
 
 interface SheetHeaderProps {
@@ -12,7 +12,7 @@ interface SheetHeaderProps {
   readonly children?: ReactNode
 }
 
-/** The handle of a draggable sheet, and what stands beside it. Who can't drag taps it. */
+/** Handle of a draggable sheet, with further content below. A tap on the handle moves the sheet, too. */
 export function SheetHeader({ isFullScreen, children }: SheetHeaderProps) {
   const moveTo = useContext(SheetMoveContext)
   return (

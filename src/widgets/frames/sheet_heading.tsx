@@ -2,11 +2,11 @@ import text from '../../theme/text.module.css'
 
 interface SheetHeadingProps {
   readonly title: string
-  /** What people have named stays as they typed it. */
+  /** Whether the title is a name given by a user. Names aren't capitalized. */
   readonly isName?: boolean | undefined
 }
 
-/** What a sheet is called. Like a page's title it is written in capitals, and heard as it is. */
+/** Title of a sheet. Like the title of a page, it is shown in capitals, and screen readers get the original text. */
 export function SheetHeading({ title, isName }: SheetHeadingProps) {
   return (
     <h2 className={text.titleLarge} aria-label={title}>

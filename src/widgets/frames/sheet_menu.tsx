@@ -6,13 +6,13 @@ import { useDialogName } from './dialog_name'
 import styles from './sheet_menu.module.css'
 
 interface SheetMenuProps {
-  /** What is chosen here, for screen readers. */
+  /** Label for screen readers. */
   readonly label: string
   /** `SheetMenuItem`s. */
   readonly children: ReactNode
 }
 
-/** A few choices that fill a sheet. The arrow keys go from one to the next. */
+/** Menu that fills a sheet. The arrow keys move from item to item. */
 export function SheetMenu({ label, children }: SheetMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   useDialogName(label)
@@ -39,10 +39,10 @@ export function SheetMenu({ label, children }: SheetMenuProps) {
 interface SheetMenuItemProps {
   readonly icon: IconShape
   readonly label: string
-  /** Of several that exclude each other. */
+  /** For options of which one is selected: whether it is this one. */
   readonly isChosen?: boolean
   readonly isDisabled?: boolean
-  /** For what deletes. */
+  /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'
   readonly onTap: () => void
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Icon, type IconShape } from '../icons/icon'
 import styles from './step_body.module.css'
 
-/** For somebody who does one thing after the other with their hands: a `StepImage` and few words, in the middle. */
+/** Centered content of a page that tells the user what to do with their hands: a `StepImage` and a short text. */
 export function StepBody({ children }: { readonly children: ReactNode }) {
   return <div className={styles.body}>{children}</div>
 }

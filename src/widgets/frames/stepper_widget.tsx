@@ -2,13 +2,13 @@ import text from '../../theme/text.module.css'
 import styles from './stepper_widget.module.css'
 
 interface StepperProps {
-  /** What the steps lead to. */
+  /** What the steps are for. */
   readonly title: string
   /** From 0 to 1. */
   readonly progress: number
 }
 
-/** How far the user is on a way of several pages: the `banner` of each. */
+/** Progress through a flow of several pages. Use it as the `banner` of each page. */
 export function StepperWidget({ title, progress }: StepperProps) {
   return (
     <div className={`${styles.stepper} ${text.bodyMedium}`}>

@@ -3,7 +3,7 @@ import type { DialogProps } from '../../kernel/feedback'
 import { DialogTextButton, PlainDialog } from './dialog_frames'
 import { frameTexts as texts } from './frame_texts'
 
-/** For who leaves a page with changes on it. Gives nothing when they would rather stay. */
+/** Asks what to do with unsaved changes when the user leaves a page. Resolves to undefined if they stay. */
 export function UnsavedDialog({ close }: DialogProps<void, 'save' | 'leave'>) {
   return (
     <PlainDialog

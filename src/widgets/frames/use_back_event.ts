@@ -2,8 +2,8 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 
 /**
- * Reports that the user goes back from a page: an event by its name, or what the page makes of it. A page that closes
- * itself with a result isn't left that way.
+ * Tracks an analytics event, or calls the given function, when the user goes back from the page. Not when the page closes
+ * itself with a result.
  */
 export function useBackEvent(event: string | (() => void)): void {
   const analytics = useInstance(AnalyticsUseCase)

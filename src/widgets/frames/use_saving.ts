@@ -2,21 +2,21 @@ import { useMemo } from 'react'
 import { sameValue } from '../../utils/same_value'
 
 /**
- * Knows what is on its way to the cloud. Who has stopped waiting for that may leave the page without being asked about it,
- * and hears how it ends.
+ * Remembers which change is being sent to the server. A user who has stopped waiting for it can leave the page without being
+ * asked about unsaved changes, and sees the result later.
  */
 export function useSaving() {
   return useMemo(() => {
-    let sent: { readonly what: unknown } | undefined
+    let pending: { readonly what: unknown } | undefined
     return {
-      isSaving: (what: unknown): boolean => sent !== undefined && sameValue(sent.what, what),
+      isSaving: (what: unknown): boolean => pending !== undefined && sameValue(pending.what, what),
       follow<T>(what: unknown, work: Promise<T>): Promise<T> {
-        const present = { what }
-        sent = present
-        const end = () => {
-          if (sent === present) sent = undefined
+        const current = { what }
+        pending = current
+        const clear = () => {
+          if (pending === current) pending = undefined
         }
-        work.then(end, end)
+        work.then(clear, clear)
         return work
       },
     }

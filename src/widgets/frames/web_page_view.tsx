@@ -9,13 +9,13 @@ import styles from './web_page_view.module.css'
 interface WebPageViewProps {
   readonly url: string
   readonly title: string
-  /** What didn't load, in a few words. */
+  /** Title of the error if the page doesn't load. */
   readonly failed: string
 }
 
-/** A page of the maker's, to be read within the app. */
+/** Shows a page of the vendor's website within the app. */
 export function WebPageView({ url, title, failed }: WebPageViewProps) {
-  /** A frame doesn't tell whether its page came; a question beforehand does. */
+  /** An iframe doesn't report whether its page has loaded, so a request checks it first. */
   const [{ status }, load] = useLoaded(async signal => {
     try {
       await fetchPatiently(url, { mode: 'no-cors' }, async () => {}, { about: url, isQuestion: true, signal })

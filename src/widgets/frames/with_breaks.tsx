@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from 'react'
 
-/** Lets a line end between the parts. Unlike a space, that isn't copied with the text. */
+/** Allows line breaks between the parts. Unlike a space, `<wbr>` isn't copied with the text. */
 function withBreaks(parts: readonly string[]): ReactNode {
   return parts.map((part, at) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place

@@ -16,20 +16,23 @@ export interface CoachMark {
 
 export interface CoachMarksProps {
   readonly marks: readonly CoachMark[]
-  /** The tour dims all but the control; a bubble just hangs on it. */
+  /** `tour` dims everything except the control, `bubble` dims nothing. */
   readonly look: 'tour' | 'bubble'
   readonly onShown?: () => void
-  /** Begins whenever a mark comes into sight, and ends with the function that it gives. */
+  /** Called whenever a mark appears. The returned function is called when it disappears. */
   readonly whileShown?: (() => () => void) | undefined
-  /** The user has tapped the last control, or beside one: then they want to hear no more of it. */
+  /**
+   * Called when the user has tapped the last control, or has dismissed a mark (`beside`). Then no further marks should
+   * follow.
+   */
   readonly onEnd: (by: 'control' | 'beside') => void
 }
 
-const roomPx = 8
+const marginPx = 8
 
 /**
- * Explains controls, one after the other. A mark comes when the page stands still, stays beside its control, and isn't there
- * while that can't be seen. Every tap does what it does without it, but for those on what the tour has dimmed.
+ * Explains controls one after the other. A mark appears when the page is idle, follows its control, and is hidden while the
+ * control isn't visible. Taps work as usual, except on what the tour has dimmed.
  */
 export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMarksProps) {
   const [at, setAt] = useState(0)
@@ -43,19 +46,19 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
 
   useEffect(() => {
     if (!control) return
-    const following = placeInSight(() => control.current).subscribe(setPlace)
+    const subscription = placeInSight(() => control.current).subscribe(setPlace)
     return () => {
-      following.unsubscribe()
+      subscription.unsubscribe()
       setPlace(undefined)
     }
   }, [control])
   const wasShown = useRef(false)
-  const begin = useEffectEvent(() => {
+  const onAppear = useEffectEvent(() => {
     if (!wasShown.current) onShown?.()
     wasShown.current = true
     return whileShown?.()
   })
-  const decide = useEffectEvent(({ target }: MouseEvent) => {
+  const handleTap = useEffectEvent(({ target }: MouseEvent) => {
     if (!(target instanceof Node) || popup.current?.contains(target)) return
     if (!control?.current?.contains(target)) end()
     else if (at + 1 === marks.length) onEnd('control')
@@ -63,8 +66,8 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
   })
   useEffect(() => {
     if (!isShown) return
-    const finish = begin()
-    const tap = (event: MouseEvent) => decide(event)
+    const finish = onAppear()
+    const tap = (event: MouseEvent) => handleTap(event)
     document.addEventListener('click', tap, { capture: true })
     return () => {
       document.removeEventListener('click', tap, { capture: true })
@@ -72,19 +75,19 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
     }
   }, [isShown])
 
-  const anchor = useMemo(() => place && { getBoundingClientRect: () => litPlace(place, look) }, [place, look])
+  const anchor = useMemo(() => place && { getBoundingClientRect: () => highlightedArea(place, look) }, [place, look])
   if (!mark || !place || !anchor) return null
   return (
     <Popover.Root open onOpenChange={(_, { reason }) => reason === 'escape-key' && end()}>
       <Popover.Portal>
-        {look === 'tour' && <div className={styles.shade} style={{ clipPath: holeAt(litPlace(place, look)) }} />}
+        {look === 'tour' && <div className={styles.shade} style={{ clipPath: holeAt(highlightedArea(place, look)) }} />}
         <Popover.Positioner
           className={styles.place}
           anchor={anchor}
           positionMethod="fixed"
           side="top"
           sideOffset={12}
-          collisionPadding={roomPx}
+          collisionPadding={marginPx}
         >
           <Popover.Popup ref={popup} className={styles.mark} data-look={look} initialFocus={popup}>
             <Popover.Arrow className={styles.arrow} />
@@ -100,13 +103,13 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
   )
 }
 
-/** The tour's light leaves some room around the control; a round one is lit by a circle. */
-function litPlace(place: DOMRect, look: CoachMarksProps['look']): DOMRect {
-  const room = look === 'tour' ? roomPx : 0
-  return new DOMRect(place.x - room, place.y - room, place.width + 2 * room, place.height + 2 * room)
+/** The highlighted area. In the tour, it is a bit larger than the control. */
+function highlightedArea(place: DOMRect, look: CoachMarksProps['look']): DOMRect {
+  const margin = look === 'tour' ? marginPx : 0
+  return new DOMRect(place.x - margin, place.y - margin, place.width + 2 * margin, place.height + 2 * margin)
 }
 
-/** The shade is cut away there, so that the finger reaches the control. */
+/** Clip path that cuts a hole into the shade, so that the control can be tapped. Round controls get a round hole. */
 function holeAt({ x, y, width, height }: DOMRect): string {
   const radius = Math.abs(width - height) < 4 ? width / 2 : 8
   const corner = (toX: number, toY: number) => `a${radius} ${radius} 0 0 1 ${toX} ${toY}`

@@ -2,7 +2,9 @@ import { type ComponentType, useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CoachMarksProps } from './coach_marks'
 
-/** Marks whose code comes when they are due. Outdoors it may not arrive: then nothing is explained this time. */
+/**
+ * Coach marks whose code is loaded when they are needed. If that fails, for example outdoors, they aren't shown this time.
+ */
 export function LaterMarks(props: CoachMarksProps) {
   const [Marks, setMarks] = useState<ComponentType<CoachMarksProps>>()
   useEffect(() => {

@@ -7,11 +7,11 @@ import { LaterMarks } from './later_marks'
 
 interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
   readonly segment: TourSegment
-  /** In their order. One whose control isn't on the page is to be left out. */
+  /** In order. Leave out marks whose control isn't on the page. */
   readonly marks: readonly CoachMark[]
 }
 
-/** What a page explains to new users. It may stand anywhere in it. */
+/** Explains a page to new users. Can be anywhere within the page. */
 export function TourMarks({ segment, marks, whileShown }: TourMarksProps) {
   const tour = useInstance(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)

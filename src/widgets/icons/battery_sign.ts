@@ -23,11 +23,14 @@ const icons: Readonly<Record<BatteryLevel, IconShape>> = {
 interface BatterySign {
   readonly icon: IconShape
   readonly isLow: boolean
-  /** As it follows the battery's name: "75%", "low", "unknown". */
+  /** Level as text, used after the battery's name: "75%", "low", "unknown". */
   readonly says: string
 }
 
-/** What is shown and said of a battery. `isReportedLow`: by the device itself, beside its step. */
+/**
+ * Icon and text for the level of a battery. `isReportedLow`: whether the device has reported a low battery, which overrides
+ * `level`.
+ */
 export function batterySign(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
   if (isReportedLow) return { icon: Battery5, isLow: true, says: texts.low }
   const percent = batteryPercent[level]

@@ -2,8 +2,8 @@ import { createLucideIcon, type LucideIconNode } from 'lucide-react'
 import type { IconShape } from './icon'
 
 /**
- * An icon of our own by the rules of the set: 24 by 24, lines of 2. `filled` is for levels only. Pages that don't use an
- * icon don't load it.
+ * Creates an icon in the style of the icon set: 24 by 24, with lines of 2. `filled` is for levels only. Pages only load the
+ * icons that they use.
  */
 /* @__NO_SIDE_EFFECTS__ */
 export function draw(name: string, lines: string, filled?: string): IconShape {

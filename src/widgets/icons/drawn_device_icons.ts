@@ -1,6 +1,6 @@
 import { draw, ring } from './draw'
 
-// Cameras, feeders and weather stations, and what they hold.
+// Icons of cameras, feeders and weather stations, and of their hoppers and SD cards.
 
 const strap = 'M2 8h3M19 8h3'
 export const TrailCamera = draw(
@@ -16,7 +16,7 @@ const hopper = 'M6 3h12v8l-4 4h-4l-4-4z'
 const legs = 'M8 13l-3 8M16 13l3 8'
 export const Feeder = draw('feeder', `${hopper}${legs}M12 15v3M10 18h4`)
 
-/** The level within a larger hopper. */
+/** Hopper with its feed level. It is larger than that of `Feeder`. */
 /* @__NO_SIDE_EFFECTS__ */
 function hopperLevel(percent: number) {
   const height = 0.1 * percent
@@ -41,7 +41,7 @@ const card = 'M7 2h7l5 5v13a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2'
 
 export const SdCard = draw('sd-card', `${card}M9 6v3M13 6v3`)
 
-/** How much of the card is taken. */
+/** SD card with the used share. */
 /* @__NO_SIDE_EFFECTS__ */
 function sdCard(percent: number) {
   const height = 0.1 * percent
@@ -56,10 +56,10 @@ export const SdCard90 = sdCard(90)
 export const SdCard100 = sdCard(100)
 export const SdCardPending = draw('sd-card-pending', `${card}M9 14h.01M12 14h.01M15 14h.01`)
 export const SdCardErase = draw('sd-card-erase', `${card}M9.5 11.5l5 5M14.5 11.5l-5 5`)
-/** Goes round: the oldest photos give way. */
+/** SD card on which new photos overwrite the oldest ones. */
 export const SdCardDvr = draw('sd-card-dvr', `${card}M15 13a3 3 0 1 0 0 3M15.5 11v2.5H13`)
 
-/** The set's plug in one line: it stands on nearly every camera's card. */
+/** The plug of the icon set, drawn as a single path: it is on nearly every device card. */
 export const AuxPending = draw(
   'aux-pending',
   'M9 8V2M15 8V2M12 22v-5M17 8a1 1 0 0 1 1 1v4a4 4 0 0 1-4 4h-4a4 4 0 0 1-4-4V9a1 1 0 0 1 1-1z',

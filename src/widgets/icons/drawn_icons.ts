@@ -1,7 +1,7 @@
 import { createLucideIcon, type LucideIconNode } from 'lucide-react'
 import type { IconShape } from './icon'
 
-// What the icon set lacks, drawn by its rules: 24 by 24, lines of 2, filled for levels only.
+// Icons that are missing in the icon set, in its style: 24 by 24, with lines of 2, filled for levels only.
 
 const filled = { fill: 'currentColor', stroke: 'none' }
 
@@ -20,7 +20,7 @@ export const Battery75 = battery(0.75)
 export const Battery50 = battery(0.5)
 export const Battery25 = battery(0.25)
 
-/** `lit` is the outline of the lit part, as the north sees it. */
+/** `lit` is the outline of the illuminated part, as seen from the northern hemisphere. */
 /* @__NO_SIDE_EFFECTS__ */
 function moon(name: string, lit: string): IconShape {
   return createLucideIcon(name, [

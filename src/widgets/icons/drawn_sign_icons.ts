@@ -1,6 +1,6 @@
 import { draw } from './draw'
 
-// Signs of photos, sky and ground.
+// Icons for media formats, fields of view, the moon and the weather.
 
 const frame = 'M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2'
 const letterH = 'M6 9v6M10 9v6M6 12h4'
@@ -8,7 +8,7 @@ export const Hd = draw('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
 export const Hq = draw('hq', `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`)
 export const FourK = draw('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
-/** How far around a camera looks. */
+/** Field of view of a camera. */
 export const Degrees180 = draw(
   'degrees-180',
   'M3 16a9 9 0 0 1 18 0M3 16l-1.5-3M3 16l3-1.5M21 16l1.5-3M21 16l-3-1.5M12 16h.01',

@@ -1,7 +1,7 @@
 import { Heart } from 'lucide-react'
 import type { IconShape } from './icon'
 
-// For assets that are filled because they say "on".
+// Filled icons, for things that are on.
 
 /* @__NO_SIDE_EFFECTS__ */
 function filled(Shape: IconShape): IconShape {

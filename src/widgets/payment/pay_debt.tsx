@@ -12,7 +12,10 @@ import styles from './pay_debt.module.css'
 import { PaymentCard } from './payment_card'
 import { paymentTexts as texts } from './payment_texts'
 
-/** What is owed as it is now, also for who comes back from their bank's app, or whose line comes back. */
+/**
+ * The unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and when the
+ * connection is restored.
+ */
 export function useDebt() {
   const debts = useInstance(Debts)
   const load = () => void debts.load()
@@ -22,14 +25,15 @@ export function useDebt() {
 }
 
 /**
- * Pays what is owed and tells how that ended, also a user who has stopped waiting for the bank. Resolves with whether it is
- * paid; false when the user has stopped waiting.
+ * Returns a function that pays the unpaid amount and shows the result, even if the user has stopped waiting for it. Resolves
+ * to whether it is paid, or to false if the user has stopped waiting.
  */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useInstance(Debts)
   const feedback = useInstance(Feedback)
-  const tell = (result: RepaymentResult) => {
-    // Somebody who stopped waiting and tapped again may have heard the same just now, on a page that has closed since.
+  const showResult = (result: RepaymentResult) => {
+    // If the user stopped waiting and paid again, the same message may already have been shown, on a page that has closed
+    // since.
     feedback.forgetMessage()
     feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
   }
@@ -37,31 +41,31 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
     const payment = debts.pay(card)
     try {
       const result = await feedback.whileLoading(payment, texts.payingBill)
-      tell(result)
+      showResult(result)
       return result === 'paid'
     } catch {
-      payment.then(tell, error => AppLogger.d(`The payment's result stays unknown: ${error}`))
+      payment.then(showResult, error => AppLogger.d(`The payment's result stays unknown: ${error}`))
       return false
     }
   }
 }
 
 interface PayDebtProps {
-  /** The one that pays. Without it that's the default card. */
+  /** The card to charge. Without it, the default card is charged. */
   readonly card?: CardModel | undefined
-  /** Where the page doesn't show it already. */
+  /** Whether the card is shown above the button. Not needed if the page shows it already. */
   readonly showsCard?: boolean | undefined
-  /** Asks for another card and has it pay. */
+  /** Called to select another card and pay with it. */
   readonly onOtherCard: () => void
   readonly onPaid?: () => void
-  /** As amounts are written around it. */
+  /** Formats amounts like the rest of the page. */
   readonly formatAmount?: (amount: number) => string
 }
 
-/** One tap pays with the card that is there; a second way leads to another one. */
+/** Button that pays the unpaid amount with the existing card, and one to use another card. */
 export function PayDebt({
-  card: given,
-  showsCard = !given,
+  card: selectedCard,
+  showsCard = !selectedCard,
   onOtherCard,
   onPaid,
   formatAmount = formatMoney,
@@ -69,7 +73,7 @@ export function PayDebt({
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   if (!debt) return null
-  const card = given ?? debt.card
+  const card = selectedCard ?? debt.card
   if (!card) {
     return (
       <div className={styles.ways}>

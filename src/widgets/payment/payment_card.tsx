@@ -8,14 +8,14 @@ import { paymentTexts as texts } from './payment_texts'
 
 interface PaymentCardProps {
   readonly card: CardModel | undefined
-  /** What stands there without a card. */
+  /** Text if there is no card. */
   readonly missing?: string
-  /** Tells what it means that the card expires soon, where something can be done about it. */
+  /** Explains what happens when the card expires. For pages where the user can replace it. */
   readonly onExpiry?: (() => void) | undefined
   readonly testId?: string
 }
 
-/** The card that pays: its brand, the end of its number, and when it expires. */
+/** Payment card with its brand, the last digits of its number and its expiry date. */
 export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: PaymentCardProps) {
   return (
     <span className={styles.card} data-testid={testId}>
