@@ -9,19 +9,19 @@ import styles from './calendar_date_selector_widget.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface SelectorProps {
-  /** Of the pages below. Page 0 is the latest period. */
+  /** Controller of the pager below. Its page 0 is the latest period. */
   readonly controller: PageController
   readonly labelForPage: (page: number) => string
-  /** The oldest page. */
+  /** The page of the oldest period. */
   readonly maxPage: number
-  /** How many pages an arrow turns, for periods that overlap. */
+  /** How many pages the arrows move. More than one if the periods overlap. */
   readonly pageStep?: number
   readonly onDateTap: () => void
   readonly onBack?: () => void
   readonly onForward?: () => void
 }
 
-/** Says which period the pages below show, and steps through time. The label fades while a finger is between two. */
+/** Shows the period of the current page, with arrows to earlier and later ones. The label fades during a swipe. */
 export function CalendarDateSelectorWidget(props: SelectorProps) {
   const { controller, labelForPage, maxPage, onDateTap, onBack, onForward } = props
   const page = useValue(controller.position, toPage)

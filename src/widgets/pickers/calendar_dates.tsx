@@ -17,13 +17,14 @@ interface DatesProps {
   readonly onPick: (date: Temporal.PlainDate) => void
 }
 
-/** The pages of a calendar. Arrow keys go from date to date, over the ends of a page as well. */
+/** Pager with the dates of a calendar. The arrow keys move from date to date, also to other pages. */
 export function CalendarDates({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
-  const [reached, setReached] = useState<Cell>()
+  const [focusedCell, setFocusedCell] = useState<Cell>()
   const dates = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (reached) dates.current?.querySelector<HTMLElement>(`[data-date="${reached}"]`)?.focus({ preventScroll: true })
-  }, [reached])
+    if (focusedCell)
+      dates.current?.querySelector<HTMLElement>(`[data-date="${focusedCell}"]`)?.focus({ preventScroll: true })
+  }, [focusedCell])
 
   const onKeyDown = (event: KeyboardEvent) => {
     const step = grid.steps[event.key]
@@ -32,13 +33,13 @@ export function CalendarDates({ grid, controller, range, today, todayLook, onPic
     event.preventDefault()
     const next = clampDate(from.add(step), grid.bounds)
     controller.jumpTo(grid.pageOf(next))
-    setReached(grid.cellOf(next))
+    setFocusedCell(grid.cellOf(next))
   }
   const onClick = (event: MouseEvent) => {
     const date = dateOf(event)
     if (date) onPick(date)
   }
-  const entrance = reached ?? grid.cellOf(range?.start ?? today)
+  const entrance = focusedCell ?? grid.cellOf(range?.start ?? today)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: each date is a button; they only share their handlers
     <div ref={dates} onKeyDown={onKeyDown} onClick={onClick}>
@@ -70,11 +71,11 @@ interface PageProps {
   readonly range: BoundedDateRange | undefined
   readonly today: Cell
   readonly todayLook: 'marked' | 'highlighted'
-  /** Of each page only one date is reached by tabulator: this, or the first that can be picked. */
+  /** The date that the Tab key reaches. If it isn't on the page, the key reaches the first selectable date instead. */
   readonly entrance: Cell
 }
 
-/** Drawn again only when something on it changes: pages come and go while a finger drags them. */
+/** Memoized, since pages are mounted and unmounted during a swipe. */
 const Page = memo(function Page({ grid, page, range, today, todayLook, entrance }: PageProps) {
   const cells = grid.cellsOf(page, range)
   const [first, last] = [grid.cellOf(grid.bounds.first), grid.cellOf(grid.bounds.last)]
@@ -109,7 +110,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
   )
 })
 
-/** Cut to three letters where large text leaves no room for more. */
+/** Shortened to three letters if large text leaves no space for more. */
 function MonthName({ name }: { readonly name: string }) {
   return (
     <>

@@ -11,7 +11,7 @@ import {
 import { type Cell, daysOf, monthsOf, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
-/** What the calendar's pages hold: a month of days or a year of months. */
+/** Layout of a calendar whose pages show the days of a month or the months of a year. */
 export interface CalendarGrid {
   readonly unit: 'day' | 'month'
   readonly count: number
@@ -21,11 +21,11 @@ export interface CalendarGrid {
   readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (Cell | undefined)[]
   readonly cellOf: (date: Temporal.PlainDate) => Cell
   readonly textOf: (cell: Cell) => string
-  /** What those hear who see neither the heading nor in which column a cell stands. */
+  /** Full name of a cell for screen readers, including what the heading and the column show. */
   readonly spoken: (cell: Cell, column: number) => string
-  /** The first and last cell that can be picked. */
+  /** The first and last date that can be selected. */
   readonly bounds: DayBounds
-  /** How far each key goes. */
+  /** How far each key moves the focus. */
   readonly steps: Readonly<Record<string, Temporal.DurationLike>>
   readonly previous: string
   readonly next: string
@@ -81,6 +81,6 @@ const monthOf = (cell: Cell): string => monthName({ month: Number(cell.slice(5, 
 const monthAndYear = (date: Temporal.PlainDate): string => `${monthName(date)} ${date.year}`
 
 function arrows(step: Temporal.DurationLike, row: Temporal.DurationLike): Record<string, Temporal.DurationLike> {
-  const back = (way: Temporal.DurationLike) => Temporal.Duration.from(way).negated()
+  const back = (duration: Temporal.DurationLike) => Temporal.Duration.from(duration).negated()
   return { ArrowLeft: back(step), ArrowRight: step, ArrowUp: back(row), ArrowDown: row }
 }

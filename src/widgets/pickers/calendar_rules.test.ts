@@ -5,10 +5,10 @@ import { daysOf, monthsOf, pickedDate, selectedRange, selectionTypeOf } from './
 const date = (text: string) => Temporal.PlainDate.from(text)
 const bounds = (first: string, last: string) => ({ first: date(first), last: date(last) })
 
-describe('picking a period', () => {
+describe('selecting a period', () => {
   it.each<{ name: string; type: CalendarType; from: string; to: string; tapped: string; picked: string }>([
     {
-      name: 'seven days from the tap on',
+      name: 'seven days, starting with the tapped one',
       type: 'week',
       from: '2024-01-01',
       to: '2024-12-31',
@@ -16,7 +16,7 @@ describe('picking a period', () => {
       picked: '2024-05-03',
     },
     {
-      name: 'the last seven days there are',
+      name: 'the last seven days of the calendar',
       type: 'week',
       from: '2024-01-01',
       to: '2024-05-05',
@@ -67,32 +67,32 @@ describe('picking a period', () => {
     expect(`${pickedDate(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
   })
 
-  it('begins the last week on its Monday when it may reach on to the Sunday', () => {
+  it('starts the last week on Monday if it may extend to Sunday', () => {
     const upToFriday = bounds('2024-01-01', '2024-05-03')
     expect(`${pickedDate('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
     expect(`${pickedDate('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
   })
 })
 
-describe('the grids', () => {
+describe('the calendar pages', () => {
   const count = (cells: readonly unknown[]) => [cells.length, cells.filter(cell => !cell).length]
 
-  it('leaves blanks for the days before the first', () => {
+  it('start with blanks for the days of the previous month', () => {
     expect(count(daysOf(date('2024-04-01'), 1))).toEqual([30, 0])
     expect(count(daysOf(date('2024-04-01'), 7))).toEqual([31, 1])
   })
 
   it.each([
-    { name: 'a year of its own', selected: '2024-03-01', last: '2030-12-31', here: [12, 0], next: [12, 0] },
+    { name: 'within a year', selected: '2024-03-01', last: '2030-12-31', here: [12, 0], next: [12, 0] },
     { name: 'over New Year from November', selected: '2024-11-01', last: '2030-12-31', here: [13, 0], next: [15, 1] },
     { name: 'over New Year from December', selected: '2024-12-01', last: '2030-12-31', here: [14, 0], next: [15, 2] },
     { name: 'until the year ends', selected: '2024-11-01', last: '2024-12-31', here: [12, 0], next: [12, 0] },
-  ])('shows three months whole: $name', ({ selected, last, here, next }) => {
+  ])('show all of three selected months: $name', ({ selected, last, here, next }) => {
     const range = selectedRange('quarter', bounds('2000-01-01', last), date(selected))
     expect([count(monthsOf(2024, range)), count(monthsOf(2025, range))]).toEqual([here, next])
   })
 
-  it('tells the ends of what is selected from its middle', () => {
+  it('distinguish the ends of the selection from its middle', () => {
     const types = ['02', '03', '04', '05', '06'].map(month =>
       selectionTypeOf(`2024-${month}-01`, '2024-03-01', '2024-05-01'),
     )

@@ -17,8 +17,9 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds):
 }
 
 /**
- * What a tap on a day or a month picks; longer periods are told by their first day. Near the end they begin earlier, so
- * that they are as long as the others. With `extendToWeekEnd` a week may reach on to the Sunday of the last date's week.
+ * Returns the date that a tap on a day or month selects. Longer periods are identified by their first day. Near the end of
+ * the calendar they start earlier, so that they have their full length. With `extendToWeekEnd`, a week may extend to the
+ * Sunday after the last date.
  */
 export function pickedDate(
   type: CalendarType,
@@ -42,12 +43,12 @@ export function selectedRange(type: CalendarType, bounds: DayBounds, selected: T
 }
 
 /**
- * A day or a month on a page of the calendar, as "2024-05-31"; a month by its first day. These compare like dates, and a
- * page of them is made in a moment while a finger drags it in.
+ * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like dates, and
+ * are created fast enough while a finger swipes to the next page.
  */
 export type Cell = string
 
-/** Where a cell lies in what is selected. */
+/** Position of a cell in the selection. */
 type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
 
 export function selectionTypeOf(cell: Cell, start: Cell | undefined, end: Cell | undefined): SelectionType {
@@ -59,7 +60,7 @@ export function selectionTypeOf(cell: Cell, start: Cell | undefined, end: Cell |
 
 type Cells = readonly (Cell | undefined)[]
 
-/** The days of a month, with a blank for each day of its first week that belongs to the month before. */
+/** The days of a month, after a blank for each day of its first week that belongs to the previous month. */
 export function daysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + twoDigits(index + 1))
@@ -67,8 +68,8 @@ export function daysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells
 }
 
 /**
- * The months of a year. Three selected months that reach over New Year are shown whole in both years, below each other
- * as in the year where they begin.
+ * The months of a year. If three selected months extend over New Year, both years show all three of them, in the columns of
+ * the year in which they start.
  */
 export function monthsOf(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)

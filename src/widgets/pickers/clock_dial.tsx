@@ -9,21 +9,21 @@ interface DialProps {
   readonly mode: DialMode
   readonly use12HourFormat: boolean
   readonly onChange: (time: Temporal.PlainTime) => void
-  /** The finger has left the dial. */
+  /** Called when the finger is lifted. */
   readonly onChosen: () => void
 }
 
 const radius = 128
-/** A finger that moves less only taps. */
-const slop = 8
+/** A shorter movement is a tap. */
+const tapTolerancePx = 8
 
-/** A clock face whose hand follows the finger. Keys and screen readers get a slider in the same place. */
+/** Clock face whose hand follows the finger. Keyboards and screen readers use a slider in the same place. */
 export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: DialProps) {
   const place = handOf(time, mode, use12HourFormat)
   const { reach } = place
-  const turn = useShortestWay(place.turn)
+  const turn = useShortestRotation(place.turn)
   const clip = useId()
-  const touched = useRef<{ readonly x: number; readonly y: number }>(undefined)
+  const pointerStart = useRef<{ readonly x: number; readonly y: number }>(undefined)
   const [isDragged, setDragged] = useState(false)
 
   const point = ({ clientX, clientY, currentTarget }: PointerEvent, touch: 'tap' | 'drag') => {
@@ -34,22 +34,22 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
   }
   const onPointerDown = (event: PointerEvent) => {
     event.currentTarget.setPointerCapture(event.pointerId)
-    touched.current = { x: event.clientX, y: event.clientY }
+    pointerStart.current = { x: event.clientX, y: event.clientY }
     point(event, 'tap')
   }
   const onPointerMove = (event: PointerEvent) => {
-    const start = touched.current
-    if (!start || (!isDragged && Math.hypot(event.clientX - start.x, event.clientY - start.y) < slop)) return
+    const start = pointerStart.current
+    if (!start || (!isDragged && Math.hypot(event.clientX - start.x, event.clientY - start.y) < tapTolerancePx)) return
     setDragged(true)
     point(event, 'drag')
   }
-  const letGo = () => {
-    touched.current = undefined
+  const release = () => {
+    pointerStart.current = undefined
     setDragged(false)
   }
   const onPointerUp = () => {
-    if (!touched.current) return
-    letGo()
+    if (!pointerStart.current) return
+    release()
     onChosen()
   }
 
@@ -82,7 +82,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
         onPointerDown={onPointerDown}
         onPointerMove={onPointerMove}
         onPointerUp={onPointerUp}
-        onPointerCancel={letGo}
+        onPointerCancel={release}
       >
         <circle r={radius} className={styles.plate} />
         <Labels labels={labels} />
@@ -92,7 +92,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
           <circle {...tip} />
           {!isOnLabel && <circle r={2} cy={-reach * radius} className={styles.between} />}
         </g>
-        {/* Where the hand covers a number, it shows dark on the hand. */}
+        {/* The part of a number that the hand covers is drawn again in a dark color. */}
         <clipPath id={clip}>
           <circle {...tip} {...hand} />
         </clipPath>
@@ -117,8 +117,8 @@ const Labels = memo(function Labels({ labels }: { readonly labels: readonly Dial
   ))
 })
 
-/** Counts whole turns on, so that the hand doesn't run back all around from 11 to 12. */
-function useShortestWay(turn: number): number {
+/** Adds whole turns, so that the hand takes the short way from 11 to 12. */
+function useShortestRotation(turn: number): number {
   const [total, setTotal] = useState(turn)
   const next = turn + Math.round(total - turn)
   if (next !== total) setTotal(next)

@@ -15,21 +15,24 @@ import { pickerTexts } from './picker_texts'
 interface CalendarProps {
   readonly calendarType: CalendarType
   readonly selectedDate: Temporal.PlainDate | undefined
-  /** The days that can be picked, or whose months can. */
+  /** The first and last day that can be selected. For months, only their months matter. */
   readonly bounds: DayBounds
-  /** A week, month or quarter is told by its first day. */
+  /** Gets the selected day, or the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
-  /** Today where the dates belong, when that isn't where the phone is. */
+  /** Today in the time zone of the dates, if that isn't the phone's. */
   readonly currentDate?: Temporal.PlainDate | undefined
   readonly extendToWeekEnd?: boolean
-  /** Marked in place of the selected date's own period, for who picks a first and a last day. */
+  /** Highlighted instead of the period of the selected date. For selecting a first and a last day. */
   readonly markedRange?: BoundedDateRange | undefined
-  /** For them a year only leads to its months: it would be taken for one of the two days. */
+  /**
+   * Whether choosing a year also selects a date in it. Not for selecting a first and a last day: it would count as one of
+   * them.
+   */
   readonly isYearPicked?: boolean
   readonly showTodayHighlight?: boolean
 }
 
-/** A calendar from which one tap picks a day, a week, a month or three months. */
+/** Calendar in which a tap selects a day, a week, a month or three months. */
 export function CustomCalendarDatePicker(props: CalendarProps) {
   return <Calendar key={showsDays(props.calendarType) ? 'days' : 'months'} {...props} />
 }
@@ -47,7 +50,7 @@ function Calendar(props: CalendarProps) {
   const page = useValue(controller.position, toPage)
   const [isChoosingYear, setChoosingYear] = useState(false)
 
-  // The page follows what is selected, which needn't lie where it was tapped.
+  // Shows the page of the selection, which may start on another page than the tapped date.
   const selectedPage = selectedDate && grid.pageOf(clampDate(selectedDate, bounds))
   useEffect(() => {
     if (selectedPage !== undefined) controller.turnTo(selectedPage)

@@ -13,18 +13,18 @@ import styles from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface DatePickerOptions {
-  /** The days that can be picked, or whose months can. */
+  /** The first and last day that can be selected. For months, only their months matter. */
   readonly bounds: DayBounds
   readonly initialDate?: Temporal.PlainDate | undefined
   readonly calendarType?: CalendarType
-  /** Today where the dates belong, when that isn't where the phone is. */
+  /** Today in the time zone of the dates, if that isn't the phone's. */
   readonly currentDate?: Temporal.PlainDate
   readonly headerHelpText?: string
-  /** Hears of every pick, also of those that are cancelled afterwards. */
+  /** Called for each selection, even if the user cancels afterwards. */
   readonly onDateChange?: (date: Temporal.PlainDate) => void
 }
 
-/** Gives the day, or the first day of the week, month or three months; undefined when the user goes back. */
+/** Resolves to the selected day, to the first day of the selected period, or to undefined if the user cancels. */
 export function showCustomDatePicker(
   feedback: Feedback,
   options: DatePickerOptions,
@@ -32,7 +32,7 @@ export function showCustomDatePicker(
   return feedback.dialog(CustomDatePickerDialog, options)
 }
 
-/** Asks for a day or a period of the calendar and says it in words above. */
+/** Dialog to select a day or a period in a calendar. The selection is also shown as text. */
 function CustomDatePickerDialog({ argument, close }: DialogProps<DatePickerOptions, Temporal.PlainDate>) {
   const { calendarType = 'day', initialDate, headerHelpText, onDateChange, ...calendar } = argument
   const [selected, setSelected] = useState(initialDate)

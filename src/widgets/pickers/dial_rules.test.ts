@@ -3,7 +3,7 @@ import { timeAt, typedTime } from './dial_rules'
 
 const time = Temporal.PlainTime.from('19:32')
 
-/** A point on the dial, by the clock: 3 is on the right. */
+/** Position of an hour on the dial: 3 is on the right. */
 const at = (oClock: number, reach = 0.79) => ({
   x: Math.sin((oClock / 12) * 2 * Math.PI) * reach,
   y: -Math.cos((oClock / 12) * 2 * Math.PI) * reach,
@@ -28,8 +28,15 @@ describe('the dial', () => {
       twelve: false,
       gives: '15:32',
     },
-    { name: 'a tap means a number', point: at(11.7), mode: 'minute', touch: 'tap', twelve: true, gives: '19:00' },
-    { name: 'a drag means any minute', point: at(11.6), mode: 'minute', touch: 'drag', twelve: true, gives: '19:58' },
+    {
+      name: 'a tap selects a multiple of five minutes',
+      point: at(11.7),
+      mode: 'minute',
+      touch: 'tap',
+      twelve: true,
+      gives: '19:00',
+    },
+    { name: 'a drag selects any minute', point: at(11.6), mode: 'minute', touch: 'drag', twelve: true, gives: '19:58' },
   ] as const)('$name', ({ point, mode, touch, twelve, gives }) => {
     expect(timeAt(point, mode, touch, twelve, time).toString({ smallestUnit: 'minute' })).toBe(gives)
   })
@@ -44,7 +51,7 @@ describe('typed times', () => {
     ['7', 'minute', true, '19:07'],
     ['60', 'minute', true, undefined],
     ['', 'minute', true, undefined],
-  ] as const)('reads "%s" as %s (of twelve: %s): %s', (typed, mode, twelve, gives) => {
+  ] as const)('parses "%s" as %s (12-hour format: %s): %s', (typed, mode, twelve, gives) => {
     expect(typedTime(typed, mode, twelve, time)?.toString({ smallestUnit: 'minute' })).toBe(gives)
   })
 })

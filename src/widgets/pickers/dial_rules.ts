@@ -1,19 +1,21 @@
 import { twoDigits } from '../../utils/date_formats'
 
-/** Which of the two numbers of a time the dial shows. */
+/** Whether the dial shows hours or minutes. */
 export type DialMode = 'hour' | 'minute'
 
-/** A place on the dial, from its centre and in shares of its radius; x to the right, y down. */
+/** Position on the dial relative to its center, as a share of its radius: x to the right, y down. */
 interface DialPoint {
   readonly x: number
   readonly y: number
 }
 
-/** On a dial of 24 hours the afternoon lies on a ring further in. */
+/**
+ * Radii of the rings of numbers, as a share of the dial's. In the 24-hour format, the inner ring has the afternoon hours.
+ */
 const outerRing = 0.79
 const innerRing = 0.5
 
-/** A tap means one of the twelve numbers, a drag any minute. */
+/** Returns the time at a position on the dial. A tap selects one of the twelve numbers, a drag any minute. */
 export function timeAt(
   { x, y }: DialPoint,
   mode: DialMode,
@@ -29,7 +31,7 @@ export function timeAt(
   return time.with({ hour: twelfth + (isAfternoon ? 12 : 0) })
 }
 
-/** How far the hand has turned from the top, in shares of a whole turn, and how far it reaches. */
+/** Returns the rotation of the hand, in turns from the top, and its length. */
 export function handOf(
   time: Temporal.PlainTime,
   mode: DialMode,
@@ -53,12 +55,12 @@ export function labelsOf(mode: DialMode, use12HourFormat: boolean): readonly Dia
   return [...ring(outerRing, twelfth => twelfth || '00'), ...ring(innerRing, twelfth => twelfth + 12)]
 }
 
-/** The hour as the dial and its field write it. */
+/** Formats the hour for the dial and its field. */
 export function hourText({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
   return use12HourFormat ? `${hour % 12 || 12}` : twoDigits(hour)
 }
 
-/** What was typed into a field, or undefined while it is no hour or minute. */
+/** Returns the time with the typed hour or minute, or undefined if that isn't valid. */
 export function typedTime(
   typed: string,
   mode: DialMode,

@@ -1,10 +1,10 @@
-/** The numbers that a wheel offers, both ends included. */
+/** The numbers on a wheel, including both ends. */
 export interface WheelRange {
   readonly first: number
   readonly last: number
 }
 
-/** A length of time between two bounds, all in whole seconds, as a wheel of minutes and one of seconds show it. */
+/** Range of a duration in seconds, for a picker with a wheel of minutes and one of seconds. */
 export class DurationRange {
   readonly minutes: WheelRange
 
@@ -15,7 +15,10 @@ export class DurationRange {
     this.minutes = { first: Math.floor(minSeconds / 60), last: Math.min(Math.floor(maxSeconds / 60), 60) }
   }
 
-  /** The first and the last minute may have only a part of their seconds, and can be the same minute. */
+  /**
+   * The seconds that can be selected together with a minute. The first and the last minute may not have all of them, and can
+   * be the same minute.
+   */
   secondsOf(minute: number): WheelRange {
     return {
       first: minute === this.minutes.first ? this.minSeconds % 60 : 0,
@@ -23,13 +26,13 @@ export class DurationRange {
     }
   }
 
-  /** The nearest time to this one that both wheels can show. */
+  /** Returns the nearest duration that both wheels can show, in seconds. */
   fit(minute: number, second: number): number {
     const { first, last } = this.secondsOf(minute)
     return minute * 60 + Math.min(Math.max(second, first), last)
   }
 
-  /** A stored value may lie outside the bounds, which change with the firmware. */
+  /** Returns the nearest duration within the bounds. These change with the firmware, so a stored value may be outside. */
   clamp(seconds: number): number {
     return Math.min(Math.max(seconds, this.minSeconds), this.maxSeconds)
   }

@@ -1,6 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** What the pickers say. */
 export const pickerTexts = defineTexts({
   hour: 'Hour',
   minute: 'Minute',

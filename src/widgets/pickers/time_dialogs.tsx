@@ -11,14 +11,14 @@ import { MinutesAndSecondsPicker, TimeOfDayPickerWidget } from './time_pickers'
 export interface TimeOfDayArgument {
   readonly title: string
   readonly initialTime?: Temporal.PlainTime | undefined
-  /** Says "Next" when left out. */
+  /** Defaults to "Next". */
   readonly confirmLabel?: string
   readonly use12HourFormat?: boolean
-  /** What is wrong with a time, in words that tell which to choose. */
+  /** Returns an error message if the time isn't valid. It should say which times are. */
   readonly faultOf?: (time: Temporal.PlainTime) => string | undefined
 }
 
-/** Asks for a time of day, or for the usual one. */
+/** Dialog to select a time of day, or to reset it to the default. */
 export function TimeOfDayDialogPicker({
   argument,
   close,
@@ -52,16 +52,18 @@ interface DurationArgument {
   readonly description?: string
   readonly minValue: number
   readonly maxValue: number
-  /** What the camera has now. */
+  /** The camera's current value. */
   readonly value?: number | undefined
   readonly defaultValue?: number | undefined
   /** "1 min 30 s" */
   readonly valueText: (seconds: number) => string
-  /** What stands under the wheels and wants to know what they show. */
+  /** Content below the wheels that depends on the selected duration. */
   readonly panel?: (seconds: number) => ReactNode
 }
 
-/** Asks for a length of time in seconds. Gives it also when it is the old one: only the opener knows what else was asked. */
+/**
+ * Dialog to select a duration in seconds. Resolves to it even if it hasn't changed, since `panel` may contain other changes.
+ */
 export function InternalTimePickerDialog({ argument, close }: DialogProps<DurationArgument, number>) {
   const { title, description, minValue, maxValue, value, defaultValue, valueText, panel } = argument
   const [chosen, choose] = useState(Math.max(value ?? defaultValue ?? minValue, minValue))

@@ -18,7 +18,7 @@ interface TimePickerOptions {
   readonly helpText: string
   readonly initialTime: Temporal.PlainTime
   readonly use12HourFormat?: boolean
-  /** What stands under the clock and wants to know what it shows. */
+  /** Content below the clock that depends on the selected time. */
   readonly panel?: (time: Temporal.PlainTime) => ReactNode
   /** Called when the user switches between the clock face and typing. */
   readonly onEntryChange?: (entry: Entry) => void
@@ -26,7 +26,7 @@ interface TimePickerOptions {
 
 type Entry = 'dial' | 'input'
 
-/** Asks for a time of day on a clock face, or typed. */
+/** Dialog to select a time of day on a clock face, or to type it. */
 export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOptions, Temporal.PlainTime>) {
   const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel, onEntryChange } = argument
   const [time, setTime] = useState(initialTime)

@@ -13,11 +13,11 @@ const halves = [pickerTexts.am, pickerTexts.pm]
 interface TimeOfDayProps {
   readonly time: Temporal.PlainTime
   readonly onChange: (time: Temporal.PlainTime) => void
-  /** As the phone's language has it, unless a camera's own clock is meant. */
+  /** Defaults to the format of the phone's language. Set it for times that a camera shows on its own clock. */
   readonly use12HourFormat?: boolean | undefined
 }
 
-/** Turns to a time of day. */
+/** Wheels to select a time of day. */
 export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = usesTwelveHours() }: TimeOfDayProps) {
   const half = time.hour < 12 ? 0 : 1
   return (
@@ -63,7 +63,7 @@ interface DurationProps {
   readonly onChange: (seconds: number) => void
 }
 
-/** Turns to a length of time in minutes and seconds. */
+/** Wheels to select a duration in minutes and seconds. */
 export function MinutesAndSecondsPicker({ seconds, minSeconds, maxSeconds, onChange }: DurationProps) {
   const range = useMemo(() => new DurationRange(minSeconds, maxSeconds), [minSeconds, maxSeconds])
   const shown = range.clamp(seconds)

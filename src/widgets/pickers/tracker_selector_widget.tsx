@@ -7,12 +7,12 @@ import styles from './tracker_selector_widget.module.css'
 
 interface SelectorProps {
   readonly selected: TrackerType
-  /** What the periods are for, where the page doesn't say it. */
+  /** Label for screen readers, if the page doesn't say what the periods are for. */
   readonly label?: string
   readonly onChanged: (type: TrackerType) => void
 }
 
-/** How long a period is: a day, a week, a month or three. */
+/** Selects the length of a period: a day, a week, a month or three months. */
 export function TrackerSelectorWidget({ selected, label = texts.period, onChanged }: SelectorProps) {
   const name = useId()
   const day = trackerTypeForClock()

@@ -8,13 +8,13 @@ import styles from './time_picker_dialog.module.css'
 interface TypedTimeProps {
   readonly time: Temporal.PlainTime
   readonly use12HourFormat: boolean
-  /** Hears of each key that makes a valid time. */
+  /** Called for each input that makes a valid time. */
   readonly onChange: (time: Temporal.PlainTime) => void
   readonly onValid: (isValid: boolean) => void
   readonly showsFault: boolean
 }
 
-/** The fields of an hour and a minute. The second digit of the hour leads on to the minute. */
+/** Text fields for an hour and a minute. After the second digit of the hour, the minute gets the focus. */
 export function TypedTime({ time, use12HourFormat, onChange, onValid, showsFault }: TypedTimeProps) {
   const [typed, setTyped] = useState({ hour: hourText(time, use12HourFormat), minute: twoDigits(time.minute) })
   const minuteField = useRef<HTMLInputElement>(null)

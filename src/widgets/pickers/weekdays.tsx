@@ -3,7 +3,9 @@ import { weekdayNames } from '../../utils/format_texts'
 import { firstDayOfWeek } from '../../utils/periods'
 import styles from './weekdays.module.css'
 
-/** Above seven columns of days, which say by themselves what they are. */
+/**
+ * Initials of the weekdays, above a calendar. Screen readers skip them, since the label of each day contains its weekday.
+ */
 export function Weekdays() {
   const start = firstDayOfWeek() - 1
   return (

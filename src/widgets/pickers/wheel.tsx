@@ -11,7 +11,7 @@ import {
 import { onScrollEnd } from '../../platform/scroll_end'
 import styles from './wheel.module.css'
 
-/** Several wheels beside each other, with one band over what is chosen. */
+/** Several wheels side by side. A band across all of them marks the selected items. */
 export function Wheels({ children }: { readonly children: ReactNode }) {
   return (
     <div className={styles.room}>
@@ -20,7 +20,7 @@ export function Wheels({ children }: { readonly children: ReactNode }) {
   )
 }
 
-/** What stands between two wheels, such as the colon of a time. */
+/** Text between two wheels, such as the colon of a time. */
 export function WheelSign({ children }: { readonly children: string }) {
   return (
     <span className={styles.sign} aria-hidden="true">
@@ -30,22 +30,25 @@ export function WheelSign({ children }: { readonly children: string }) {
 }
 
 interface WheelProps {
-  /** What screen readers call it: "Hour". */
+  /** Label for screen readers: "Hour". */
   readonly label: string
-  /** Give it the same list as long as nothing in it changes. */
+  /** Pass the same array as long as its content doesn't change. */
   readonly items: readonly string[]
   readonly index: number
-  /** Called for each item that comes under the band, also while the wheel turns: who saves meanwhile saves what they see. */
+  /**
+   * Called for each item that reaches the band, even while the wheel is turning. So users who save at that moment save what
+   * they see.
+   */
   readonly onChange: (index: number) => void
 }
 
 /**
- * A drum of texts that settles on one of them. The browser scrolls and snaps, apart from our code, so the wheel follows
- * the finger however busy the phone is. Keys and screen readers get a slider in the same place.
+ * Wheel of texts that snaps to one of them. The browser handles scrolling and snapping, so the wheel follows the finger even
+ * while scripts are busy. Keyboards and screen readers use a slider in the same place.
  */
 export function Wheel(props: WheelProps) {
   const { label, items, index, onChange } = props
-  const { scroller, rollTo } = useTurning(props)
+  const { scroller, rollTo } = useWheelScrolling(props)
   return (
     <div className={styles.wheel}>
       <input
@@ -73,74 +76,79 @@ const Items = memo(function Items({ items }: { readonly items: readonly string[]
   ))
 })
 
-/** A finger that rests says nothing, so this is a guess. A wrong one does no harm. */
-const restMs = 150
+/**
+ * After this time without scrolling, nobody seems to be turning the wheel. A resting finger sends no events, so this is a
+ * guess. A wrong guess does no harm.
+ */
+const idleMs = 150
 
-interface Turning {
+interface WheelScrolling {
   readonly scroller: RefObject<HTMLDivElement | null>
-  /** Brings a touched item under the band. */
+  /** Scrolls a tapped item to the band. */
   readonly rollTo: (touch: MouseEvent) => void
 }
 
-/** Tells what comes under the band, and brings there what the owner wants as soon as nobody turns the wheel. */
-function useTurning({ items, index, onChange }: WheelProps): Turning {
+/** Reports each item that reaches the band. Scrolls to the item at `index` when nobody is turning the wheel. */
+function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolling {
   const scroller = useRef<HTMLDivElement>(null)
   const shown = useRef(index)
-  /** Where we put it ourselves: the scrolling that follows is nobody's wish. */
-  const placed = useRef<number>(undefined)
-  const resting = useRef<ReturnType<typeof setTimeout>>(undefined)
-  /** On the way to a touched item, which counts at once; those that pass don't. */
+  /** The position that this code has scrolled to. The resulting scroll event isn't a choice by the user. */
+  const scrolledTo = useRef<number>(undefined)
+  const idleTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  /**
+   * Whether the wheel is scrolling to a tapped item. That item is selected immediately, and those on the way are skipped.
+   */
   const isRolling = useRef(false)
 
-  const place = useEffectEvent(() => {
+  const scrollToIndex = useEffectEvent(() => {
     const wheel = scroller.current
-    if (!wheel || resting.current || isRolling.current) return
+    if (!wheel || idleTimer.current || isRolling.current) return
     shown.current = index
     wheel.scrollTop = index * rowHeightOf(wheel, items.length)
-    placed.current = wheel.scrollTop
+    scrolledTo.current = wheel.scrollTop
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other places
-  useLayoutEffect(() => place(), [index, items])
+  useLayoutEffect(() => scrollToIndex(), [index, items])
 
-  const turned = useEffectEvent((wheel: HTMLElement) => {
+  const reportItem = useEffectEvent((wheel: HTMLElement) => {
     const at = Math.round(wheel.scrollTop / rowHeightOf(wheel, items.length))
     if (isRolling.current || at === shown.current || !items[at]) return
     shown.current = at
     onChange(at)
   })
-  const restSoon = useEffectEvent(() => {
-    clearTimeout(resting.current)
-    resting.current = setTimeout(() => {
-      resting.current = undefined
-      place()
-    }, restMs)
+  const restartIdleTimer = useEffectEvent(() => {
+    clearTimeout(idleTimer.current)
+    idleTimer.current = setTimeout(() => {
+      idleTimer.current = undefined
+      scrollToIndex()
+    }, idleMs)
   })
   useEffect(() => {
     const wheel = scroller.current
     if (!wheel) return
     const onScroll = () => {
-      if (wheel.scrollTop === placed.current) return
-      placed.current = undefined
-      restSoon()
-      turned(wheel)
+      if (wheel.scrollTop === scrolledTo.current) return
+      scrolledTo.current = undefined
+      restartIdleTimer()
+      reportItem(wheel)
     }
-    const takeHold = () => {
+    const stopRolling = () => {
       isRolling.current = false
     }
-    const arrive = () => {
+    const finishRolling = () => {
       if (!isRolling.current) return
       isRolling.current = false
-      place()
+      scrollToIndex()
     }
     wheel.addEventListener('scroll', onScroll, { passive: true })
-    const forgetEnd = onScrollEnd(wheel, arrive)
-    wheel.addEventListener('pointerdown', takeHold)
+    const removeEndListener = onScrollEnd(wheel, finishRolling)
+    wheel.addEventListener('pointerdown', stopRolling)
     return () => {
       wheel.removeEventListener('scroll', onScroll)
-      forgetEnd()
-      wheel.removeEventListener('pointerdown', takeHold)
-      clearTimeout(resting.current)
-      resting.current = undefined
+      removeEndListener()
+      wheel.removeEventListener('pointerdown', stopRolling)
+      clearTimeout(idleTimer.current)
+      idleTimer.current = undefined
     }
   }, [])
 
@@ -148,8 +156,8 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
     const wheel = scroller.current
     const at = wheel ? [...wheel.children].indexOf(target as Element) : -1
     if (!wheel || at < 0 || at === shown.current) return
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    wheel.scrollTo({ top: at * rowHeightOf(wheel, items.length), behavior: isCalm ? 'auto' : 'smooth' })
+    const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    wheel.scrollTo({ top: at * rowHeightOf(wheel, items.length), behavior: prefersReducedMotion ? 'auto' : 'smooth' })
     isRolling.current = true
     shown.current = at
     onChange(at)

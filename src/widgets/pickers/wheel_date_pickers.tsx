@@ -44,7 +44,7 @@ interface MonthAndDayProps {
   readonly onChange: (date: Temporal.PlainDate) => void
 }
 
-/** Turns to a day that comes back each year. The date's own year only tells how long February is. */
+/** Wheels to select a day of the year. The year of `date` only determines the length of February. */
 export function MonthAndDayPicker({ date, onChange }: MonthAndDayProps) {
   const days = useMemo(() => numbers(1, date.daysInMonth), [date.daysInMonth])
   return (

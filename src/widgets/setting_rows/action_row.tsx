@@ -8,15 +8,15 @@ import { useChange } from './use_change'
 interface ActionRowProps {
   readonly name: string
   readonly value?: string | undefined
-  /** What the button does, or that it is being done. */
+  /** Label of the button, or of the action in progress. */
   readonly action: string
-  /** The device has yet to do what was asked of it. */
+  /** Whether the device still has to carry out the last request. */
   readonly isPending?: boolean
   readonly onTap: () => Promise<unknown>
   readonly testId?: string
 }
 
-/** A setting that isn't chosen but done, such as erasing a memory card. */
+/** Row with a button for an action, such as erasing an SD card. */
 export function ActionRow({ name, value, action, isPending = false, onTap, testId }: ActionRowProps) {
   const id = useId()
   const { isWaiting, refusal, change } = useChange(false, { onChange: onTap })

@@ -6,7 +6,7 @@ import { type EditableProps, EditRow } from './edit_row'
 
 type Options<T> = Omit<Choice<T>, 'title' | 'value' | 'footer'>
 
-/** A setting with a few fixed values, of which one holds. */
+/** Setting with a list of values, of which one is selected. */
 export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {
   const feedback = useInstance(Feedback)
   return (

@@ -3,10 +3,10 @@ import { isShallowEqual } from '../../kernel/state'
 import { SettingRow } from './setting_row'
 import { type Changing, useChange } from './use_change'
 
-/** What a feature adds under an editor's own controls, such as the cameras that shall get the same value. */
+/** Content that a feature adds below the controls of an editor, such as a list of cameras that should get the same value. */
 export interface EditorPanel<T> {
   readonly view: (chosen: T | undefined) => ReactNode
-  /** Called with what the user saves, also when it is the value that the row has already. */
+  /** Called when the user saves, even if the value hasn't changed. */
   readonly onSave: (saved: T) => void
   readonly onCancel: () => void
 }
@@ -14,24 +14,24 @@ export interface EditorPanel<T> {
 export interface EditableProps<T> extends Changing<T> {
   readonly name: string
   readonly value: T | undefined
-  /** Shown while there is no value, and where an editor starts then. */
+  /** Shown, and initially selected in the editor, if there is no value. */
   readonly defaultValue?: T | undefined
   readonly hint?: string | undefined
   readonly isEnabled?: boolean
-  /** Made anew each time the editor opens. */
+  /** Called each time the editor opens. */
   readonly panel?: (() => EditorPanel<T> | undefined) | undefined
-  /** For those who count what users do. */
+  /** For analytics events. */
   readonly onStep?: ((step: 'opened' | 'saved' | 'cancelled', saved?: T) => void) | undefined
   readonly testId?: string | undefined
 }
 
 interface EditRowProps<T> extends EditableProps<T> {
   readonly textOf: (value: T) => string
-  /** Asks the user for another value: a dialog, a sheet or a page. Undefined when they leave it as it is. */
+  /** Opens a dialog, sheet or page where the user can change the value. Resolves to undefined if they cancel. */
   readonly edit: (start: T | undefined, panel: EditorPanel<T> | undefined) => Promise<T | undefined>
 }
 
-/** A setting whose value is changed in an editor of its own. */
+/** Setting whose value is changed in a separate editor. */
 export function EditRow<T extends {}>(props: EditRowProps<T>) {
   const { name, value, defaultValue, hint, isEnabled = true, panel: makePanel, onStep, testId, textOf, edit } = props
   const { shown = defaultValue, isWaiting, refusal, change } = useChange(value, props)

@@ -11,7 +11,7 @@ interface LinkRowProps {
   readonly testId?: string
 }
 
-/** Leads to a page of its own. */
+/** Row that opens a page. */
 export function LinkRow({ icon, ...row }: LinkRowProps) {
   return <SettingRow {...row} lead={icon && <Icon of={icon} />} />
 }

@@ -1,15 +1,15 @@
 export interface NumberRange {
   readonly min: number
   readonly max: number
-  /** When only some numbers of the range can be had. */
+  /** The valid numbers, if not all numbers of the range are valid. */
   readonly values?: readonly number[] | undefined
 }
 
 export const numbersOf = ({ min, max, values }: NumberRange): readonly number[] =>
   values ?? Array.from({ length: max - min + 1 }, (_, index) => min + index)
 
-/** A stored number may be one that can no longer be chosen. */
-export function nearest(values: readonly number[], wanted: number): number {
-  const distance = (each: number) => Math.abs(each - wanted)
-  return values.reduce((best, each) => (distance(each) < distance(best) ? each : best), values[0] ?? wanted)
+/** Returns the valid number that is nearest to a stored one, which may no longer be valid. */
+export function nearest(values: readonly number[], stored: number): number {
+  const distance = (each: number) => Math.abs(each - stored)
+  return values.reduce((best, each) => (distance(each) < distance(best) ? each : best), values[0] ?? stored)
 }

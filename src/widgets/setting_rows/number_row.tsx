@@ -12,7 +12,7 @@ interface NumberRowProps extends EditableProps<number>, NumberRange {
   readonly longUnit?: string
 }
 
-/** A setting that is a number with its unit. */
+/** Setting whose value is a number with a unit. */
 export function NumberRow(props: NumberRowProps) {
   const { name, min, description, unit, longUnit = unit } = props
   const feedback = useInstance(Feedback)

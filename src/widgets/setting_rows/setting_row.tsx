@@ -6,24 +6,24 @@ import { Ring } from '../touch/ring'
 import styles from './setting_row.module.css'
 
 interface SettingRowProps {
-  /** What is set. */
+  /** Name of the setting. */
   readonly name: string
-  /** What it is set to. It stands above the name. */
+  /** Its value, shown above the name. */
   readonly value?: ReactNode
-  /** What helps to decide, in a sentence. */
+  /** A sentence that helps the user to decide. */
   readonly hint?: string | undefined
-  /** The hint tells of something that needs the user. */
+  /** Whether the hint describes a problem that the user should solve. */
   readonly isProblem?: boolean
-  /** Without it there is nothing to open, and the row has no arrow. */
+  /** Without it, the row is disabled and has no arrow. */
   readonly onOpen?: (() => void) | undefined
   readonly isWaiting?: boolean
   readonly refusal?: string | undefined
-  /** A small drawing before the words. */
+  /** Icon before the text. */
   readonly lead?: ReactNode
   readonly testId?: string | undefined
 }
 
-/** A setting with its value. The whole row opens what changes it. The other rows of this family are made of it. */
+/** Setting with its value. A tap anywhere on the row opens the editor. Other rows in this folder are based on this one. */
 export function SettingRow(props: SettingRowProps) {
   const { name, value, hint, isProblem = false, onOpen, isWaiting = false, refusal, lead, testId } = props
   const id = useId()
@@ -63,7 +63,7 @@ export function SettingRow(props: SettingRowProps) {
   )
 }
 
-/** The region is always there: readers only tell of changes in one that they know. */
+/** The live region is always mounted: screen readers only announce changes in regions that they already know. */
 export function Refusal({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
   return (
     <p id={id} className={`${styles.refusal} ${text.bodyMedium}`} aria-live="polite">

@@ -14,13 +14,13 @@ import styles from './slider_row.module.css'
 interface SliderRowProps extends EditableProps<number>, NumberRange {
   readonly description?: ReactNode
   readonly textOf: (value: number) => string
-  /** In the editor, where there is more room and more to tell. */
+  /** Longer text for the editor. */
   readonly longTextOf?: (value: number) => string
-  /** What the two ends mean, where the numbers mean nothing to the user. */
+  /** Labels for the two ends of the slider, if the numbers alone mean nothing to the user. */
   readonly ends?: readonly [string, string]
 }
 
-/** A setting on a scale, such as the sensitivity of a sensor. */
+/** Setting with a slider, such as the sensitivity of a sensor. */
 export function SliderRow(props: SliderRowProps) {
   const { name, min, description, textOf, longTextOf = textOf, ends } = props
   const feedback = useInstance(Feedback)
@@ -46,7 +46,7 @@ interface Scale {
   readonly footer: ((chosen: number) => ReactNode) | undefined
 }
 
-/** The slider for the way, the buttons at its ends for the last step. */
+/** The slider is for large changes, the buttons change the value by one step. */
 function ScaleDialog({ argument, close }: DialogProps<Scale, number>) {
   const { name, values, value, description, textOf, ends, footer } = argument
   const [chosen, setChosen] = useState(value)

@@ -18,21 +18,24 @@ interface SwitchRowProps extends Changing<boolean> {
   readonly isOn: boolean
   readonly hint?: string | undefined
   readonly isEnabled?: boolean
-  /** Asked before it is switched on; false leaves it off. Switching off never asks. */
+  /**
+   * Asks for confirmation before the setting is switched on. If it resolves to false, the setting stays off. Switching off
+   * needs no confirmation.
+   */
   readonly confirm?: (() => Promise<boolean | undefined>) | undefined
-  /** With it, a button opens an editor that holds the panel. */
+  /** If given, a button opens an editor that contains the panel. */
   readonly panel?: (() => EditorPanel<boolean> | undefined) | undefined
   readonly testId?: string | undefined
 }
 
-/** A setting that is on or off, changed on the spot. */
+/** Setting with a switch that takes effect immediately. */
 export function SwitchRow(props: SwitchRowProps) {
   const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
   const feedback = useInstance(Feedback)
   const { shown, isWaiting, refusal, change } = useChange(isOn, props)
   const id = useId()
 
-  const turn = async (willBeOn: boolean) => {
+  const switchTo = async (willBeOn: boolean) => {
     if (isWaiting || (willBeOn && confirm && !(await confirm()))) return
     await change(willBeOn)
   }
@@ -71,7 +74,7 @@ export function SwitchRow(props: SwitchRowProps) {
               aria-labelledby={`${id}_name`}
               aria-describedby={`${id}_hint ${id}_refusal`}
               data-testid={testId}
-              onChange={willBeOn => void turn(willBeOn)}
+              onChange={willBeOn => void switchTo(willBeOn)}
             />
             {isWaiting && <Ring />}
           </span>

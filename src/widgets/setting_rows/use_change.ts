@@ -7,28 +7,31 @@ import { useInstance } from '../../kernel/page_context'
 import { settingTexts as texts } from './setting_row_texts'
 
 export interface Changing<T> {
-  /** Keeps the new value. Ends when the row's `value` is the new one; fails when it stays the old one. */
+  /** Saves the new value. Must resolve once the row's `value` has changed, and reject if it stays the same. */
   readonly onChange: (value: T) => Promise<unknown>
-  /** The feature's own words for why a change was refused. Without them the row says that it wasn't saved. */
+  /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
   readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
 }
 
 export interface Change<T> {
-  /** What the user has chosen, until it is kept or refused; else the value as it is. */
+  /** The new value while it is being saved, else the current one. */
   readonly shown: T
   readonly isWaiting: boolean
-  /** Why the last change didn't last, in a sentence for the user. */
+  /** Error message if the last change failed. */
   readonly refusal: string | undefined
   readonly change: (value: T) => Promise<void>
 }
 
-/** Shows a new value at once and takes it back when it is refused. One change at a time. */
+/**
+ * Optimistic update of a setting: shows the new value immediately, and the previous one again if saving fails. Ignores
+ * further changes while one is being saved.
+ */
 export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullable<T>>): Change<T> {
   const { signal } = useInstance(ConnectivityUseCase)
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [refusal, setRefusal] = useState<string>()
 
-  const reasonOf = (error: unknown): string | undefined => {
+  const errorMessageOf = (error: unknown): string | undefined => {
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportFault('a setting', error)
@@ -42,7 +45,7 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
     try {
       await onChange(next)
     } catch (error) {
-      setRefusal(reasonOf(error))
+      setRefusal(errorMessageOf(error))
     }
     setChosen(undefined)
   }

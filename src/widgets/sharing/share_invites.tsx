@@ -18,24 +18,24 @@ import styles from './share_invites.module.css'
 const slideMs = 200
 
 /**
- * What others offer to share, above the list; several lie side by side. It tells its height, because the list below
- * counts from the top, and what lies below slides to its new place.
+ * Share offers from other users, above the list of devices. Several offers are side by side. Reports its height, which the
+ * list below needs for its positions, and moves the elements below smoothly when the height changes.
  */
 export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useValue(useInstance(ShareInvitesBloc).invites)
   const section = useRef<HTMLElement>(null)
-  const former = useRef(0)
+  const previousPx = useRef(0)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows what is shown
   useLayoutEffect(() => {
     const element = section.current
     if (!element) return
     const update = () => {
-      // To ask for it lays out the whole page, in the middle of its first drawing.
+      // Reading `offsetHeight` forces a layout of the whole page, which would slow down the first render.
       const px = element.hidden ? 0 : element.offsetHeight
-      if (px === former.current) return
-      const from = `0 ${former.current - px}px`
-      former.current = px
+      if (px === previousPx.current) return
+      const from = `0 ${previousPx.current - px}px`
+      previousPx.current = px
       onHeight?.(px)
       if (element.parentElement?.scrollTop || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const options = { duration: slideMs, easing: 'cubic-bezier(0, 0, 0, 1)' }
@@ -43,9 +43,9 @@ export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) =>
         next.animate([{ translate: from }, { translate: '0 0' }], options)
     }
     update()
-    const watch = new ResizeObserver(update)
-    watch.observe(element)
-    return () => watch.disconnect()
+    const observer = new ResizeObserver(update)
+    observer.observe(element)
+    return () => observer.disconnect()
   }, [onHeight, invites.length > 0])
 
   return (
@@ -63,7 +63,7 @@ export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) =>
 
 interface InviteProps {
   readonly invite: CameraModel
-  /** Which of several it is. */
+  /** Position among several offers: "1 / 3". */
   readonly place: string | undefined
 }
 
@@ -72,24 +72,24 @@ function Invite({ invite, place }: InviteProps) {
   const inSight = useInstance(DeviceInSight)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
+  const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 
-  const give = async (given: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
-    if (answer) return
-    analytics.track(`Device share Request Notification_${given}`, {
+  const respond = async (response: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
+    if (pendingResponse) return
+    analytics.track(`Device share Request Notification_${response}`, {
       ...(imei && { 'IMEI Number': imei }),
       'Device Type': deviceKindName(invite.deviceModel),
     })
-    setAnswer(given)
+    setPendingResponse(response)
     feedback.forgetMessage()
     try {
       await work()
-      if (given === 'Decline') return
+      if (response === 'Decline') return
       inSight.want(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
-      setAnswer(undefined)
+      setPendingResponse(undefined)
       feedback.showFailure(error, refusal)
     }
   }
@@ -106,19 +106,19 @@ function Invite({ invite, place }: InviteProps) {
       <div className={styles.answers}>
         {place && <span className={`${styles.place} ${text.labelMedium}`}>{place}</span>}
         <Button
-          isWorking={answer === 'Decline'}
-          disabled={answer === 'Accept'}
+          isWorking={pendingResponse === 'Decline'}
+          disabled={pendingResponse === 'Accept'}
           onClick={() =>
-            void give('Decline', () => bloc.declineShareInvite(id), texts.cameraSharingShareRefuseErrorMessage)
+            void respond('Decline', () => bloc.declineShareInvite(id), texts.cameraSharingShareRefuseErrorMessage)
           }
         >
           {texts.actionDecline}
         </Button>
         <Button
-          isWorking={answer === 'Accept'}
-          disabled={answer === 'Decline'}
+          isWorking={pendingResponse === 'Accept'}
+          disabled={pendingResponse === 'Decline'}
           onClick={() =>
-            void give('Accept', () => bloc.acceptShareInvite(id), texts.cameraSharingShareAcceptErrorMessage)
+            void respond('Accept', () => bloc.acceptShareInvite(id), texts.cameraSharingShareAcceptErrorMessage)
           }
         >
           {texts.actionAccept}

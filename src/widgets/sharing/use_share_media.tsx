@@ -12,8 +12,8 @@ import { shareTexts as texts } from './share_texts'
 type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
 
 /**
- * Gives photos and videos to other apps through the phone's sheet, or to its downloads where there is none. Tells the user
- * how it went. The result is whether they could choose an app, or have the files.
+ * Returns a function that shares photos and videos through the phone's share sheet, or downloads them if there is none. It
+ * shows the user the result, and resolves to false if sharing failed or was canceled before the share sheet opened.
  */
 export function useShareMedia(): (
   items: readonly GalleryItemModel[],
@@ -35,7 +35,7 @@ export function useShareMedia(): (
         texts.preparing(items.length),
       )
       let outcome = await sheet.share(files)
-      // Photos take their time on a weak signal, and the sheet opens only for a fresh tap.
+      // The share sheet only opens shortly after a tap. If loading took longer, the user has to tap again.
       if (outcome === 'needsTap') {
         const share = () => sheet.share(files)
         const answer = await feedback.dialog(ReadyDialog, { count: items.length, share })

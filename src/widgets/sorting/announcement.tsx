@@ -1,6 +1,6 @@
 import styles from '../../theme/unseen.module.css'
 
-/** Told by screen readers when it changes; nobody sees it. */
+/** Invisible text that screen readers announce when it changes. */
 export function Announcement({ text }: { readonly text: string }) {
   return (
     <p className={styles.unseen} role="status">

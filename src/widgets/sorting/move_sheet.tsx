@@ -18,7 +18,7 @@ const moves = [
   { move: 'last', icon: ArrowDownToLine, to: ({ count }: Place) => count - 1 },
 ] as const
 
-/** The way to sort for those who can't drag. Gives the new place. */
+/** Sheet for moving an entry without dragging. Resolves to its new index. */
 export function MoveSheet({ argument, close }: DialogProps<Place, number>) {
   return (
     <SheetMenu label={texts.move(argument.name)}>

@@ -2,30 +2,39 @@ import { tick } from '../../platform/haptics'
 import { type Entry, landingOf, placeOver, type Sorting } from './sorted'
 
 export interface SortHost {
-  /** Holds the entries, each marked with `data-sort-key`. */
+  /** Contains the entries, each with a `data-sort-key`. */
   readonly list: HTMLElement
   readonly scroller: HTMLElement
-  /** An entry is taken by a long press anywhere on it, or at once by its `data-sort-handle`. */
+  /** Whether a long press anywhere on an entry starts the drag, or a movement on its `data-sort-handle`. */
   readonly takenBy: 'press' | 'handle'
-  /** What the entry can trade places with, itself included. Without an answer it stays where it is. */
+  /**
+   * Called when a drag starts. Returns the entries among which this one can be moved, including itself, or undefined if it
+   * can't be moved.
+   */
   lift(key: string): readonly Entry[] | undefined
   show(sorting: Sorting): void
-  /** It lies still again, and still marked with `data-held`. It has another place if it was `moved`. */
+  /**
+   * Called when the entry has come to rest. It still has the attribute `data-held`. `moved` is undefined if it is back in
+   * its place.
+   */
   end(moved: Moved | undefined): void
 }
 
 export interface Moved {
   readonly key: string
-  /** In front of which entry it landed; behind the last one without any. */
+  /** Key of the entry that follows it now. Undefined if it is the last one. */
   readonly before: string | undefined
 }
 
 const pressMs = 500
-/** Below that a finger rests. */
-const slackPx = 8
+/** A shorter movement doesn't count. */
+const tolerancePx = 8
 const settleMs = 150
-const glideMs = 100
-/** The outer parts of the list that make it scroll, slowly at first and four times as fast at the very edge. */
+const scrollingMs = 100
+/**
+ * Share of the list at each end in which a dragged entry makes the list scroll. The scrolling is slow at first, and about
+ * four times as fast at the very edge.
+ */
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80
 
@@ -33,7 +42,7 @@ interface Held {
   readonly element: HTMLElement
   readonly startY: number
   readonly startScroll: number
-  /** How far the list may scroll without losing sight of all places that the entry can take. */
+  /** Limits for scrolling, so that at least some possible places for the entry stay visible. */
   readonly reach: readonly [top: number, bottom: number]
   readonly view: DOMRect
   y: number
@@ -41,93 +50,94 @@ interface Held {
 }
 
 /**
- * Sorting by finger or mouse: an entry follows the finger, the others make room, and the list scrolls at its edges. No
- * script stands between a finger and the list's own scrolling: what is taken holds the list still by its overflow.
+ * Lets the user sort a list by finger or mouse: an entry follows the finger, the others make room, and the list scrolls at
+ * its edges. All touch listeners are passive, so normal scrolling is never delayed. During a drag, `overflow: hidden`
+ * prevents scrolling.
  */
 export class SortGesture {
-  readonly #closing = new AbortController()
+  readonly #listeners = new AbortController()
   #touch: AbortController | undefined
-  #pressing: ReturnType<typeof setTimeout> | undefined
+  #pressTimer: ReturnType<typeof setTimeout> | undefined
   #held: Held | undefined
-  #settling: (() => void) | undefined
-  #isClickDue = false
+  #finishSettling: (() => void) | undefined
+  #ignoresClick = false
   #scrolledAtMs = Number.NEGATIVE_INFINITY
 
   constructor(private readonly host: SortHost) {
     const { list, scroller } = host
-    const { signal } = this.#closing
-    const noteScroll = () => {
+    const { signal } = this.#listeners
+    const onScroll = () => {
       this.#scrolledAtMs = performance.now()
     }
-    scroller.addEventListener('scroll', noteScroll, { passive: true, signal })
+    scroller.addEventListener('scroll', onScroll, { passive: true, signal })
     list.addEventListener('touchstart', event => this.#begin(event, event.touches), { passive: true, signal })
     list.addEventListener('mousedown', event => event.button === 0 && this.#begin(event, [event]), { signal })
     list.addEventListener('contextmenu', event => this.#touch && event.preventDefault(), { signal })
     list.addEventListener('dragstart', event => event.preventDefault(), { signal })
-    // Letting go is no tap on what lies under the finger.
-    const swallow = (event: Event) => {
-      if (!this.#isClickDue) return
+    // The click at the end of a drag isn't a tap on the entry.
+    const ignoreClick = (event: Event) => {
+      if (!this.#ignoresClick) return
       event.stopPropagation()
       event.preventDefault()
     }
-    list.addEventListener('click', swallow, { capture: true, signal })
+    list.addEventListener('click', ignoreClick, { capture: true, signal })
   }
 
   dispose(): void {
-    this.#closing.abort()
-    this.#settling?.()
-    this.#letGo('cancelled')
+    this.#listeners.abort()
+    this.#finishSettling?.()
+    this.#endDrag('cancelled')
   }
 
   #begin({ target, type }: Event, fingers: ArrayLike<{ readonly clientX: number; readonly clientY: number }>): void {
     const [finger] = Array.from(fingers)
-    // A second finger puts it back.
-    this.#letGo('cancelled')
-    if (!finger || fingers.length > 1 || this.#settling || !(target instanceof Element)) return
+    // A second finger cancels the drag.
+    this.#endDrag('cancelled')
+    if (!finger || fingers.length > 1 || this.#finishSettling || !(target instanceof Element)) return
     const element = target.closest<HTMLElement>('[data-sort-key]')
     if (!element || (this.host.takenBy === 'handle' && !target.closest('[data-sort-handle]'))) return
 
     const touch = new AbortController()
     this.#touch = touch
-    this.#isClickDue = false
+    this.#ignoresClick = false
     const { clientX, clientY } = finger
     const follow = (at: { readonly clientX: number; readonly clientY: number } | undefined) => {
       if (!at) return
       if (this.#held) this.#moveTo(at.clientY)
-      else if (Math.hypot(at.clientX - clientX, at.clientY - clientY) > slackPx) {
-        if (this.host.takenBy === 'handle') this.#lift(element, clientY)
-        else this.#letGo('cancelled')
+      else if (Math.hypot(at.clientX - clientX, at.clientY - clientY) > tolerancePx) {
+        if (this.host.takenBy === 'handle') this.#startDrag(element, clientY)
+        else this.#endDrag('cancelled')
       }
     }
     const options = { passive: true, signal: touch.signal }
     if (type === 'mousedown') {
       addEventListener('mousemove', follow, options)
-      addEventListener('mouseup', () => this.#letGo('dropped'), options)
+      addEventListener('mouseup', () => this.#endDrag('dropped'), options)
     } else {
-      // Where the finger came down hears of it also when it has left the page meanwhile.
+      // Touch events go to the element where the touch started, even if it has been removed from the page since.
       const followTouch = (event: Event) => {
         follow((event as TouchEvent).touches[0])
-        // Nobody else shall take it for a pull or a swipe.
+        // Prevents other gestures, such as pull to refresh.
         if (this.#held) event.stopPropagation()
       }
       target.addEventListener('touchmove', followTouch, options)
-      target.addEventListener('touchend', () => this.#letGo('dropped'), options)
-      target.addEventListener('touchcancel', () => this.#letGo('cancelled'), options)
+      target.addEventListener('touchend', () => this.#endDrag('dropped'), options)
+      target.addEventListener('touchcancel', () => this.#endDrag('cancelled'), options)
     }
-    // A finger that stops a gliding list wants to look, not to take what happens to lie there.
-    const isStop = performance.now() - this.#scrolledAtMs < glideMs
+    // A touch that stops the scrolling list isn't a long press on the entry that happens to be there.
+    const isStop = performance.now() - this.#scrolledAtMs < scrollingMs
     if (this.host.takenBy === 'press' && !isStop)
-      this.#pressing = setTimeout(() => this.#lift(element, clientY), pressMs)
+      this.#pressTimer = setTimeout(() => this.#startDrag(element, clientY), pressMs)
   }
 
-  #lift(element: HTMLElement, y: number): void {
+  #startDrag(element: HTMLElement, y: number): void {
     const { scroller, list } = this.host
     const key = element.dataset.sortKey ?? ''
     const entries = this.host.lift(key)
     const from = entries?.findIndex(entry => entry.key === key) ?? -1
     const [first, last] = [entries?.[0], entries?.at(-1)]
     if (!entries || !first || !last || from < 0 || entries.length < 2) {
-      this.#letGo('cancelled')
+      this.#endDrag('cancelled')
       return
     }
     tick()
@@ -147,10 +157,10 @@ export class SortGesture {
     const held = this.#held
     if (!held) return
     held.y = y
-    this.#follow(held)
+    this.#update(held)
   }
 
-  #follow(held: Held): void {
+  #update(held: Held): void {
     const { element, sorting } = held
     const movedPx = held.y - held.startY + this.host.scroller.scrollTop - held.startScroll
     element.style.translate = `0 ${movedPx}px`
@@ -160,7 +170,7 @@ export class SortGesture {
     this.host.show(held.sorting)
   }
 
-  #scrollAtEdges(held: Held, formerMs: number): void {
+  #scrollAtEdges(held: Held, previousMs: number): void {
     requestAnimationFrame(nowMs => {
       if (this.#held !== held) return
       const { view, y, reach } = held
@@ -169,30 +179,30 @@ export class SortGesture {
       const intoTop = (view.top + edge - y) / edge
       const intoBottom = (y - view.bottom + edge) / edge
       const depth = Math.min(1, Math.max(intoTop, intoBottom))
-      const hasMoved = Math.abs(y - held.startY) > slackPx
+      const hasMoved = Math.abs(y - held.startY) > tolerancePx
       let isScrolling = false
       if (depth > 0 && hasMoved) {
-        const step = Math.max(1, Math.round(edgePxPerMs * (1 + 3 * depth) * Math.min(nowMs - formerMs, 100)))
-        const former = scroller.scrollTop
-        if (intoTop > 0) scroller.scrollTop = Math.min(former, Math.max(former - step, reach[0]))
-        else scroller.scrollTop = Math.max(former, Math.min(former + step, reach[1]))
-        isScrolling = scroller.scrollTop !== former
-        if (isScrolling) this.#follow(held)
+        const step = Math.max(1, Math.round(edgePxPerMs * (1 + 3 * depth) * Math.min(nowMs - previousMs, 100)))
+        const previousTop = scroller.scrollTop
+        if (intoTop > 0) scroller.scrollTop = Math.min(previousTop, Math.max(previousTop - step, reach[0]))
+        else scroller.scrollTop = Math.max(previousTop, Math.min(previousTop + step, reach[1]))
+        isScrolling = scroller.scrollTop !== previousTop
+        if (isScrolling) this.#update(held)
       }
-      // What flies past needn't make room softly, which old phones can't draw in time.
+      // Switches off animations while the list scrolls: old phones are too slow for them.
       list.toggleAttribute('data-scrolling', isScrolling)
       this.#scrollAtEdges(held, nowMs)
     })
   }
 
-  #letGo(how: 'dropped' | 'cancelled'): void {
-    clearTimeout(this.#pressing)
+  #endDrag(how: 'dropped' | 'cancelled'): void {
+    clearTimeout(this.#pressTimer)
     this.#touch?.abort()
     this.#touch = undefined
     const held = this.#held
     if (!held) return
     this.#held = undefined
-    this.#isClickDue = true
+    this.#ignoresClick = true
     this.host.scroller.style.overflowY = ''
     this.host.list.removeAttribute('data-scrolling')
     const sorting = how === 'dropped' ? held.sorting : { ...held.sorting, to: held.sorting.from }
@@ -200,7 +210,7 @@ export class SortGesture {
     this.#settle(held.element, sorting)
   }
 
-  /** It glides the last bit to its place, and only then the list changes. */
+  /** Animates the entry to its new place. Only then is the list changed. */
   #settle(element: HTMLElement, sorting: Sorting): void {
     const { entries, from, to } = sorting
     const moved = entries[from]
@@ -209,15 +219,15 @@ export class SortGesture {
     element.style.translate = `0 ${(landing?.start ?? 0) - (moved?.start ?? 0)}px`
     const end = () => {
       clearTimeout(timer)
-      this.#settling = undefined
-      this.#isClickDue = false
+      this.#finishSettling = undefined
+      this.#ignoresClick = false
       const isMoved = moved && to !== from
       this.host.end(isMoved ? { key: moved.key, before: entries[to > from ? to + 1 : to]?.key } : undefined)
       delete element.dataset.held
       element.style.translate = ''
     }
     const timer = setTimeout(end, settleMs)
-    this.#settling = end
-    if (this.#closing.signal.aborted) end()
+    this.#finishSettling = end
+    if (this.#listeners.signal.aborted) end()
   }
 }

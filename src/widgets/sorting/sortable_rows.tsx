@@ -15,17 +15,20 @@ interface SortableRowsProps<T> {
   readonly items: readonly T[]
   readonly keyOf: (item: T) => string
   readonly nameOf: (item: T) => string
-  /** The item comes to stand in front of what is in place `to` now. */
+  /** Moves the item at `from` in front of the item at `to`. If `to` is the number of items, it becomes the last one. */
   readonly onMove: (from: number, to: number) => void
-  /** What a row shows beside its handle. */
+  /** Content of a row, beside its handle. */
   readonly children: (item: T) => ReactNode
 }
 
-/** Rows in the user's own order. A handle drags its row; tapped, it offers the moves to those who can't drag. */
+/**
+ * List that the user can sort. Rows are dragged by their handles. A tap on a handle opens a sheet with the possible moves,
+ * for users who can't drag.
+ */
 export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, children }: SortableRowsProps<T>) {
   const feedback = useInstance(Feedback)
   const list = useRef<HTMLUListElement>(null)
-  const [said, setSaid] = useState('')
+  const [announcement, setAnnouncement] = useState('')
   const placeOf = (key: string) => items.findIndex(item => keyOf(item) === key)
   const sorting = useSorting({
     list,
@@ -43,7 +46,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
     const place = await feedback.sheet(MoveSheet, { name: nameOf(item), at, count: items.length })
     if (place === undefined) return
     onMove(at, place > at ? place + 1 : place)
-    setSaid(texts.place(nameOf(item), place + 1, items.length))
+    setAnnouncement(texts.place(nameOf(item), place + 1, items.length))
   }
   return (
     <>
@@ -65,7 +68,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
           )
         })}
       </ul>
-      <Announcement text={said} />
+      <Announcement text={announcement} />
     </>
   )
 }

@@ -23,7 +23,7 @@ it.each([
   expect(placeOver(entries, from, movedPx)).toBe(to)
 })
 
-it('makes room as large as the held entry, and lands it there', () => {
+it('makes room for the dragged entry, and returns its final position', () => {
   const down = { entries, from: 0, to: 1 }
   expect(entries.map(({ key }) => shiftOf(down, key))).toEqual([0, -100, 0])
   expect(landingOf(down)).toMatchObject({ key: 'a', start: 40, size: 100 })

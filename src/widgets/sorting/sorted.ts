@@ -1,39 +1,42 @@
-/** A line of the list that can trade places with others: where it stands, in pixels from the list's top. */
+/** An entry of the list that can be moved. `start` and `size` are in pixels, from the top of the list. */
 export interface Entry {
   readonly key: string
   readonly start: number
   readonly size: number
 }
 
-/** One entry on its way: taken from one place of the entries, held over another. */
+/** A drag in progress: the entry at index `from` is over the place of the entry at index `to`. */
 export interface Sorting {
   readonly entries: readonly Entry[]
   readonly from: number
   readonly to: number
 }
 
-/** The place that an entry is over when it has been moved so far: it passes the others at their middle. */
+/**
+ * Returns the index that an entry is over after it has been dragged by some pixels. It takes the place of another entry when
+ * it passes that entry's center.
+ */
 export function placeOver(entries: readonly Entry[], from: number, movedPx: number): number {
-  const held = entries[from]
-  if (!held) return from
-  const top = held.start + movedPx
+  const dragged = entries[from]
+  if (!dragged) return from
+  const top = dragged.start + movedPx
   const middle = ({ start, size }: Entry) => start + size / 2
-  if (movedPx > 0) return entries.findLastIndex((entry, at) => at <= from || top + held.size > middle(entry))
+  if (movedPx > 0) return entries.findLastIndex((entry, at) => at <= from || top + dragged.size > middle(entry))
   return entries.findIndex((entry, at) => at >= from || top < middle(entry))
 }
 
-/** How far the others give way, so that there is room where the held entry would land. */
+/** Returns how far an entry has to move to make room for the dragged one, in pixels. */
 export function shiftOf({ entries, from, to }: Sorting, key: string): number {
-  const held = entries[from]
+  const dragged = entries[from]
   const at = entries.findIndex(entry => entry.key === key)
-  if (!held || at < 0) return 0
-  if (at > from && at <= to) return -held.size
-  return at < from && at >= to ? held.size : 0
+  if (!dragged || at < 0) return 0
+  if (at > from && at <= to) return -dragged.size
+  return at < from && at >= to ? dragged.size : 0
 }
 
-/** Where the held entry would land. */
+/** Returns the position of the dragged entry if it is dropped now. */
 export function landingOf({ entries, from, to }: Sorting): Entry | undefined {
-  const [held, target] = [entries[from], entries[to]]
-  if (!held || !target) return undefined
-  return { ...held, start: to > from ? target.start + target.size - held.size : target.start }
+  const [dragged, target] = [entries[from], entries[to]]
+  if (!dragged || !target) return undefined
+  return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }
 }

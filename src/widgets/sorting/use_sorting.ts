@@ -7,40 +7,40 @@ interface SortingOptions extends Pick<SortHost, 'takenBy' | 'lift'> {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
   readonly onMoved: (moved: Moved) => void
-  /** Also when nothing was moved. */
+  /** Called after each drag, even if nothing was moved. */
   readonly onEnd?: (moved: Moved | undefined) => void
 }
 
-/** Lets the user sort a list by finger. Gives what is on its way, for the list to make room. */
+/** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room. */
 export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: SortingOptions): Sorting | undefined {
   const [sorting, setSorting] = useState<Sorting>()
-  const liftNow = useEffectEvent(lift)
-  const tell = useEffectEvent((moved: Moved | undefined) => {
+  const getEntries = useEffectEvent(lift)
+  const reportEnd = useEffectEvent((moved: Moved | undefined) => {
     if (moved) onMoved(moved)
     onEnd?.(moved)
   })
 
   useEffect(() => {
     if (!list.current || !scroller.current) return
-    let isLeaving = false
+    let isUnmounting = false
     const gesture = new SortGesture({
       list: list.current,
       scroller: scroller.current,
       takenBy,
-      lift: key => liftNow(key),
+      lift: key => getEntries(key),
       show: setSorting,
       end: moved => {
         const change = () => {
           setSorting(undefined)
-          tell(moved)
+          reportEnd(moved)
         }
-        // In one go: else the entry would be seen in its old place for a moment.
-        if (isLeaving) change()
+        // Renders synchronously. Otherwise the entry would be visible in its previous place for a moment.
+        if (isUnmounting) change()
         else flushSync(change)
       },
     })
     return () => {
-      isLeaving = true
+      isUnmounting = true
       gesture.dispose()
     }
   }, [list, scroller, takenBy])

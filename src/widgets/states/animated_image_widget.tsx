@@ -5,13 +5,13 @@ import { rounds, useTurns } from './use_turns'
 interface AnimatedImageProps {
   readonly count: number
   readonly image: (index: number) => ReactNode
-  /** For who looks at nothing else. Others see them a few times, and then the first. */
+  /** Whether the images alternate forever. Otherwise they stop at the first one after some rounds. */
   readonly isEndless?: boolean
 }
 
 /**
- * Pictures that belong together take turns, a second each. All but the first are only made a turn before they are needed,
- * and what is still on its way lets the one before be seen. For who wants no motion the first stands still.
+ * Shows several images alternately, for a second each. Each one is mounted a second before its turn, and the previous one
+ * stays visible until it has loaded. For users who prefer reduced motion, only the first image is shown.
  */
 export function AnimatedImageWidget({ count, image, isEndless = false }: AnimatedImageProps) {
   const turn = useTurns(count, isEndless ? Number.POSITIVE_INFINITY : rounds * count + 1)

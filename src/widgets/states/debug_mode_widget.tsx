@@ -3,7 +3,7 @@ import { DebugMode } from '../../diagnostics/debug_mode'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 
-/** What only support wants to know. */
+/** Content that is only visible in debug mode, for support. */
 export function DebugModeWidget({ children }: { readonly children: ReactNode }) {
   return useValue(useInstance(DebugMode).isOn) ? children : null
 }

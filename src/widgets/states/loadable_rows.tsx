@@ -7,18 +7,20 @@ import { PlaceholderWidget } from './state_views'
 
 interface LoadableRowsProps<T> {
   readonly value: Loadable<readonly T[]>
-  /** What didn’t load, in a few words: "Your groups didn’t load". */
+  /** Title of the error: "Your groups didn’t load". */
   readonly failed: string
-  /** What the rows are about, where there are none to show it. */
+  /** Icon for the error and for the state without rows. */
   readonly image: IconShape
   readonly onRetry: () => void
   readonly empty: Pick<ComponentProps<typeof PlaceholderWidget>, 'title' | 'message' | 'action'>
-  /** Stands over the rows, also while there are none: a search, a field for a new one. */
+  /** Content above the rows, such as a search field. Also shown if there are no rows. */
   readonly head?: (all: readonly T[]) => ReactNode
   readonly children: (all: readonly T[]) => ReactNode
 }
 
-/** The rows of a page: on their way, there, none yet, or not loaded. Without a signal, known to be none is still none. */
+/**
+ * Rows of a page, with states for loading, errors and no rows. If there are known to be no rows, that is also shown offline.
+ */
 export function LoadableRows<T>(props: LoadableRowsProps<T>) {
   const { value, failed, image, onRetry, empty, head, children } = props
   return (

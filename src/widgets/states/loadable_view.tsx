@@ -11,16 +11,16 @@ import { useRetryWhenBack } from './use_retry_when_back'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
-  /** Blocks in the places of what comes. They show when it takes longer than a moment. */
+  /** Shown while loading, if that takes longer than a moment. */
   readonly skeleton: ReactNode
-  /** What didn't load, in a few words: "Your cards didn’t load". */
+  /** Title of the error: "Your cards didn’t load". */
   readonly failed: string
   readonly failedIcon?: IconShape
   readonly onRetry: () => void
   readonly children: (data: T) => ReactNode
 }
 
-/** Data on its way, there, or not there. What is known stays in sight while it is loaded anew, and when that fails. */
+/** Content with states for loading and errors. Existing data stays visible while it is reloaded, and if that fails. */
 export function LoadableView<T>(props: LoadableViewProps<T>) {
   const { value, skeleton, failed, failedIcon, onRetry, children } = props
   const { data, status } = value
@@ -43,7 +43,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
   )
 }
 
-/** Stands over what is known from before. Without a signal nothing has gone wrong. */
+/** Bar above data that couldn't be reloaded. Offline, it says that the data may be old instead of showing an error. */
 export function OldDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   return <ErrorBar message={useIsOffline() ? texts.oldData : `${failed}.`} onRetry={onRetry} />
 }
@@ -53,7 +53,7 @@ interface ErrorBarProps {
   readonly onRetry: () => void
 }
 
-/** Stands over a list that has kept its data. */
+/** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
   useRetryWhenBack(onRetry)
   return (
@@ -64,7 +64,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
   )
 }
 
-/** Stands in the place of one part of a page that didn't load. */
+/** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   useRetryWhenBack(onRetry)
   return (

@@ -26,7 +26,7 @@ const steps: Partial<Record<OnDemandState, Step>> = {
   photoUploaded: { sign: <Icon of={Check} size={16} />, text: texts.camerasODReady, tone: 'done' },
 }
 
-/** How far the latest request has come, if there is something to tell. */
+/** Progress of the latest on-demand request. Undefined if there is nothing to show. */
 export function onDemandStep(state: OnDemandState | undefined, moment: RequestMoment | undefined): Step | undefined {
   if (moment === 'sending') return { sign: ring, text: texts.sending }
   if (moment === 'timedOut') {

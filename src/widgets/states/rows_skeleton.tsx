@@ -3,7 +3,7 @@ import { ShaderProgressWidget } from './state_views'
 
 const rows = [1, 2, 3, 4, 5, 6]
 
-/** Rows that are on their way. */
+/** Skeleton for a list of rows. */
 export function RowsSkeleton() {
   return (
     <ShaderProgressWidget>

@@ -13,7 +13,7 @@ import { useRetryWhenBack } from './use_retry_when_back'
 interface Action {
   readonly label: string
   readonly onTap: () => void
-  /** Also done by itself when the line is back. */
+  /** Whether this is also called automatically when the connection is restored. */
   readonly isRetry?: boolean
 }
 
@@ -34,8 +34,8 @@ interface PlaceholderProps {
 }
 
 /**
- * Stands where content would be: nothing there yet, or it didn't load. Offline it says so instead; with a button to try
- * again it needs no more words for that.
+ * Shown instead of content that doesn't exist yet or didn't load. Offline, it says so instead, without a further message if
+ * there is a button.
  */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
@@ -99,7 +99,7 @@ export function LoadingView() {
   )
 }
 
-/** Shimmering blocks in the places of what is still loading; the children are plain shapes. */
+/** Shimmering skeleton. The children are plain blocks in the places of the content. */
 export function ShaderProgressWidget({ children }: { children: ReactNode }) {
   return (
     <div className={styles.skeleton} aria-hidden="true">
@@ -108,7 +108,7 @@ export function ShaderProgressWidget({ children }: { children: ReactNode }) {
   )
 }
 
-/** The gallery before its first page: rows of picture-shaped blocks. */
+/** Skeleton of the gallery, until its first items have loaded. */
 export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { crossAxisCount: number; rows?: number }) {
   const tiles = Array.from({ length: crossAxisCount * rows }, (_, index) => index)
   return (

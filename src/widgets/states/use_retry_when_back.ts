@@ -3,7 +3,7 @@ import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { useInstance } from '../../kernel/page_context'
 
-/** What didn't load is asked for again as soon as the line is back, without a tap. */
+/** Calls `retry` whenever the connection is restored. */
 export function useRetryWhenBack(retry: (() => void) | undefined): void {
   const { online } = useInstance(ConnectivityUseCase)
   const tryAgain = useEffectEvent(() => retry?.())

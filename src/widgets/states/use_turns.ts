@@ -3,7 +3,10 @@ import { defer, filter, fromEvent, interval, map, NEVER, share, startWith, withL
 
 const imageStaysMs = 1000
 
-/** One clock for all. It rests while something scrolls: then nobody looks, and the phone has enough to do. */
+/**
+ * A common timer for all images. It pauses while the app is hidden, and while something scrolls, to save the phone's
+ * resources.
+ */
 const turns = defer(() => {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return NEVER
   const scrolled = fromEvent(document, 'scroll', { capture: true, passive: true })
@@ -17,20 +20,20 @@ const turns = defer(() => {
   )
 }).pipe(share())
 
-/** Who hasn't seen a series after so many times looks elsewhere. */
+/** How often a series of images is repeated. */
 export const rounds = 3
 
 /**
- * Counts the turns of pictures that show one after the other, a second each, until all have been seen some times. For
- * who wants no motion there is none.
+ * Counts the seconds for images that are shown alternately, until all have been shown a few times. Stays at 0 for users who
+ * prefer reduced motion.
  */
 export function useTurns(count: number, most = rounds * count): number {
   const [turn, setTurn] = useState(0)
   const isOver = count < 2 || turn >= most
   useEffect(() => {
     if (isOver) return
-    const going = turns.subscribe(() => setTurn(last => last + 1))
-    return () => going.unsubscribe()
+    const subscription = turns.subscribe(() => setTurn(last => last + 1))
+    return () => subscription.unsubscribe()
   }, [isOver])
   return turn
 }

@@ -4,18 +4,18 @@ import styles from './button.module.css'
 import { Ring } from './ring'
 
 interface ButtonProps extends ComponentPropsWithRef<'button'> {
-  /** A page has one filled button; the others are quieter. */
+  /** A page should have only one filled button. */
   readonly look?: 'filled' | 'outlined' | 'text'
-  /** For what deletes. */
+  /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'
   readonly icon?: IconShape | undefined
-  /** Its work is under way: it keeps its size, shows a ring and takes no further tap. */
+  /** Whether the action is in progress. The button then shows a spinner and ignores taps. */
   readonly isWorking?: boolean
-  /** Takes no tap for a while. Unlike one that is `disabled` it keeps the focus of who has just used it. */
+  /** Whether the button ignores taps for a while. Unlike a `disabled` button, it keeps the focus. */
   readonly isResting?: boolean
 }
 
-/** A button with words: a verb, one to three words. */
+/** Button with a label of one to three words, including a verb. */
 export function Button(props: ButtonProps) {
   const {
     look = 'text',
@@ -52,11 +52,11 @@ export function Button(props: ButtonProps) {
 interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'children'> {
   readonly icon: IconShape
   readonly isFilled?: boolean
-  /** What it does, for those who can't see it. */
+  /** What the button does, for screen readers. */
   readonly 'aria-label': string
 }
 
-/** A round button for the few places where a word doesn't fit. */
+/** Round button with an icon, for places without space for a label. */
 export function IconButton({ icon, isFilled = false, className = '', ...rest }: IconButtonProps) {
   return (
     <button type="button" {...rest} className={`${styles.iconButton} ${className}`}>

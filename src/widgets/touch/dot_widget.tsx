@@ -3,12 +3,12 @@ import styles from './dot_widget.module.css'
 
 interface DotProps {
   readonly isShown: boolean
-  /** What the dot tells, for those who can't see it. */
+  /** What the dot means, for screen readers. */
   readonly label: string
   readonly children: ReactNode
 }
 
-/** A small dot on an icon: there is something new behind it. */
+/** A small dot on an icon, which means that there is something new. */
 export function DotWidget({ isShown, label, children }: DotProps) {
   return (
     <span className={styles.marked}>

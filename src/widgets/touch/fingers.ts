@@ -1,15 +1,17 @@
 import type { Pinch, Point } from './zoom'
 
-/** What fingers do on a surface. Points are counted from its upper left corner, speeds in pixels per millisecond. */
+/**
+ * Callbacks for gestures on a surface. Points are relative to its upper left corner, speeds are in pixels per millisecond.
+ */
 export interface Touched {
-  /** The first finger is there: what moves should stop. */
+  /** The first finger is down. Animations should stop. */
   onDown(): void
   onDragStart(direction: 'sideways' | 'upright'): void
-  /** How far the finger has come since the drag began. */
+  /** `by` is the distance since the drag began. */
   onDrag(by: Point): void
   onPinchStart(pinch: Pinch): void
   onPinch(pinch: Pinch): void
-  /** The last finger has left. */
+  /** The last finger was lifted. */
   onRelease(speed: Point): void
   onTap(): void
   onDoubleTap(at: Point): void
@@ -20,16 +22,16 @@ interface Sample extends Point {
 }
 
 const still: Point = { x: 0, y: 0 }
-/** A finger that only taps trembles this far. */
-const trembling = 8
+/** A shorter movement is a tap. */
+const tapTolerance = 8
 const doubleTapMs = 300
 const doubleTapReach = 40
-/** The speed of a finger is that of its last moments: who stops before letting go doesn't throw. */
+/** Only the last moments of a drag determine its speed. If the finger stops before it is lifted, the speed is 0. */
 const speedWindowMs = 100
 
 /**
- * Tells drags, pinches and taps apart. Controls on the surface keep their own touches; one with `data-pulls` only its
- * taps, for it stands where a drag may begin.
+ * Detects drags, pinches and taps on a surface. Ignores touches on controls. If a control has `data-pulls`, only taps on it
+ * are ignored, and a drag can start there. Returns a function that stops listening.
  */
 export function watchFingers(surface: HTMLElement, touched: Touched): () => void {
   const fingers = new Map<number, Point>()
@@ -46,7 +48,7 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     const control = event.target instanceof Element && event.target.closest('button, a, input, [role="slider"]')
     if ((control && !control.matches('[data-pulls]')) || event.button !== 0 || fingers.size === 2) return
     isOnControl = Boolean(control)
-    // Taken away from a control, the finger would no longer tap it.
+    // Capturing the pointer would prevent the click on a control.
     if (!isOnControl) surface.setPointerCapture(event.pointerId)
     if (fingers.size === 0) {
       const { left, top } = surface.getBoundingClientRect()
@@ -75,10 +77,10 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     if (!drag) return
     const by = { x: at.x - drag.from.x, y: at.y - drag.from.y }
     if (drag.isMoving) return touched.onDrag(by)
-    if (Math.hypot(by.x, by.y) < trembling) return
+    if (Math.hypot(by.x, by.y) < tapTolerance) return
     isTap = false
     surface.setPointerCapture(event.pointerId)
-    // It begins here, so that nothing jumps by the way that it took to be sure.
+    // The drag begins at the current point, so that nothing jumps.
     drag = { from: at, isMoving: true }
     touched.onDragStart(Math.abs(by.x) > Math.abs(by.y) ? 'sideways' : 'upright')
   }
@@ -87,14 +89,14 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     if (!fingers.delete(event.pointerId)) return
     const [left] = fingers.values()
     if (left) {
-      // The finger that stays after a pinch moves on what it holds.
+      // After a pinch, the remaining finger can drag.
       drag = { from: left, isMoving: true }
       samples = []
       return touched.onDragStart('sideways')
     }
-    const isTrueTap = isTap && event.type === 'pointerup'
+    const isCompletedTap = isTap && event.type === 'pointerup'
     touched.onRelease(isTap ? still : speedOf(samples, event.timeStamp))
-    if (!isTrueTap || isOnControl) return
+    if (!isCompletedTap || isOnControl) return
     const tap = { ...pointOf(event), time: event.timeStamp }
     const isSecond =
       lastTap !== undefined &&
@@ -111,28 +113,28 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
 interface Listeners {
   readonly onDown: (event: PointerEvent) => void
   readonly onMove: (event: PointerEvent) => void
-  /** Also when the browser takes the finger away. */
+  /** Also called when the browser cancels the touch. */
   readonly onUp: (event: PointerEvent) => void
 }
 
-/** Gives a way to stop listening. */
+/** Listens to pointer events. Returns a function that stops listening. */
 export function listenToFingers(
   surface: HTMLElement,
   { onDown, onMove, onUp }: Listeners,
-  isOurs: () => boolean = () => true,
+  isActive: () => boolean = () => true,
 ): () => void {
-  // Left alone, the browser believes that a quick swipe goes on scrolling, and takes the next tap for the end of that:
-  // the first button after a swipe would do nothing.
-  const keepBrowserOut = (event: TouchEvent) => {
-    if (isOurs()) event.preventDefault()
+  // Otherwise, the browser assumes that a quick swipe continues to scroll, and uses up the next tap to stop that: the first
+  // button after a swipe would do nothing.
+  const preventBrowserGestures = (event: TouchEvent) => {
+    if (isActive()) event.preventDefault()
   }
-  surface.addEventListener('touchmove', keepBrowserOut, { passive: false })
+  surface.addEventListener('touchmove', preventBrowserGestures, { passive: false })
   const listeners = { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp } as const
   for (const [type, listener] of Object.entries(listeners)) {
     surface.addEventListener(type as keyof typeof listeners, listener)
   }
   return () => {
-    surface.removeEventListener('touchmove', keepBrowserOut)
+    surface.removeEventListener('touchmove', preventBrowserGestures)
     for (const [type, listener] of Object.entries(listeners)) {
       surface.removeEventListener(type as keyof typeof listeners, listener)
     }
@@ -142,7 +144,7 @@ export function listenToFingers(
 function pinchOf(fingers: ReadonlyMap<number, Point>): Pinch | undefined {
   const [one, other] = fingers.values()
   if (!one || !other) return undefined
-  // Two fingers on one spot would make the picture endless.
+  // Avoids infinite zoom if both fingers are at the same point.
   const spread = Math.max(1, Math.hypot(one.x - other.x, one.y - other.y))
   return { x: (one.x + other.x) / 2, y: (one.y + other.y) / 2, spread }
 }

@@ -7,7 +7,7 @@ const touch = (type: string, ...fingers: readonly (readonly [number, number])[])
   list.dispatchEvent(Object.assign(new Event(type), { touches }))
 }
 
-it('follows one finger that goes the right way, and says whether it came to its end', () => {
+it('reports drags of one finger in the right direction, and whether they were completed', () => {
   const [onMove, onEnd] = [vi.fn(), vi.fn()]
   const stop = followDrag(list, { isMeant: (x, y) => y > Math.abs(x), onMove, onEnd })
 
@@ -18,7 +18,7 @@ it('follows one finger that goes the right way, and says whether it came to its 
   touch('touchmove', [40, 10])
   touch('touchmove', [40, 90])
   touch('touchend')
-  expect([onMove, onEnd].flatMap(told => told.mock.calls)).toEqual([])
+  expect([onMove, onEnd].flatMap(callback => callback.mock.calls)).toEqual([])
 
   touch('touchstart', [10, 10])
   touch('touchmove', [12, 60])

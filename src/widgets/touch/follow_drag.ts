@@ -1,15 +1,20 @@
 interface Drag {
-  /** Whether a finger that has gone so far means this, or a scroll, or something else. Asked once. */
+  /**
+   * Whether a movement in this direction is meant for this gesture, not for scrolling or another one. Called once per touch.
+   */
   readonly isMeant: (x: number, y: number) => boolean
   readonly onMove: (x: number, y: number) => void
-  /** Not done when a second finger has come, or the system has taken the first. */
+  /** `isDone` is false if a second finger or the system has interrupted the drag. */
   readonly onEnd: (isDone: boolean) => void
 }
 
-/** Below that it may still become a tap. */
+/** After a shorter movement, it can still be a tap. */
 export const slackPx = 8
 
-/** Tells how far a finger has moved what it lies on, until the returned function is called. Scrolling waits for no script. */
+/**
+ * Reports how far a finger has dragged an element. Returns a function that stops listening. The listeners are passive, so
+ * they don't delay scrolling.
+ */
 export function followDrag(element: EventTarget, { isMeant, onMove, onEnd }: Drag): () => void {
   let start: { readonly x: number; readonly y: number } | undefined
   let isDragging = false

@@ -3,14 +3,14 @@ import styles from './glass_button.module.css'
 
 interface GlassButtonProps {
   readonly label: string
-  /** Without it the button is disabled. */
+  /** If undefined, the button is disabled. */
   readonly onTap?: (() => void) | undefined
   readonly icon?: IconShape
-  /** `tinted` is frosted without the blur, which costs an old phone much over a moving ground. */
+  /** `tinted` is like `frosted`, but without the blur, which is slow on old phones if the background moves. */
   readonly look?: 'outline' | 'frosted' | 'tinted'
 }
 
-/** The see-through pill that lies on pictures, maps and glowing backgrounds. */
+/** Translucent button for use over photos, maps and bright backgrounds. */
 export function GlassButton({ label, onTap, icon, look = 'frosted' }: GlassButtonProps) {
   return (
     <button type="button" className={`${styles.button} ${styles[look]}`} disabled={!onTap} onClick={onTap}>

@@ -9,19 +9,19 @@ import { followDrag, slackPx } from './follow_drag'
 import styles from './pull_to_refresh.module.css'
 
 interface PullToRefreshProps {
-  /** The element whose content is pulled. This one lies over its top, so both need the same positioned parent. */
+  /** The scroll container. This component is placed over its top, so both need the same positioned parent. */
   readonly scroller: RefObject<HTMLElement | null>
-  /** Never fails: whoever loads tells the user how it went. */
+  /** Must never reject: it shows errors to the user itself. */
   readonly onRefresh: () => Promise<void>
 }
 
 const releaseAtPx = 64
-const furthestPx = 96
-const patienceMs = 15_000
+const maxPullPx = 96
+const maxRefreshMs = 15_000
 
 /**
- * A disc that follows the finger when the list is pulled down at its top, and turns while it loads anew. The list itself
- * stays where it is, so that nothing but the disc has to be painted, and its scrolling waits for no script.
+ * Reloads a list when the user pulls it down at its top. An icon follows the finger, and rotates during the reload. The list
+ * itself doesn't move, so that nothing but the icon has to be repainted, and scrolling is never delayed.
  */
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
   const feedback = useInstance(Feedback)
@@ -39,17 +39,17 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
       disc.current?.toggleAttribute('data-ready', px >= releaseAtPx)
     }
     return followDrag(list, {
-      // Where the list stands costs time to find out while it changes: it comes last.
+      // Reading `scrollTop` can force a layout, so it comes last.
       isMeant: (aside, down) => down >= Math.abs(aside) && list.scrollTop <= 0,
-      onMove: (_, down) => show(Math.min(furthestPx, Math.max(1, (down - slackPx) * 0.6))),
+      onMove: (_, down) => show(Math.min(maxPullPx, Math.max(1, (down - slackPx) * 0.6))),
       onEnd: isDone => {
         const isWanted = isDone && pulledPx >= releaseAtPx
         show(0)
         if (!isWanted) return
         setIsRefreshing(true)
         feedback.forgetMessage()
-        // On a dead line the user may want to pull again before anybody has given up.
-        void Promise.race([refresh(), pause(patienceMs)]).finally(() => setIsRefreshing(false))
+        // On a dead connection, the user can pull again before the request has timed out.
+        void Promise.race([refresh(), pause(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },
     })
   }, [scroller, isRefreshing, feedback])

@@ -2,12 +2,15 @@ import styles from './ring.module.css'
 
 interface RingProps {
   readonly size?: number
-  /** For what the user has just touched. Elsewhere short waits never show it. */
+  /**
+   * Whether the spinner appears immediately, for example on a button that was just tapped. By default, it only appears if
+   * the wait is longer.
+   */
   readonly isAtOnce?: boolean
   readonly className?: string | undefined
 }
 
-/** Turns where something small is under way. */
+/** Spinner. */
 export function Ring({ size = 20, isAtOnce = false, className = '' }: RingProps) {
   return (
     <span

@@ -3,25 +3,25 @@ import { followDrag } from './follow_drag'
 import styles from './swipe_row.module.css'
 
 interface SwipeAction {
-  /** Icon and words under the row. */
+  /** Icon and text that appear below the row. */
   readonly content: ReactNode
   readonly color: string
   readonly onSwipe: () => void
 }
 
 interface SwipeToActionRowProps {
-  /** From left to right. Without it the row only gives way to the other side. */
+  /** Action for a swipe from left to right. Without it, the row can only be swiped to the left. */
   readonly toEnd?: SwipeAction | undefined
   readonly toStart: SwipeAction
   readonly children: ReactNode
 }
 
-/** The part of its width that a row has to be moved for the swipe to count. */
-const countsFrom = 0.3
+/** Minimum length of a swipe, as a share of the row's width. */
+const minSwipeShare = 0.3
 
 /**
- * A row that can be swiped to either side. It always springs back: who owns the list takes it away. Give what a swipe
- * does a button as well, for those who can't swipe.
+ * Row with actions for swipes. It always returns to its place; the parent removes it if necessary. Offer the same actions as
+ * buttons, for users who can't swipe.
  */
 export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowProps) {
   const row = useRef<HTMLDivElement>(null)
@@ -41,9 +41,9 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
       },
       onEnd: isDone => {
         element.removeAttribute('data-dragged')
-        // The colour stays until the row covers it again.
+        // `data-swiped` isn't reset: the action's color stays until the row covers it.
         element.style.transform = ''
-        if (!isDone || Math.abs(moved) < element.clientWidth * countsFrom) return
+        if (!isDone || Math.abs(moved) < element.clientWidth * minSwipeShare) return
         actionFor(moved)?.onSwipe()
       },
     })

@@ -34,21 +34,21 @@ describe('double tap', () => {
     ],
   ])('at %o', (tapped, near) => expect(afterDoubleTap(atRest, tapped, 4, portrait)).toEqual(near))
 
-  it('goes back to the whole picture, however near it is', () => {
+  it('returns to the whole image from any zoom level', () => {
     expect(afterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(atRest)
   })
 })
 
 describe('keepInside', () => {
-  it('keeps a small picture in the middle of the screen, whatever bar lies above it', () => {
+  it('centers a small image on the screen, even if a bar covers the top', () => {
     expect(keepInside({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(atRest)
   })
 
-  it('leaves a whole picture in its place, also where a bar covers some of it', () => {
+  it('keeps a whole image in its place, even if a bar covers a part of it', () => {
     expect(keepInside(atRest, frameOf(1280, 800, 16 / 9, 56))).toEqual(atRest)
   })
 
-  it('lets the upper edge of a large one come out from under the bar, but not further', () => {
+  it('lets a zoomed image move down until its upper edge reaches the bar', () => {
     const { y } = keepInside({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
     const upperEdge = y + ((800 - 225) / 2) * 4
     expect(upperEdge).toBe(56)
@@ -56,16 +56,16 @@ describe('keepInside', () => {
 })
 
 describe('pinch', () => {
-  it('keeps what is between the fingers between them', () => {
+  it('keeps the point between the fingers between them', () => {
     const from = { x: 200, y: 400, spread: 100 }
     const zoom = afterPinch(atRest, from, { x: 220, y: 380, spread: 200 }, 4)
     expect(zoom).toEqual({ x: 220 - 400, y: 380 - 800, scale: 2 })
   })
 
   it.each([
-    ['too near', 9, 4],
+    ['too large', 9, 4],
     ['too small', 0.5, 1],
-  ])('%s, it gives way a little and comes back', (_, spread, end) => {
+  ])('exceeds the limit only a little, and returns to it: %s', (_, spread, end) => {
     const middle = { x: 200, y: 400 }
     const zoom = afterPinch(atRest, { ...middle, spread: 1 }, { ...middle, spread }, 4)
     expect(Math.abs(zoom.scale - end)).toBeLessThan(Math.abs(spread - end))
@@ -73,12 +73,12 @@ describe('pinch', () => {
   })
 })
 
-describe('another frame', () => {
-  it('keeps the middle of the picture in the middle when the phone is turned', () => {
+describe('inNewFrame', () => {
+  it('keeps the center of the image in the center when the phone is rotated', () => {
     const centred = { x: -200, y: -400, scale: 2 }
     expect(inNewFrame(centred, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
   })
-  it('leaves a whole picture whole', () => {
+  it('still shows the whole image if it wasn’t zoomed', () => {
     expect(inNewFrame(atRest, portrait, frameOf(800, 400))).toEqual(atRest)
     expect(inNewFrame(atRest, portrait, frameOf(400, 800, 4 / 3))).toEqual(atRest)
   })

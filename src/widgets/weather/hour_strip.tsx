@@ -17,9 +17,9 @@ import { weatherTexts as texts } from './weather_texts'
 
 export interface StripHour {
   readonly key: number
-  /** The calendar day under whose name it stands. */
+  /** The day that the hour is assigned to. */
   readonly date: Temporal.PlainDate
-  /** For those who can't see it. */
+  /** Label for screen readers. */
   readonly label: string
   readonly content: ReactNode
 }
@@ -29,18 +29,24 @@ interface HourStripProps {
   readonly hours: readonly StripHour[]
   readonly selected: number
   readonly onSelect: (index: number) => void
-  /** For who chooses an hour elsewhere: takes the strip there at once, which then tells of it as ever. */
+  /**
+   * Receives a function that scrolls to an hour immediately, for hours that are selected elsewhere. `onSelect` is called as
+   * usual.
+   */
   readonly mover?: Ref<(index: number) => void>
 }
 
 const hourPx = () => 72 * textScale()
 
-/** Hours that run under a frame, by a swipe, a tap or the arrow keys. The days above them tell how far one has come. */
+/**
+ * Strip of hours that scrolls below a frame, which marks the selected hour. It can be swiped, tapped, or moved with the
+ * arrow keys. The days above it show the progress.
+ */
 export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
   const widthPx = () => (strip.current?.scrollWidth ? hourPx() : 1)
-  // Also when the page wakes: what was hidden has forgotten how far it was scrolled.
+  // Runs on mount, and again when the page becomes visible: hidden elements lose their scroll position.
   const showSelected = useEffectEvent(() => {
     if (strip.current) strip.current.scrollLeft = selected * hourPx()
   })
@@ -48,19 +54,19 @@ export function HourStrip({ label, hours, selected, onSelect, mover }: HourStrip
 
   useImperativeHandle(mover, () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }))
 
-  const follow = () => {
+  const reportSelection = () => {
     const index = Math.round((strip.current?.scrollLeft ?? 0) / widthPx())
     if (index !== selected && hours[index]) onSelect(index)
   }
   const moveTo = (index: number) => {
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    strip.current?.scrollTo({ left: index * widthPx(), behavior: isCalm ? 'instant' : 'smooth' })
+    const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    strip.current?.scrollTo({ left: index * widthPx(), behavior: prefersReducedMotion ? 'instant' : 'smooth' })
   }
   return (
     <div className={styles.all}>
       <Days hours={hours} selected={selected} onSelect={moveTo} />
       <div className={styles.window}>
-        <div ref={strip} className={styles.strip} role="radiogroup" aria-label={label} onScroll={follow}>
+        <div ref={strip} className={styles.strip} role="radiogroup" aria-label={label} onScroll={reportSelection}>
           {hours.map((hour, index) => (
             <label key={hour.key} className={styles.hour} data-selected={index === selected}>
               <input

@@ -20,7 +20,7 @@ const icons = {
   weatherRange: Thermometer,
 }
 
-/** What a weather station has measured last, two readings in a row. */
+/** The latest readings of a weather station, in two columns. */
 export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherModel }) {
   const [unit] = useChoice(measurementUnit)
   return (

@@ -12,7 +12,7 @@ import {
 import { stationTexts as texts } from './station_texts'
 import { moonPhaseOf } from './weather_icons'
 
-// A weather station's readings in words. What it hasn't measured is a dash.
+// Formats the readings of a weather station. Missing readings become a dash.
 
 const written = (formatter: MeasurementFormatter, value: number | undefined, style?: 'title') =>
   value === undefined ? texts.unknown : formatter.format(value, style)
@@ -20,7 +20,7 @@ const written = (formatter: MeasurementFormatter, value: number | undefined, sty
 export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
   written(new TemperatureFormatter(unit, false), value)
 
-/** A calm has no direction. */
+/** Speed and direction of the wind. Without a direction if it is calm. */
 export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel, unit: MeasurementUnit): string {
   if (avgWindSpeed === undefined || windDirection === undefined) return texts.unknown
   const speed = new WindFormatter(unit, 'metric').format(avgWindSpeed)
@@ -29,12 +29,12 @@ export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel,
 }
 
 export interface Reading {
-  /** What tests find it by, and the name of its icon. */
+  /** Determines the test ID and the icon. */
   readonly key: 'windSpeed' | 'moonPhase' | 'precipitation' | 'airPressure' | 'rainfall' | 'weatherRange'
   readonly value: string
 }
 
-/** Two in a row. */
+/** The readings in their order on the screen. */
 export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly Reading[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
   const phase = moonPhaseOf(weather.moonPhase)

@@ -34,7 +34,7 @@ const skies: Readonly<Record<string, IconShape>> = {
   tstorm: Tstorm,
 }
 
-/** In place of those with a sun. */
+/** Replace the icons with a sun at night. */
 const nightSkies: Readonly<Record<string, IconShape>> = {
   clear: Moon,
   sunny: Moon,
@@ -42,7 +42,7 @@ const nightSkies: Readonly<Record<string, IconShape>> = {
   pcloudyr: CloudMoonRain,
 }
 
-/** By the file name that gateway and stations give, such as "mcloudy.png". */
+/** Returns the icon for a file name from the gateway or a weather station, such as "mcloudy.png". */
 export function weatherIconOf(name = '', isNight = false): IconShape | undefined {
   const [sky = ''] = name.toLowerCase().split('.')
   return (isNight ? nightSkies[sky] : undefined) ?? skies[sky]
@@ -55,12 +55,14 @@ interface Sun {
 
 const dayMs = 86_400_000
 
-/** Between sunset and sunrise. From one day to the next, the sun keeps its times well enough for a picture. */
+/**
+ * Whether a time is between sunset and sunrise. These may be from another day: the difference doesn't matter for an icon.
+ */
 export function isNightAt(epochMs: number, { sunrise, sunset }: Sun = {}): boolean {
   if (!sunrise || !sunset) return false
   const sinceSunrise = (at: number) => (((at - sunrise.epochMs) % dayMs) + dayMs) % dayMs
   return sinceSunrise(epochMs) >= sinceSunrise(sunset.epochMs)
 }
 
-/** From "Waxing Crescent" or "WaxingCrescent". */
+/** Parses "Waxing Crescent" or "WaxingCrescent". */
 export const moonPhaseOf = (text = ''): MoonPhase | undefined => MoonPhase.fromWire(text.replaceAll(' ', ''))
