@@ -16,9 +16,9 @@ interface CalendarOptions {
 }
 
 /**
- * What a page with a calendar and a pager of periods knows: how the time is parted into pages, and what was loaded for
- * each. Photo trackers, weather stations and feeders show different things this way. What else `load` depends on, such
- * as a filter, is its owner's matter, who calls `reload` when it changes.
+ * State of a page with a calendar and a pager of periods: divides the time into pages, and loads the data of each. Used
+ * for photo trackers, weather stations and feeders. If `load` also depends on something else, such as a filter, call
+ * `reload` when that changes.
  *
  *   const range = bloc.pages.value.range(page)
  *   const contents = bloc.results.value.get(range.key)

@@ -65,7 +65,7 @@ function MarkRow({ title, marks }: { readonly title: string; readonly marks: rea
   return (
     <div className={styles.row} role="img" aria-label={`${title}: ${names.join(', ')}`}>
       {marks.map(({ drawing, turn }, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: each stands for its stretch of time
+        // biome-ignore lint/suspicious/noArrayIndexKey: each mark belongs to its period
         <span key={at} style={{ rotate: `${turn}deg` }}>
           {at < end && drawing}
         </span>

@@ -119,7 +119,7 @@ function Messages() {
     return () => clearTimeout(timer)
   }, [feedback, message, isSeen])
   const region = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog that opens or closes has other buttons
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an opened or closed dialog changes the buttons at the bottom
   useLayoutEffect(() => {
     if (!message) return
     const updatePosition = () => {

@@ -159,13 +159,13 @@ function Pages({ pages, index, isFullScreen, onTurn }: PagesProps) {
     <section
       ref={row}
       className={styles.pages}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn the pages, as the browser does by itself
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: with the focus, the browser lets arrow keys scroll the pages
       tabIndex={0}
       aria-label={texts.pageOf(index + 1, pages.length)}
       onScroll={detectPage}
     >
       {pages.map((page, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a page is known by its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: pages are identified by their index
         <div key={at} className={styles.page} data-current={at === index} inert={at !== index}>
           {page.content(isFullScreen)}
         </div>

@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from 'react'
 /** Allows line breaks between the parts. Unlike a space, `<wbr>` isn't copied with the text. */
 function withBreaks(parts: readonly string[]): ReactNode {
   return parts.map((part, at) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+    // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their index
     <Fragment key={at}>
       {at > 0 && <wbr />}
       {part}

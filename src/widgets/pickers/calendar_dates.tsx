@@ -85,7 +85,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
   return (
     <div className={styles.page} data-unit={grid.unit}>
       {cells.map((cell, at) => {
-        // biome-ignore lint/suspicious/noArrayIndexKey: blanks differ only in their place
+        // biome-ignore lint/suspicious/noArrayIndexKey: blanks differ only in their index
         if (!cell) return <span key={at} />
         const selection = selectionTypeOf(cell, start, end)
         const spoken = grid.spoken(cell, at)

@@ -107,7 +107,7 @@ function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolli
     wheel.scrollTop = index * rowHeightOf(wheel, items.length)
     scrolledTo.current = wheel.scrollTop
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other places
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list needs another scroll position
   useLayoutEffect(() => scrollToIndex(), [index, items])
 
   const reportItem = useEffectEvent((wheel: HTMLElement) => {

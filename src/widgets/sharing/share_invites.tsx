@@ -26,7 +26,7 @@ export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) =>
   const section = useRef<HTMLElement>(null)
   const previousPx = useRef(0)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows what is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on the number of offers
   useLayoutEffect(() => {
     const element = section.current
     if (!element) return

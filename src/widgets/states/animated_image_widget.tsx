@@ -19,7 +19,7 @@ export function AnimatedImageWidget({ count, image, isEndless = false }: Animate
   return (
     <div className={styles.frame}>
       {Array.from({ length: Math.min(count, turn + 1) }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their index
         <div key={index} hidden={index > shown}>
           {image(index)}
         </div>

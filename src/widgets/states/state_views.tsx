@@ -29,7 +29,7 @@ interface PlaceholderProps {
   readonly image?: IconShape | undefined
   readonly action?: Action
   readonly secondaryAction?: Action | undefined
-  /** For texts that are as true offline. */
+  /** For texts that are also correct offline. Otherwise the offline message replaces them. */
   readonly ignoreConnectivity?: boolean
 }
 
