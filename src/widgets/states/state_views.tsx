@@ -44,7 +44,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
-    <div className={styles.centred} role={action?.isRetry ? 'alert' : undefined}>
+    <div className={styles.centered} role={action?.isRetry ? 'alert' : undefined}>
       {image && <Icon of={image} size={48} className={styles.image} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}

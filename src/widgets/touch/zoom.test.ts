@@ -75,8 +75,8 @@ describe('pinch', () => {
 
 describe('inNewFrame', () => {
   it('keeps the center of the image in the center when the phone is rotated', () => {
-    const centred = { x: -200, y: -400, scale: 2 }
-    expect(inNewFrame(centred, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
+    const centered = { x: -200, y: -400, scale: 2 }
+    expect(inNewFrame(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
   })
   it('still shows the whole image if it wasn’t zoomed', () => {
     expect(inNewFrame(atRest, portrait, frameOf(800, 400))).toEqual(atRest)
