@@ -13,13 +13,13 @@ const names = Object.keys(files).map(nameOf).sort()
 const textScales = [100, 130, 190]
 
 /**
- * Every shared control in each of its states. `?family=buttons&text=130` opens a family at a text size; the browser's
- * own tools slow motion or take it away.
+ * Shows every shared control in each of its states. `?family=buttons&text=130` opens a group of controls at a text size. The
+ * browser's developer tools can slow down or disable animations.
  */
 export function KitPage() {
-  const asked = new URLSearchParams(location.search)
-  const [name, setName] = useState(asked.get('family') ?? names[0] ?? '')
-  const [scale, setScale] = useState(Number(asked.get('text') ?? 100))
+  const parameters = new URLSearchParams(location.search)
+  const [name, setName] = useState(parameters.get('family') ?? names[0] ?? '')
+  const [scale, setScale] = useState(Number(parameters.get('text') ?? 100))
   const [file, setFile] = useState<SampleFile>()
 
   useEffect(() => {

@@ -28,7 +28,7 @@ function createKitScope(): Scope {
     .bind(Feedback, get => new Feedback(get(BackButton), get(Router), () => 'usual'))
 }
 
-/** The app around a sample: dialogs, sheets and messages, the way back, and a phone with or without a connection. */
+/** The environment that a sample needs: dialogs, sheets, messages, back button, and a phone with or without a connection. */
 export function KitScope({ isOnline = true, children }: { readonly isOnline?: boolean; readonly children: ReactNode }) {
   const [scope] = useState(createKitScope)
   useEffect(() => {

@@ -15,7 +15,7 @@ const camp = { lat: 34.65, lon: -94.18 }
 
 const host = settings.cloudHosts.dev
 
-/** A map with all that it can have, on the land of the local cloud. */
+/** Configuration of a map with all features, which gets its data from the local cloud. */
 export const configuration: ConfigModel = {
   point: camp,
   style: 'hybrid',
@@ -63,7 +63,7 @@ export const configuration: ConfigModel = {
   ],
 }
 
-/** Metres east and north of the camp. */
+/** Returns the point at a distance east and north of the camp, in meters. */
 const at = (east: number, north: number): LocationCoordinates => ({
   lat: camp.lat + north / 111_325,
   lon: camp.lon + east / 91_500,
@@ -108,20 +108,20 @@ const areas: readonly PolygonModel[] = [
   },
 ]
 
-const around = [0, 60, 120, 180, 240, 300]
+const directions = [0, 60, 120, 180, 240, 300]
 
 const heatMaps: readonly HeatMapModel[] = [
   {
     id: 'busy all around',
     ...at(-250, -400),
     radius: 80,
-    cones: scaleCones(around.map((angle, index) => ({ angle, value: index * 7 }))),
+    cones: scaleCones(directions.map((angle, index) => ({ angle, value: index * 7 }))),
   },
   { id: 'quiet', ...at(-60, -430), radius: 80, cones: scaleCones([{ angle: 45, value: 12 }]) },
   { id: 'very busy', ...at(-120, -560), radius: 80, cones: scaleCones([{ angle: 45, value: 500 }]) },
 ]
 
-/** Puts one of everything on it. */
+/** Adds an example of each kind of object to the map. */
 export function fill(map: MapController): void {
   map.ornaments.next({ compass: { top: 16, right: 16 }, scaleBar: 'imperial' })
   map.getFeature(CameraFactory)?.setCameras(cameras)

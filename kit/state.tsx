@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import styles from './kit_page.module.css'
 
-/** A piece in one of its states, with what the state is called. */
+/** A control in one state, with a caption. */
 export function State({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
     <figure className={styles.state} style={{ marginInline: 0 }}>
@@ -11,7 +11,7 @@ export function State({ name, children }: { readonly name: string; readonly chil
   )
 }
 
-/** For what reaches from one edge of the screen to the other. */
+/** For content that extends to both edges of the screen. */
 export function Bleed({ children }: { readonly children: ReactNode }) {
   return <div style={{ marginInline: -16 }}>{children}</div>
 }

@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
-/** The pages that show parts of the app by themselves, for journeys and measurements. */
+/** Builds the pages that show parts of the app on their own, for end-to-end tests and benchmarks. */
 export default defineConfig({
   plugins: [react()],
   build: {

@@ -16,14 +16,14 @@ import { applyColors } from '../../src/theme/colors'
 import { configuration, fill } from '../map_things'
 import { fillToTheBrim } from './full_map'
 
-/** A page with nothing but a map, for journeys and measurements. They reach into it by `window.page`. */
+/** A page that only contains a map, for end-to-end tests and benchmarks. They access it through `window.page`. */
 const root = createRoot(document.getElementById('app') ?? document.body)
-const seenFaults: string[] = []
-faults.subscribe(({ where, error }) => seenFaults.push(`${where}: ${error}`))
+const reportedErrors: string[] = []
+faults.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
 applyColors(document.documentElement)
 
 const page = {
-  faults: seenFaults,
+  faults: reportedErrors,
   fill,
   fillToTheBrim,
   open: (changes: Partial<ConfigModel> = {}) =>
@@ -36,20 +36,20 @@ const page = {
     ),
   close: () => root.render(null),
   featuresOf: (map: MapController) => ({
-    cameras: need(map.getFeature(CameraFactory)),
-    heatMap: need(map.getFeature(HeatMapFactory)),
-    markers: need(map.getFeature(MarkersFactory)),
-    lines: need(map.getFeature(PolylineFactory)),
-    areas: need(map.getFeature(PolygonFactory)),
-    drawing: need(map.getFeature(DrawingFactory)),
-    weather: need(map.getFeature(WeatherOverlayFactory)),
-    parcels: need(map.getFeature(PrivateLandsStyleFactory)),
+    cameras: required(map.getFeature(CameraFactory)),
+    heatMap: required(map.getFeature(HeatMapFactory)),
+    markers: required(map.getFeature(MarkersFactory)),
+    lines: required(map.getFeature(PolylineFactory)),
+    areas: required(map.getFeature(PolygonFactory)),
+    drawing: required(map.getFeature(DrawingFactory)),
+    weather: required(map.getFeature(WeatherOverlayFactory)),
+    parcels: required(map.getFeature(PrivateLandsStyleFactory)),
   }),
 }
 export type MapPage = typeof page
 
-function need<T>(factory: T | undefined): T {
-  if (!factory) throw new Error('The map lacks a feature')
+function required<T>(factory: T | undefined): T {
+  if (!factory) throw new Error('The map is missing a feature')
   return factory
 }
 

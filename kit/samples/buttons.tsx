@@ -9,7 +9,7 @@ export const title = 'Buttons'
 export default function Buttons() {
   return (
     <>
-      <State name="filled, one a page">
+      <State name="filled, only one on a page">
         <Button look="filled">Log in</Button>
         <Button look="filled" disabled>
           Log in
@@ -18,7 +18,7 @@ export default function Buttons() {
           Log in
         </Button>
       </State>
-      <State name="outlined, text, deleting">
+      <State name="outlined, text, for deleting">
         <Button look="outlined" icon={Camera}>
           Take photo
         </Button>
@@ -27,7 +27,7 @@ export default function Buttons() {
           Delete
         </Button>
       </State>
-      <State name="without words">
+      <State name="icons only">
         <div>
           <IconButton icon={Heart} aria-label="Favourite" />
           <IconButton icon={Heart} isFilled aria-label="Favourite" />

@@ -20,11 +20,11 @@ interface Readings {
   readonly values: readonly number[]
 }
 
-const answerMs = 1200
+const responseMs = 1200
 
-/** A station far away: each period takes a while. */
+/** Simulates a server that takes a while for each period. */
 async function measure(range: BoundedDateRange, type: TrackerType): Promise<Readings> {
-  await pause(answerMs)
+  await pause(responseMs)
   const places = chartPlaces(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
   const shift = range.start.month
   return { places, values: places.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }

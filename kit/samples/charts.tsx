@@ -37,7 +37,7 @@ function placesOf(type: TrackerType, device: 'camera' | 'feeder' | 'rws', start 
   return chartPlaces(type, splitIntoPeriods(type, start, device), { isRws: device === 'rws' })
 }
 
-/** Weather that is the same each time the page is opened. */
+/** Creates weather data that is the same each time the page is opened. */
 function wave(count: number, low: number, high: number, turns: number, shift = 0): number[] {
   return Array.from({ length: count }, (_, at) => {
     const turn = Math.sin(2 * Math.PI * ((at / count) * turns + shift)) + 0.25 * Math.sin(at * 0.9)
@@ -60,25 +60,25 @@ const speed = wave(288, 1, 7, 2).map((value, at) => (at > 100 && at < 140 ? unde
 const gusts = speed.map((value, at) => value && value + 2 + Math.sin(at / 5))
 const hours = wave(168, 38, 71, 7, 0.6)
 const days = Array.from({ length: 7 }, (_, at) => {
-  const ofDay = hours.slice(at * 24, at * 24 + 24)
-  return { high: Math.max(...ofDay) + 4, low: Math.min(...ofDay) - 3 }
+  const hoursOfDay = hours.slice(at * 24, at * 24 + 24)
+  return { high: Math.max(...hoursOfDay) + 4, low: Math.min(...hoursOfDay) - 3 }
 })
 const rain = month.map((_, at) => (at % 4 === 1 ? (at % 7) * 1.4 : 0))
 const meals = month.map((_, at) => (at < 22 ? 1.5 + (at % 3) : undefined))
 const photos = placesOf('day', 'camera').map((_, at) => [2, 0, 1, 0, 4, 31, 44, 18, 6, 3, 0, 1][at % 12] ?? 0)
 const pressure = wave(13, 29.6, 30.2, 1)
-const winds = Object.fromEntries(
+const windCounts = Object.fromEntries(
   windDirectionValues.map((direction, at) => [direction, [14, 9, 3, 0, 1, 2, 4, 8, 22, 31, 40, 25, 12, 8, 10, 11][at]]),
 ) as Record<WindDirection, number>
 
-const few = placesOf('week', 'camera')
-const gaps = [undefined, 52, undefined, undefined, 60, 64, undefined]
-const shownDegrees = (value: number) => fahrenheit.formatShown(value)
+const weekdays = placesOf('week', 'camera')
+const valuesWithGaps = [undefined, 52, undefined, undefined, 60, 64, undefined]
+const formatDegrees = (value: number) => fahrenheit.formatShown(value)
 
 export default function Charts() {
   return (
     <>
-      <State name="a day of five minutes, with a gap; hold a finger on it">
+      <State name="a day in steps of five minutes, with a gap; hold a finger on it">
         <ChartCard title="Wind">
           <LineChart
             title="Wind"
@@ -108,12 +108,12 @@ export default function Charts() {
             days={days}
             dayBefore={{ high: 66, low: 40 }}
             range={temperatureRange(days.flatMap(({ high, low }) => [high, low]))}
-            format={shownDegrees}
+            format={formatDegrees}
             unit={fahrenheit.unitLabel()}
           />
         </ChartCard>
       </State>
-      <State name="a month of bars, and what they come to">
+      <State name="a month of bars with their total">
         <ChartCard title="Rain">
           <BarChart
             title="Rain"
@@ -171,27 +171,27 @@ export default function Charts() {
       </State>
       <State name="wind rose">
         <ChartCard title="Wind direction">
-          <WindRose title="Wind direction" counts={winds} />
+          <WindRose title="Wind direction" counts={windCounts} />
         </ChartCard>
       </State>
       <State name="days without readings, one reading, none">
         <ChartCard title="Days without readings">
           <LineChart
             title="Temperature"
-            places={few}
-            series={[{ name: 'Temperature', values: gaps }]}
-            range={temperatureRange(gaps)}
-            format={shownDegrees}
+            places={weekdays}
+            series={[{ name: 'Temperature', values: valuesWithGaps }]}
+            range={temperatureRange(valuesWithGaps)}
+            format={formatDegrees}
             unit="°F"
           />
         </ChartCard>
         <ChartCard title="Always the same">
           <LineChart
             title="Temperature"
-            places={few}
-            series={[{ name: 'Temperature', values: few.map(() => 20) }]}
+            places={weekdays}
+            series={[{ name: 'Temperature', values: weekdays.map(() => 20) }]}
             range={{ min: 20, max: 20 }}
-            format={shownDegrees}
+            format={formatDegrees}
             unit="°F"
           />
         </ChartCard>

@@ -45,7 +45,7 @@ function Glass({ argument, close }: DialogProps<number>) {
 
 function Openers() {
   const feedback = useInstance(Feedback)
-  const [said, setSaid] = useState('')
+  const [lastAction, setLastAction] = useState('')
   return (
     <>
       <State name="dialogs">
@@ -88,18 +88,26 @@ function Openers() {
           ))}
         </div>
       </State>
-      <State name={`swiped: ${said}`}>
+      <State name={`swiped: ${lastAction}`}>
         <Bleed>
           <SwipeToActionRow
-            toEnd={{ color: 'var(--swipe-green)', content: <Icon of={Mail} />, onSwipe: () => setSaid('read') }}
-            toStart={{ color: 'var(--on-error)', content: <Icon of={Trash2} />, onSwipe: () => setSaid('delete') }}
+            toEnd={{ color: 'var(--swipe-green)', content: <Icon of={Mail} />, onSwipe: () => setLastAction('read') }}
+            toStart={{
+              color: 'var(--on-error)',
+              content: <Icon of={Trash2} />,
+              onSwipe: () => setLastAction('delete'),
+            }}
           >
-            <LinkRow name="10 minutes ago" value="Your battery is low" onOpen={() => setSaid('opened')} />
+            <LinkRow name="10 minutes ago" value="Your battery is low" onOpen={() => setLastAction('opened')} />
           </SwipeToActionRow>
           <SwipeToActionRow
-            toStart={{ color: 'var(--on-error)', content: <Icon of={Trash2} />, onSwipe: () => setSaid('delete') }}
+            toStart={{
+              color: 'var(--on-error)',
+              content: <Icon of={Trash2} />,
+              onSwipe: () => setLastAction('delete'),
+            }}
           >
-            <LinkRow name="Yesterday" value="Read already" onOpen={() => setSaid('opened')} />
+            <LinkRow name="Yesterday" value="Read already" onOpen={() => setLastAction('opened')} />
           </SwipeToActionRow>
         </Bleed>
       </State>

@@ -25,7 +25,7 @@ export default function Fields() {
   const add = (text: string) => setAdded([...added, text])
   return (
     <KitScope>
-      <State name={`phone number, kept as "${phone}"`}>
+      <State name={`phone number, stored as "${phone}"`}>
         <PhoneField onNumber={setPhone} />
         <PhoneField initialNumber="+447400123456" onNumber={setPhone} />
       </State>
@@ -47,7 +47,7 @@ export default function Fields() {
           problemOf={text => validateAll(['email'], text) && 'Enter a whole email address.'}
         />
       </State>
-      <State name="text, with help, wrong, off">
+      <State name="text with a hint, invalid, disabled">
         <TextField label="Camera name" value={name} onValue={setName} help="Up to 20 letters" />
         <TextField
           label="Camera name"

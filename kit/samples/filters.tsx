@@ -28,7 +28,7 @@ export default function Filters() {
   const parts = filterParts(filter, 'imperial')
   return (
     <KitScope>
-      <State name="what is filtered by">
+      <State name="restrictions of a filter">
         <Bleed>
           <div className={styles.line}>
             {parts.map(each => (
@@ -48,12 +48,12 @@ export default function Filters() {
           </div>
         </Bleed>
       </State>
-      <State name="one tap chooses">
+      <State name="chips that can be selected">
         {['Morning', 'Midday', 'Evening'].map(name => (
           <ChoiceChip key={name} label={name} isOn={part === name} onChange={isOn => setPart(isOn ? name : '')} />
         ))}
       </State>
-      <State name="tags, which can be taken away">
+      <State name="tags that can be removed">
         <TagsWrapperWidget tags={tags} onRemove={tag => setTags(tags.filter(each => each !== tag))} />
       </State>
     </KitScope>

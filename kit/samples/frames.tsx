@@ -17,7 +17,7 @@ import { Bleed, State } from '../state'
 export const title = 'Pages'
 
 const cards = ready<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
-const broken = new AppFailure('refused', 'The kit refuses')
+const broken = new AppFailure('refused', 'Simulated error')
 
 function Screen({ children }: { readonly children: ReactNode }) {
   return (
@@ -60,7 +60,7 @@ export default function Frames() {
           </PageFrame>
         </Screen>
       </State>
-      <State name="the button gives up its words; then the title takes two lines">
+      <State name="a long title hides the label of the button, then takes two lines">
         <Screen>
           <PageFrame title="Payment settings" hasBack={false} actions={edit}>
             <Cards value={failed(broken, cards)} />
@@ -83,7 +83,7 @@ export default function Frames() {
           </PageFrame>
         </Screen>
       </State>
-      <State name="something for the hands">
+      <State name="instructions for a manual step">
         <Screen>
           <PageFrame title="SIM card" bottom={<Button look="filled">It’s in</Button>}>
             <StepBody>
@@ -94,7 +94,7 @@ export default function Frames() {
           </PageFrame>
         </Screen>
       </State>
-      <State name="on its way">
+      <State name="loading">
         <Screen>
           <PageFrame title="Cards">
             <Cards value={loading()} />

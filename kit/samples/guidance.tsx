@@ -6,7 +6,7 @@ import { KitScope } from '../kit_scope'
 
 export const title = 'Guidance'
 
-/** A mark comes when nobody has touched the page for a moment. */
+/** A coach mark appears when nobody has touched the page for a moment. */
 export default function Guidance() {
   const light = useRef<HTMLButtonElement>(null)
   const word = useRef<HTMLButtonElement>(null)

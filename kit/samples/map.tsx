@@ -24,7 +24,7 @@ type Land = HuntingLandsStyleFactory | PublicLandsStyleFactory | PrivateLandsSty
 
 const choices: readonly MapStyleType[] = [...mapStyles, 'none']
 
-/** Every kind of thing on one map. Tapping one tells what it is. */
+/** A map with all kinds of objects. A tap on one shows its ID. */
 export default function MapSample() {
   const [map, setMap] = useState<MapController>()
   const [said, say] = useState('Tap something.')
@@ -78,12 +78,12 @@ function listen(map: MapController, say: (text: string) => void): void {
   for (const [factory, event] of listeners) {
     Object.assign(factory ?? {}, { [event]: ({ id }: { readonly id: string }) => say(id) })
   }
-  const tellOf = (land: Land | undefined) => {
+  const showInfoOnTap = (land: Land | undefined) => {
     if (land) land.onLandTap = async point => say(JSON.stringify(await land.getInfo(point)).slice(0, 200))
   }
-  tellOf(map.getFeature(HuntingLandsStyleFactory))
-  tellOf(map.getFeature(PublicLandsStyleFactory))
-  tellOf(map.getFeature(PrivateLandsStyleFactory))
+  showInfoOnTap(map.getFeature(HuntingLandsStyleFactory))
+  showInfoOnTap(map.getFeature(PublicLandsStyleFactory))
+  showInfoOnTap(map.getFeature(PrivateLandsStyleFactory))
   const heatMap = map.getFeature(HeatMapFactory)
   if (heatMap) heatMap.onHeatMapTap = items => say(items.map(({ id }) => id).join(', '))
   map.onMapTap = ({ lat, lon }) => say(`${lat.toFixed(5)}, ${lon.toFixed(5)}`)

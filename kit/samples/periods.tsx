@@ -28,7 +28,7 @@ const formatters = [
   FeedFormatter,
 ]
 
-/** What a pager over the last hundred days shows. */
+/** The texts of a pager over the last hundred days. */
 export default function Periods() {
   return (
     <>

@@ -25,7 +25,7 @@ export default function Pickers() {
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 
-/** Holds the value of one picker. */
+/** Holds the value of a picker. */
 function Sample<T>({ name, start, children }: SampleProps<T>) {
   const [value, setValue] = useState(start)
   return <State name={`${name}: ${value}`}>{children(value, setValue)}</State>
@@ -64,11 +64,14 @@ function Wheels() {
 
 function Dialogs() {
   const feedback = useInstance(Feedback)
-  const [answer, setAnswer] = useState('nothing yet')
-  const ask = (question: Promise<unknown>) => void question.then(given => setAnswer(`${given ?? 'cancelled'}`))
+  const [result, setResult] = useState('nothing yet')
+  const showResultOf = (dialog: Promise<unknown>) => void dialog.then(value => setResult(`${value ?? 'cancelled'}`))
   return (
-    <State name={`dialogs: ${answer}`}>
-      <Button look="outlined" onClick={() => ask(feedback.dialog(TimeOfDayDialogPicker, { title: 'Start time' }))}>
+    <State name={`dialogs: ${result}`}>
+      <Button
+        look="outlined"
+        onClick={() => showResultOf(feedback.dialog(TimeOfDayDialogPicker, { title: 'Start time' }))}
+      >
         Time of day
       </Button>
       {[true, false].map(use12HourFormat => (
@@ -76,7 +79,7 @@ function Dialogs() {
           key={`${use12HourFormat}`}
           look="outlined"
           onClick={() =>
-            ask(
+            showResultOf(
               feedback.dialog(TimePickerDialog, {
                 helpText: 'Start of the time lapse',
                 initialTime: Temporal.PlainTime.from('19:32'),
@@ -93,7 +96,7 @@ function Dialogs() {
           key={calendarType}
           look="outlined"
           onClick={() =>
-            ask(
+            showResultOf(
               showCustomDatePicker(feedback, {
                 calendarType,
                 bounds: { first: date('2019-03-10'), last: date('2026-12-30') },
@@ -109,7 +112,7 @@ function Dialogs() {
       <Button
         look="outlined"
         onClick={() =>
-          ask(
+          showResultOf(
             feedback.dialog(InternalTimePickerDialog, {
               title: 'Trigger delay',
               description: 'How long the camera waits before it looks again.',

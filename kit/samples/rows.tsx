@@ -19,12 +19,12 @@ export const title = 'Setting rows'
 
 const refuse = async () => {
   await pause(800)
-  throw new AppFailure('refused', 'The kit refuses')
+  throw new AppFailure('refused', 'Simulated error')
 }
 const days = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
-/** Keeps a value as a cloud would: after a while. */
-function useKept<T>(first: T) {
+/** Saves a value after a while, like a server. */
+function useSavedValue<T>(first: T) {
   const [value, setValue] = useState(first)
   const onChange = async (next: T) => {
     await pause(1200)
@@ -33,10 +33,10 @@ function useKept<T>(first: T) {
   return { value, onChange }
 }
 
-/** A value with an editor of its own. */
+/** Setting with a custom editor. */
 function Delay() {
   const feedback = useInstance(Feedback)
-  const delay = useKept(75)
+  const delay = useSavedValue(75)
   const textOf = (seconds: number) => `${Math.floor(seconds / 60)} min ${seconds % 60} sec`
   return (
     <EditRow
@@ -52,15 +52,15 @@ function Delay() {
 }
 
 export default function Rows() {
-  const sound = useKept(true)
-  const upload = useKept<string>('Every hour')
-  const feeding = useKept(8)
-  const hopper = useKept(350)
-  const sensitivity = useKept(7)
-  const active = useKept<readonly string[]>(['Monday', 'Friday'])
+  const sound = useSavedValue(true)
+  const upload = useSavedValue<string>('Every hour')
+  const feeding = useSavedValue(8)
+  const hopper = useSavedValue(350)
+  const sensitivity = useSavedValue(7)
+  const active = useSavedValue<readonly string[]>(['Monday', 'Friday'])
   return (
     <KitScope>
-      <State name="kept after a second">
+      <State name="saved after a second">
         <Bleed>
           <SwitchRow name="Record sound" isOn={sound.value} onChange={sound.onChange} />
           <SwitchRow
@@ -110,7 +110,7 @@ export default function Rows() {
           <ActionRow name="Network of the camera" value="Verizon" action="Change" isPending onTap={() => pause(1200)} />
         </Bleed>
       </State>
-      <State name="refused">
+      <State name="can’t be saved">
         <Bleed>
           <SwitchRow
             name="Information bar"

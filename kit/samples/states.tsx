@@ -48,7 +48,7 @@ export default function States() {
   return (
     <>
       <KitScope>
-        <State name="nothing there yet, didn’t load">
+        <State name="no content yet, didn’t load">
           <Screen>
             <PlaceholderWidget
               image={CameraOff}
@@ -60,7 +60,7 @@ export default function States() {
             <PlaceholderWidget image={CameraOff} title="Your cameras didn’t load" action={again} />
           </Screen>
         </State>
-        <State name="rows of a page: on their way, none yet">
+        <State name="rows of a page: loading, none yet">
           <Screen>
             <Rows value={loading()} />
           </Screen>
@@ -96,7 +96,7 @@ export default function States() {
           </Bleed>
           <PopUpMessageWidget message="Photos are kept for 30 days with your plan." onClose={() => {}} />
         </State>
-        <State name="a price that changes, photos that take turns">
+        <State name="a price that changes, photos shown alternately">
           <Button look="outlined" onClick={() => setPrice(1 - price)}>
             <SlideUpSwitcher of={price}>{prices[price]}</SlideUpSwitcher>
           </Button>
@@ -109,7 +109,7 @@ export default function States() {
             )}
           />
         </State>
-        <State name="on its way">
+        <State name="loading">
           <Screen>
             <div style={{ flex: 1 }}>
               <MessageCenterLoadingWidget />

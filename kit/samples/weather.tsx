@@ -30,19 +30,19 @@ const evening: MarkerWeatherInfoModel = {
   moonrise: '2024-11-08T12:58:00-06:00',
   moonset: '2024-11-08T22:20:00-06:00',
 }
-const nothing = Object.fromEntries(Object.keys(evening).map(key => [key, undefined])) as MarkerWeatherInfoModel
+const unknownWeather = Object.fromEntries(Object.keys(evening).map(key => [key, undefined])) as MarkerWeatherInfoModel
 
 const rain = { last24h: 0.24, next72h: 1.1, yearToDate: 41.72, rangePast: 3.06, rangeFuture: 0, tenYearAverage: 3.4 }
-const cloud = { send: async <T,>(_: Operation<T>) => rain as T }
+const server = { send: async <T,>(_: Operation<T>) => rain as T }
 
-/** Choices that nobody keeps, and a cloud where it has always rained the same. */
+/** Provides preferences that aren't saved, and a server that always returns the same rain. */
 function WeatherScope({ children }: { readonly children: ReactNode }) {
   const [scope] = useState(() => {
-    const forgetful = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as Preferences
-    const uncleared = { register: () => {} } as unknown as ClearCacheUseCase
+    const emptyPreferences = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as Preferences
+    const cacheRegistry = { register: () => {} } as unknown as ClearCacheUseCase
     return new Scope('kit')
-      .bind(Choices, () => new Choices(forgetful, uncleared))
-      .bind(RainStationUseCase, () => new RainStationUseCase(cloud))
+      .bind(Choices, () => new Choices(emptyPreferences, cacheRegistry))
+      .bind(RainStationUseCase, () => new RainStationUseCase(server))
   })
   return <ScopeContext value={scope}>{children}</ScopeContext>
 }
@@ -51,14 +51,14 @@ export default function Weather() {
   const today = phoneToday()
   return (
     <WeatherScope>
-      <State name="kept with a marker">
+      <State name="saved with a marker">
         <Bleed>
           <WeatherConditions weather={evening} />
         </Bleed>
       </State>
-      <State name="nothing known">
+      <State name="no values">
         <Bleed>
-          <WeatherConditions weather={nothing} />
+          <WeatherConditions weather={unknownWeather} />
         </Bleed>
       </State>
       <State name="rain at a place">
