@@ -10,7 +10,7 @@ export function LaterMarks(props: CoachMarksProps) {
   useEffect(() => {
     import('./coach_marks').then(
       ({ CoachMarks }) => setMarks(() => CoachMarks),
-      error => AppLogger.d(`Nothing is explained: ${error}`),
+      error => AppLogger.d(`The coach marks did not load: ${error}`),
     )
   }, [])
   return Marks && <Marks {...props} />

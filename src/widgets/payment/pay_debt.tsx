@@ -44,7 +44,7 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
       showResult(result)
       return result === 'paid'
     } catch {
-      payment.then(showResult, error => AppLogger.d(`The payment's result stays unknown: ${error}`))
+      payment.then(showResult, error => AppLogger.d(`The result of the payment is unknown: ${error}`))
       return false
     }
   }

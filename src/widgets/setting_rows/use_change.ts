@@ -34,7 +34,7 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
   const errorMessageOf = (error: unknown): string | undefined => {
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
-    if (failure.kind === 'unexpected') reportFault('a setting', error)
+    if (failure.kind === 'unexpected') reportFault('saving a setting', error)
     if (failure.kind === 'unclear') return unclearWords(failure)
     return explain?.(failure) ?? (signal.value ? texts.notSaved : texts.notSavedOffline)
   }
