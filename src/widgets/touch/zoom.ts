@@ -50,17 +50,17 @@ export function keepInside({ x, y, scale }: Zoom, { visible, picture, top, botto
   }
 }
 
-function keepAxisInside(at: number, scale: number, visible: number, picture: number, start: number, end: number) {
-  const free = visible - start - end
-  if (free <= picture * scale) {
-    const lowest = visible - end - ((picture + visible) / 2) * scale
-    const highest = ((picture - visible) / 2) * scale + start
+function keepAxisInside(at: number, scale: number, visibleSize: number, imageSize: number, start: number, end: number) {
+  const free = visibleSize - start - end
+  if (free <= imageSize * scale) {
+    const lowest = visibleSize - end - ((imageSize + visibleSize) / 2) * scale
+    const highest = ((imageSize - visibleSize) / 2) * scale + start
     return Math.max(lowest, Math.min(at, highest))
   }
-  const gap = (free - picture * scale) / 2
+  const gap = (free - imageSize * scale) / 2
   // A small image is centered in the whole frame. As it grows, its center moves to that of the area between the bars.
   const back = start === 0 ? 0 : ((start - end) / 2) * Math.min(gap / start, 1)
-  return ((picture - visible) / 2) * scale + gap + start - back
+  return ((imageSize - visibleSize) / 2) * scale + gap + start - back
 }
 
 /** Zooms in as far as possible, with the tapped point in the center, or returns to the whole image. */
