@@ -64,7 +64,7 @@ const days = Array.from({ length: 7 }, (_, at) => {
   return { high: Math.max(...hoursOfDay) + 4, low: Math.min(...hoursOfDay) - 3 }
 })
 const rain = month.map((_, at) => (at % 4 === 1 ? (at % 7) * 1.4 : 0))
-const meals = month.map((_, at) => (at < 22 ? 1.5 + (at % 3) : undefined))
+const feedAmounts = month.map((_, at) => (at < 22 ? 1.5 + (at % 3) : undefined))
 const photos = placesOf('day', 'camera').map((_, at) => [2, 0, 1, 0, 4, 31, 44, 18, 6, 3, 0, 1][at % 12] ?? 0)
 const pressure = wave(13, 29.6, 30.2, 1)
 const windCounts = Object.fromEntries(
@@ -130,8 +130,8 @@ export default function Charts() {
           <BarChart
             title="Feed used"
             places={month}
-            values={meals}
-            range={amountRange(meals)}
+            values={feedAmounts}
+            range={amountRange(feedAmounts)}
             format={value => feed.formatShown(value)}
             unit={feed.unitLabel()}
             colors={{ low: '#bf5af2', high: '#bf5af2', line: '#6d3b88' }}

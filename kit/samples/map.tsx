@@ -27,12 +27,12 @@ const choices: readonly MapStyleType[] = [...mapStyles, 'none']
 /** A map with all kinds of objects. A tap on one shows its ID. */
 export default function MapSample() {
   const [map, setMap] = useState<MapController>()
-  const [said, say] = useState('Tap something.')
+  const [message, showMessage] = useState('Tap something.')
   const [drawing, setDrawing] = useState<DrawingManager>()
 
   const open = (opened: MapController) => {
     fill(opened)
-    listen(opened, say)
+    listen(opened, showMessage)
     setMap(opened)
     Object.assign(globalThis, { map: opened })
   }
@@ -63,12 +63,12 @@ export default function MapSample() {
           </button>
         </div>
       )}
-      <p className={styles.said}>{said}</p>
+      <p className={styles.said}>{message}</p>
     </div>
   )
 }
 
-function listen(map: MapController, say: (text: string) => void): void {
+function listen(map: MapController, showMessage: (text: string) => void): void {
   const listeners = [
     [map.getFeature(CameraFactory), 'onCameraTap'],
     [map.getFeature(MarkersFactory), 'onMarkerTap'],
@@ -76,17 +76,17 @@ function listen(map: MapController, say: (text: string) => void): void {
     [map.getFeature(PolygonFactory), 'onPolygonTap'],
   ] as const
   for (const [factory, event] of listeners) {
-    Object.assign(factory ?? {}, { [event]: ({ id }: { readonly id: string }) => say(id) })
+    Object.assign(factory ?? {}, { [event]: ({ id }: { readonly id: string }) => showMessage(id) })
   }
   const showInfoOnTap = (land: Land | undefined) => {
-    if (land) land.onLandTap = async point => say(JSON.stringify(await land.getInfo(point)).slice(0, 200))
+    if (land) land.onLandTap = async point => showMessage(JSON.stringify(await land.getInfo(point)).slice(0, 200))
   }
   showInfoOnTap(map.getFeature(HuntingLandsStyleFactory))
   showInfoOnTap(map.getFeature(PublicLandsStyleFactory))
   showInfoOnTap(map.getFeature(PrivateLandsStyleFactory))
   const heatMap = map.getFeature(HeatMapFactory)
-  if (heatMap) heatMap.onHeatMapTap = items => say(items.map(({ id }) => id).join(', '))
-  map.onMapTap = ({ lat, lon }) => say(`${lat.toFixed(5)}, ${lon.toFixed(5)}`)
+  if (heatMap) heatMap.onHeatMapTap = items => showMessage(items.map(({ id }) => id).join(', '))
+  map.onMapTap = ({ lat, lon }) => showMessage(`${lat.toFixed(5)}, ${lon.toFixed(5)}`)
 }
 
 function choose(map: MapController, style: MapStyleType): void {

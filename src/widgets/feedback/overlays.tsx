@@ -27,7 +27,7 @@ export default function Overlays() {
         overlay={overlay}
         isOver={!overlays.includes(overlay)}
         isCovered={overlay.page !== undefined && overlay.page !== topPage}
-        onGone={() => setDrawn(rest => rest.filter(other => other !== overlay))}
+        onGone={() => setDrawn(current => current.filter(other => other !== overlay))}
       />
     </PageScope>
   ))

@@ -35,8 +35,8 @@ it.each([
     'Heat Map_Filters_Temperature_Save',
     { 'Min Temperature': '20.0 °F', 'Max Temperature': '50.5 °F' },
   ],
-] as const)('reports %j', ([source, row, step], told, event, properties) => {
+] as const)('reports %j', ([source, row, step], selection, event, properties) => {
   const track = vi.fn()
-  trackFilterRow({ track }, source, row, step, told)
+  trackFilterRow({ track }, source, row, step, selection)
   expect(track.mock.calls).toEqual(event ? [[event, properties]] : [])
 })

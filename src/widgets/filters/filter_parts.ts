@@ -83,7 +83,7 @@ export function filterParts(
   const directions = windDirectionValues.filter(direction => filter.windDirections.includes(direction))
   const phases = MoonPhase.members.filter(phase => filter.moonPhase.includes(phase))
   const tendencies = initialFilter.pressureTendencies.filter(each => filter.pressureTendencies.includes(each))
-  const others = <T>(all: readonly T[], gone: T) => all.filter(each => each !== gone)
+  const others = <T>(all: readonly T[], removed: T) => all.filter(each => each !== removed)
   return [
     ...isOn(
       {

@@ -38,9 +38,9 @@ export function useShareMedia(): (
       // The share sheet only opens shortly after a tap. If loading took longer, the user has to tap again.
       if (outcome === 'needsTap') {
         const share = () => sheet.share(files)
-        const answer = await feedback.dialog(ReadyDialog, { count: items.length, share })
-        if (!answer) return false
-        outcome = answer
+        const dialogOutcome = await feedback.dialog(ReadyDialog, { count: items.length, share })
+        if (!dialogOutcome) return false
+        outcome = dialogOutcome
       }
       if (outcome !== 'done') {
         await sheet.save(files)

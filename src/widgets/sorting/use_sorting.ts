@@ -11,7 +11,7 @@ interface SortingOptions extends Pick<SortHost, 'takenBy' | 'lift'> {
   readonly onEnd?: (moved: Moved | undefined) => void
 }
 
-/** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room. */
+/** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined. */
 export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: SortingOptions): Sorting | undefined {
   const [sorting, setSorting] = useState<Sorting>()
   const getEntries = useEffectEvent(lift)

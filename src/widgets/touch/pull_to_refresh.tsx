@@ -40,8 +40,8 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
     }
     return followDrag(list, {
       // Reading `scrollTop` can force a layout, so it comes last.
-      isMeant: (aside, down) => down >= Math.abs(aside) && list.scrollTop <= 0,
-      onMove: (_, down) => show(Math.min(maxPullPx, Math.max(1, (down - slackPx) * 0.6))),
+      isMeant: (x, y) => y >= Math.abs(x) && list.scrollTop <= 0,
+      onMove: (_, y) => show(Math.min(maxPullPx, Math.max(1, (y - slackPx) * 0.6))),
       onEnd: isDone => {
         const isWanted = isDone && pulledPx >= releaseAtPx
         show(0)

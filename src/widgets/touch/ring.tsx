@@ -10,7 +10,7 @@ interface RingProps {
   readonly className?: string | undefined
 }
 
-/** Spinner. */
+/** Progress indicator for small areas, such as a button or a row. */
 export function Ring({ size = 20, isAtOnce = false, className = '' }: RingProps) {
   return (
     <span

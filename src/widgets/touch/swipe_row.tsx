@@ -32,9 +32,9 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
     if (!element) return
     let moved = 0
     return followDrag(element, {
-      isMeant: (aside, along) => Math.abs(aside) >= Math.abs(along),
-      onMove: aside => {
-        moved = aside > 0 && !actionFor(aside) ? 0 : aside
+      isMeant: (x, y) => Math.abs(x) >= Math.abs(y),
+      onMove: x => {
+        moved = x > 0 && !actionFor(x) ? 0 : x
         element.toggleAttribute('data-dragged', true)
         element.style.transform = `translateX(${moved}px)`
         element.parentElement?.setAttribute('data-swiped', moved === 0 ? 'no' : moved > 0 ? 'end' : 'start')
