@@ -93,8 +93,9 @@ function findOpener(): HTMLElement | undefined {
 }
 
 /**
- * Controls the focus of a dialog. Initially, the dialog itself gets it: focusing the first control could scroll a long text.
- * A field with `autoFocus` keeps it. After closing, it returns to the opener, unless the result has moved it elsewhere.
+ * Controls the focus of a dialog. Initially, the dialog itself gets it: focusing the first control could scroll the
+ * beginning of a long text out of view. A field with `autoFocus` keeps it. After closing, it returns to the opener, unless
+ * the result has moved it elsewhere.
  */
 function useDialogFocus() {
   const popup = useRef<HTMLDivElement>(null)

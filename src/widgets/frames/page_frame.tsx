@@ -17,7 +17,7 @@ interface PageFrameProps {
   readonly bottom?: ReactNode
   /**
    * `fills` is for content that scrolls on its own, such as a long list or a map. `reads` is for content without controls:
-   * the page gets the focus, so that the arrow keys can scroll it.
+   * it can get the focus itself, so that the arrow keys scroll it.
    */
   readonly content?: 'scrolls' | 'fills' | 'reads'
   readonly scroller?: RefObject<HTMLDivElement | null>
