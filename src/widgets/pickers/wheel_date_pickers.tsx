@@ -5,13 +5,13 @@ import { Wheel, Wheels } from './wheel'
 
 interface MonthAndYearProps {
   readonly date: Temporal.PlainDate
-  /** The months of both bounds can be chosen, whatever their day. */
+  /** The months of both dates can be selected, whatever their day. */
   readonly minDate: Temporal.PlainDate
   readonly maxDate: Temporal.PlainDate
   readonly onChange: (date: Temporal.PlainDate) => void
 }
 
-/** Turns to a month of a year. The day stays, as far as the month has it. */
+/** Wheels to select a month and a year. The day stays the same if the month has it. */
 export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: MonthAndYearProps) {
   const years = useMemo(() => numbers(minDate.year, maxDate.year), [minDate.year, maxDate.year])
   const [firstMonth, lastMonth] = monthsIn(date.year, minDate, maxDate)

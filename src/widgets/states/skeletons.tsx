@@ -1,12 +1,12 @@
 import styles from './skeletons.module.css'
 import { ShaderProgressWidget } from './state_views'
 
-/** Messages that are on their way. */
+/** Skeleton of the inbox. */
 export function MessageCenterLoadingWidget() {
   return <Blocks heights={Array.from({ length: 12 }, () => '96px')} />
 }
 
-/** A heading, a photo and a text that are on their way. */
+/** Skeleton of a heading, a photo and a text. */
 export function ThreeBlockLoadingWidget() {
   return <Blocks heights={['48px', 'photo', '216px']} />
 }

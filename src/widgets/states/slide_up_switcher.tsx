@@ -2,12 +2,15 @@ import { type ReactNode, useState } from 'react'
 import styles from './slide_up_switcher.module.css'
 
 interface SlideUpSwitcherProps {
-  /** Tells one content from the next. With the same one, changes show on the spot. */
+  /** Identifies the content. The animation only runs when this changes. */
   readonly of: string | number
   readonly children: ReactNode
 }
 
-/** The old content leaves upwards while the new one comes from below, as when a price changes. */
+/**
+ * Animates a change of its content, such as a price: the previous content moves up and out, and the new one comes in from
+ * below.
+ */
 export function SlideUpSwitcher({ of, children }: SlideUpSwitcherProps) {
   const [present, setPresent] = useState({ of, children })
   const [leaving, setLeaving] = useState<typeof present>()
