@@ -34,7 +34,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
           <MockableImageWidget source={lastPhoto} alt="" priority={priority} failed={<span />} />
         </div>
       )}
-      {/* biome-ignore lint/a11y/useMediaCaption: nobody speaks in the woods */}
+      {/* biome-ignore lint/a11y/useMediaCaption: there is no speech to caption */}
       <video ref={video} playsInline data-shown={isRendering} aria-label={texts.picture(camera.name)} />
       {!isRendering && (
         <div className={styles.loading} role="status">

@@ -85,7 +85,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   const seconds = useValue(recording.timer.seconds)
 
   const stopRecording = () => void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends when this second comes
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only has to run once a second
   useEffect(() => {
     if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()
   }, [seconds])

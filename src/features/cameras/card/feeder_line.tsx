@@ -74,7 +74,7 @@ export function FeederLine({ feeder, children }: LineProps) {
   const calibration = useValue(calibrations.states, states => states.get(cloudId))
   const events = useChangedEvents(id)
   useEffect(() => feeding.watch(), [feeding])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the feeder matters for that
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.look(feeder), [calibrations, id, isCalibrated])
 
   const step = stepOf(feeder, { events, calibration, isAsked })

@@ -78,7 +78,7 @@ export function CameraList(props: CameraListProps) {
   const { rows, heldKey, roomPx, sorting } = sort
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the parts answer changes with their version
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `parts.of` depends on the version
   const heightOf = useCallback(
     (index: number) => {
       const row = rows[index]
@@ -121,7 +121,7 @@ export function CameraList(props: CameraListProps) {
     useFlushSync: false,
   })
   const rendered = useRef({ layout, rows })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
+  // biome-ignore lint/correctness/useExhaustiveDependencies: has to run whenever the heights change
   useLayoutEffect(() => {
     const previous = rendered.current
     const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index

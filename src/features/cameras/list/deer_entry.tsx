@@ -10,7 +10,7 @@ export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => voi
   const router = useRouter()
   const hasProfiles = useHasDeerProfiles()
   const entry = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows what is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on it
   useLayoutEffect(() => {
     const element = entry.current
     if (!element) return onHeight(0)
