@@ -21,13 +21,24 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   photo: async page => {
     await page.getByRole('button', { name: 'End live view' }).tap()
     await page.getByTestId('gallery_tab').tap()
-    const photo = page.getByTestId(/^gallery_page_media_item/)
-    await photo.first().getByRole('button').first().tap()
+    // Every photo of a buck in the morning light shows the whole animal.
+    await page.getByTestId('gallery_page_filter').tap()
+    for (const name of ['Whitetail Buck', 'Morning']) await page.getByRole('button', { name, exact: true }).tap()
+    await page.getByTestId('show_filtered').tap()
+    await page
+      .getByRole('button', { name: /^Photo,/ })
+      .first()
+      .tap()
   },
   map: async page => {
     await page.goBack()
     await page.getByTestId('camera_map_tab').tap()
-    await page.getByTestId('cameraMap_wind_direction_btn').tap()
+    // The cameras in the middle are grouped. The first taps may come before they are drawn.
+    const card = page.getByRole('region', { name: 'Device on the map' })
+    while (!(await card.isVisible())) {
+      await page.touchscreen.tap(195, 400)
+      await page.waitForTimeout(8000)
+    }
   },
   forecast: async page => {
     await page.goto('/')
