@@ -1,7 +1,7 @@
 import { openPhone, type Phone, type Stand, signIn } from './phone'
 import { mib, percent, print, printHeading, tasks } from './report'
 
-const tile = '[data-testid^="gallery_page_media_item"]'
+const tile = '[data-testid^="gallery_page_media_item|"]'
 
 /** Someone looks through a year of pictures with a quick thumb. */
 export async function benchGallery(stand: Stand): Promise<void> {
@@ -47,7 +47,7 @@ function watchFrames(): void {
   if (!document.querySelector(emptyPlace)) throw new Error('The gallery draws its empty places in another way')
   const look = () => {
     const seen = [180, 420, 660].flatMap(y => [70, 195, 320].map(x => document.elementFromPoint(x, y)))
-    const pictures = seen.flatMap(place => place?.closest('[data-testid^="gallery_page_media_item"]') ?? [])
+    const pictures = seen.flatMap(place => place?.closest('[data-testid^="gallery_page_media_item|"]') ?? [])
     frames.all++
     if (seen.some(place => place?.matches(emptyPlace))) frames.empty++
     if (pictures.some(tile => !tile.querySelector('img')?.complete)) frames.blank++

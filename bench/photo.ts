@@ -11,7 +11,7 @@ export async function benchPhoto(stand: Stand): Promise<void> {
   await signIn(phone, stand)
   await page.getByTestId('gallery_tab').tap()
   await page
-    .getByTestId(/^gallery_page_media_item/)
+    .getByTestId(/^gallery_page_media_item\|/)
     .first()
     .getByRole('button')
     .first()

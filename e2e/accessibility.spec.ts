@@ -4,7 +4,7 @@ import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 // What a checker finds on the screens that there were first. Newer features call `expectAccessible` in their own journeys.
 
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 
 // The checker looks at every element of every screen, twice.
 test.beforeEach(() => test.slow())

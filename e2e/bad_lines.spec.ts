@@ -73,7 +73,7 @@ test('one record that makes no sense costs no other, and a field no record', asy
 test.describe('where browsers never ask twice for a module', () => {
   test.use({ expectedErrors: [/page \/home\/gallery|did not arrive/] })
   const code = /gallery_page.*js/
-  const tile = (page: Page) => page.getByTestId(/^gallery_page_media_item/).first()
+  const tile = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).first()
   const tryAgain = (page: Page) => page.getByRole('button', { name: 'Try again' })
 
   // As in Firefox and Safari.

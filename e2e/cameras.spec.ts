@@ -77,7 +77,7 @@ test('the demo shows its two cameras and the animals on their photos, and leaves
   await expect(page.getByTestId(cards)).toHaveCount(2)
   await page.getByTestId('gallery_tab').tap()
   await page
-    .getByTestId(/^gallery_page_media_item/)
+    .getByTestId(/^gallery_page_media_item\|/)
     .nth(2)
     .getByRole('button')
     .first()

@@ -16,7 +16,7 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await page.getByTestId('deer_add').tap()
   await page.getByTestId('deer_avatar').tap()
   await page
-    .getByTestId(/gallery_page_media_item/)
+    .getByTestId(/^gallery_page_media_item\|/)
     .first()
     .tap()
   const use = page.getByTestId('deer_crop_choose')
@@ -119,7 +119,7 @@ test('the pages of a deer are sound by ear', async ({ page }) => {
   await page.getByTestId('deer_avatar').tap()
   await page.getByRole('menuitem', { name: 'Choose another photo' }).tap()
   await page
-    .getByTestId(/gallery_page_media_item/)
+    .getByTestId(/^gallery_page_media_item\|/)
     .first()
     .tap()
   await expect(page.getByTestId('deer_crop_choose')).toBeEnabled()

@@ -4,7 +4,8 @@ import { expect } from './app'
 export const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 
 export async function openSettings(page: Page, name: string): Promise<void> {
-  const unfold = page.getByTestId(`deviceList_expand|${name}`)
+  const fold = page.getByTestId(`deviceList_collapse|${name}`)
+  const unfold = page.getByTestId(`deviceList_expand|${name}`).or(fold)
   await list(page).locator('article').first().waitFor()
   // Only the cards near the screen are in the page.
   await expect(async () => {

@@ -52,7 +52,7 @@ test('who has waited for long enough goes on, and hears how it has ended', async
 const deadMs = 17_000
 const soonMs = 8000
 const card = (page: Page) => page.getByTestId(/deviceList_device_card/).first()
-const photo = (page: Page) => page.getByTestId(/^gallery_page_media_item/).first()
+const photo = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).first()
 
 const pages: Readonly<
   Record<string, readonly [open: (page: Page) => Promise<unknown>, whole: (page: Page) => Locator]>

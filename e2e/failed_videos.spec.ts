@@ -5,7 +5,9 @@ const player = (page: Page) => page.getByTestId('mediaDetails_video_player')
 const secondOf = (video: Locator) => video.evaluate((each: HTMLVideoElement) => each.currentTime)
 
 async function openFilm(page: Page): Promise<void> {
-  const tile = page.getByTestId(/^gallery_page_media_item/).filter({ has: page.getByTestId('gallery_video_playicon') })
+  const tile = page
+    .getByTestId(/^gallery_page_media_item\|/)
+    .filter({ has: page.getByTestId('gallery_video_playicon') })
   await tile.first().getByRole('button').first().tap()
 }
 
@@ -52,7 +54,7 @@ test.describe('without a signal', () => {
     await signIn(page, accounts.cabin)
     await page.getByTestId('gallery_tab').click()
     // The view's own code has come before.
-    await page.locator('[data-testid^=gallery_page_media_item] button').first().tap()
+    await page.locator('[data-testid^="gallery_page_media_item|"] button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
     await page.goBack()
     await context.setOffline(true)

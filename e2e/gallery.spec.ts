@@ -3,7 +3,7 @@ import { accounts, cloud, expect, signIn, test } from './app'
 import { drag } from './fingers'
 import { readStores } from './stores'
 
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)
 const scroller = (page: Page) => page.getByTestId('gallery_scroller')
 const standsAt = (page: Page) => scroller(page).evaluate(list => list.scrollTop)

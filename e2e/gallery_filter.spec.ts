@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, signOut, test } from './app'
 import { drag, tapTwice } from './fingers'
 
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const chip = (page: Page, name: string) => page.getByTestId(`filter_chip|${name}`)
 

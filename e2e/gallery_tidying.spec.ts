@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/).filter({ visible: true })
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).filter({ visible: true })
 const scroller = (page: Page) => page.getByTestId('gallery_scroller').filter({ visible: true })
 const guidOf = (page: Page, at: number) => tiles(page).nth(at).getAttribute('data-guid')
 const tileOf = (page: Page, guid: string | null) => page.locator(`[data-guid="${guid}"]`).filter({ visible: true })

@@ -52,7 +52,9 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await page.keyboard.press('Control+End')
   await press(page, page.getByTestId('gallery_tab'))
   await expect(heading(page, /^Gallery/)).toBeFocused()
-  const film = page.getByTestId(/^gallery_page_media_item/).filter({ has: page.getByTestId('gallery_video_playicon') })
+  const film = page
+    .getByTestId(/^gallery_page_media_item\|/)
+    .filter({ has: page.getByTestId('gallery_video_playicon') })
   await press(page, film.first().getByRole('button'))
   await expect(heading(page, /of 60\d/)).toBeFocused()
   const video = page.getByTestId('mediaDetails_video_player')

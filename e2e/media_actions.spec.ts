@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { atRest, drag } from './fingers'
 
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
 /** Of the item on the screen; its neighbours have theirs beside it. */
 const tool = (page: Page, name: string) => page.getByRole('toolbar').getByRole('button', { name })

@@ -3,7 +3,7 @@ import { accounts, cloud, expect, signIn, test } from './app'
 import { atRest, drag, type Point, pinch } from './fingers'
 
 const middle: Point = [195, 420]
-const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const photos = (page: Page) => tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
 const place = async (page: Page) => Number.parseInt((await title(page).innerText()).replace(',', ''), 10)

@@ -27,7 +27,7 @@ test('cameras, gallery and a photo open without what came in the last years', as
   await signIn(page, accounts.cabin)
   await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
   await page.getByTestId('gallery_tab').tap()
-  const photos = page.getByTestId(/^gallery_page_media_item/).getByRole('button')
+  const photos = page.getByTestId(/^gallery_page_media_item\|/).getByRole('button')
   await photos.first().tap()
   await expect(page.getByTestId('mediaDetails_more')).toBeVisible()
 })

@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { validateAll } from '../../src/utils/text_field_validator'
 import { CheckBox } from '../../src/widgets/fields/check_box'
 import { HintBox } from '../../src/widgets/fields/hint_box'
 import { PhoneField } from '../../src/widgets/fields/phone_field'
-import { SearchField } from '../../src/widgets/fields/search_field'
 import { TagField } from '../../src/widgets/fields/tag_field'
 import { TextField } from '../../src/widgets/fields/text_field'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
@@ -13,12 +11,10 @@ import { Bleed, State } from '../state'
 export const title = 'Fields'
 
 const animals = ['White-tailed deer', 'Wild boar', 'Coyote', 'Wild turkey', 'Black bear']
-const people = ['anna@creek.example', 'ben@ridge.example']
 
 export default function Fields() {
   const [name, setName] = useState('')
   const [tag, setTag] = useState('')
-  const [email, setEmail] = useState('')
   const [added, setAdded] = useState<readonly string[]>([])
   const [phone, setPhone] = useState('')
   const [isOn, setIsOn] = useState(true)
@@ -36,15 +32,6 @@ export default function Fields() {
           onValue={setTag}
           suggestions={tag.trim().length < 2 ? [] : animals}
           onAdd={add}
-        />
-        <SearchField
-          label="Email"
-          type="email"
-          value={email}
-          onValue={setEmail}
-          suggestions={people}
-          onAdd={add}
-          problemOf={text => validateAll(['email'], text) && 'Enter a whole email address.'}
         />
       </State>
       <State name="text with a hint, invalid, disabled">

@@ -6,7 +6,7 @@ import { useInstance } from '../../src/kernel/page_context'
 import { pause } from '../../src/utils/pause'
 import { InternalTimePickerDialog } from '../../src/widgets/pickers/time_dialogs'
 import { ActionRow } from '../../src/widgets/setting_rows/action_row'
-import { ChoiceRow, ChoicesRow } from '../../src/widgets/setting_rows/choice_row'
+import { ChoiceRow } from '../../src/widgets/setting_rows/choice_row'
 import { EditRow } from '../../src/widgets/setting_rows/edit_row'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { NumberRow } from '../../src/widgets/setting_rows/number_row'
@@ -21,7 +21,6 @@ const refuse = async () => {
   await pause(800)
   throw new AppFailure('refused', 'Simulated error')
 }
-const days = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
 /** Saves a value after a while, like a server. */
 function useSavedValue<T>(first: T) {
@@ -57,7 +56,6 @@ export default function Rows() {
   const feeding = useSavedValue(8)
   const hopper = useSavedValue(350)
   const sensitivity = useSavedValue(7)
-  const active = useSavedValue<readonly string[]>(['Monday', 'Friday'])
   return (
     <KitScope>
       <State name="saved after a second">
@@ -77,13 +75,6 @@ export default function Rows() {
             hintOf={each =>
               each === 'Right away' ? 'You see each photo within minutes. Uses the most battery.' : 'Saves battery.'
             }
-          />
-          <ChoicesRow
-            name="Active days"
-            {...active}
-            options={days}
-            textOf={day => day}
-            shortTextOf={day => day.slice(0, 3)}
           />
           <SliderRow
             name="Sensitivity"

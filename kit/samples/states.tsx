@@ -6,10 +6,9 @@ import { Icon } from '../../src/widgets/icons/icon'
 import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
 import { LoadableRows } from '../../src/widgets/states/loadable_rows'
 import { CommonErrorWidget, ErrorBar } from '../../src/widgets/states/loadable_view'
-import { PopUpMessageWidget } from '../../src/widgets/states/pop_up_message_widget'
 import { MessageCenterLoadingWidget } from '../../src/widgets/states/skeletons'
 import { SlideUpSwitcher } from '../../src/widgets/states/slide_up_switcher'
-import { FullScreenErrorWidget, PlaceholderWidget } from '../../src/widgets/states/state_views'
+import { PlaceholderWidget } from '../../src/widgets/states/state_views'
 import { Button } from '../../src/widgets/touch/button'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -17,7 +16,6 @@ import { Bleed, State } from '../state'
 export const title = 'States'
 
 const again = { label: 'Try again', onTap: () => {} }
-const help = { label: 'Get help', onTap: () => {} }
 const close = { label: 'Close', onTap: () => {} }
 const prices = ['$9.99 a month', '$99 a year']
 
@@ -70,16 +68,6 @@ export default function States() {
         </State>
         <State name="whole page">
           <Screen>
-            <FullScreenErrorWidget
-              image={CameraOff}
-              title="This plan isn’t there any more"
-              message="Choose another one."
-              primaryAction={again}
-              secondaryAction={help}
-              tertiaryAction={close}
-            />
-          </Screen>
-          <Screen>
             <RadialGradientErrorWidget
               header={<Icon of={Camera} size={132} />}
               title="Your camera didn’t answer"
@@ -89,12 +77,11 @@ export default function States() {
             />
           </Screen>
         </State>
-        <State name="a part of a page, a list that kept its data, a message">
+        <State name="a part of a page, a list that kept its data">
           <CommonErrorWidget failed="The wind didn’t load" onRetry={() => {}} />
           <Bleed>
             <ErrorBar message="New photos didn’t load." onRetry={() => {}} />
           </Bleed>
-          <PopUpMessageWidget message="Photos are kept for 30 days with your plan." onClose={() => {}} />
         </State>
         <State name="a price that changes, photos shown alternately">
           <Button look="outlined" onClick={() => setPrice(1 - price)}>

@@ -1,4 +1,3 @@
-import { distance } from '@turf/turf'
 import type { Feature } from 'geojson'
 import {
   AttributionControl,
@@ -15,7 +14,7 @@ import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
 import { reportFault } from '../kernel/faults'
 import type { Value } from '../kernel/state'
-import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
+import type { LocationCoordinates } from '../models/location_coordinates'
 import { sameValue } from '../utils/same_value'
 import { BaseMap } from './engine/base_map'
 import { EngineWorkers } from './engine/engine_workers'
@@ -24,7 +23,6 @@ import { type LandAnswer, MapRequests } from './engine/map_requests'
 import type { MapServices } from './engine/map_services'
 import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
-import { positionOf } from './geometry/measurer'
 import { metersPerPixel } from './geometry/nearness'
 import { mapTexts } from './map_widget_texts'
 import { WaysBack } from './ways_back'
@@ -236,13 +234,6 @@ export class MapView {
       bottom: margin + bottomPadding - (this.#map.getPadding().bottom ?? 0),
     }
     return { point: { lon: lng, lat }, zoom: this.#map.cameraForBounds(bounds, { padding })?.zoom, bottomPadding }
-  }
-
-  /** Returns the highest zoom at which a point and its nearest neighbor are visible together. */
-  zoomToShowNearest(point: LocationCoordinates, others: readonly LocationCoordinates[]): number | undefined {
-    const metersTo = (other: LocationCoordinates) => distance(positionOf(point), positionOf(other))
-    const [nearest] = others.filter(other => !isSameAs(other, point, 5)).sort((a, b) => metersTo(a) - metersTo(b))
-    return nearest && this.#map.cameraForBounds(boundsOf([point, nearest]))?.zoom
   }
 
   /** Ground meters per pixel at the map's center. */

@@ -32,6 +32,14 @@ import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
 
+const cardKeys = {
+  card: 'billingHistory_detail_card',
+  icon: 'billingHistory_detail_card_icon',
+  digits: 'billingHistory_detail_card_last_four_digits',
+  expiry: 'billingHistory_detail_card_exp_date',
+  type: 'billingHistory_detail_card_type',
+}
+
 /** Lists all bills, with what they were for. */
 export default function BillingHistoryPage() {
   const cloud = useInstance(CloudProvider)
@@ -149,7 +157,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         <div className={styles.lines}>
           {paymentCard && (
             <div className={styles.paidWith}>
-              <PaymentCard card={paymentCard} testId="billingHistory_detail_card" />
+              <PaymentCard card={paymentCard} keys={cardKeys} />
             </div>
           )}
           {lines.map((line, index) => (
@@ -183,7 +191,7 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
   ] as const
   return (
     <div className={styles.line}>
-      {icon && <Icon of={icon} />}
+      {icon && <Icon of={icon} data-testid="billingHistory_detail_icon" />}
       <span className={styles.words}>
         <span className={text.bodyMedium} {...marked('billingHistory_detail_title', { value: lineText.title })}>
           {lineText.title}

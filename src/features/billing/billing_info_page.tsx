@@ -25,6 +25,14 @@ import { addCard } from '../plans/plans_doors'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
+const cardKeys = {
+  card: 'billingInfo_card',
+  icon: 'billingInfo_card_type_picture',
+  digits: 'billingInfo_card_number_last_four_digits',
+  expiry: 'billingInfo_exp_date',
+  type: 'billingInfo_card_type',
+}
+
 /** Shows the payment card, and lets the user replace it. */
 export default function BillingInfoPage() {
   const useCase = useInstance(CardsUseCase)
@@ -89,7 +97,7 @@ export default function BillingInfoPage() {
         {() =>
           card ? (
             <div className={styles.card}>
-              <PaymentCard card={card} onExpiry={() => void askToReplaceCard(card.cardId)} testId="billingInfo_card" />
+              <PaymentCard card={card} onExpiry={() => void askToReplaceCard(card.cardId)} keys={cardKeys} />
             </div>
           ) : (
             <PlaceholderWidget

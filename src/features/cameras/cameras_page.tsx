@@ -126,6 +126,7 @@ function CamerasAppBar() {
         icon={Plus}
         aria-label={texts.addDevice}
         onClick={addDevice}
+        iconKey="deviceList_add"
         {...marked('deviceList_add_device')}
       />
       {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}

@@ -29,7 +29,13 @@ export function ChoiceBar({ count, total, canChooseAll, onToggleAll, onEnd, chil
   }, [count, isAll])
   return (
     <header className={styles.bar}>
-      <IconButton icon={X} aria-label={texts.endSelection} data-testid="gallery_page_close" onClick={onEnd} />
+      <IconButton
+        icon={X}
+        iconKey="gallery_page_select_all_enabled"
+        aria-label={texts.endSelection}
+        data-testid="gallery_page_close"
+        onClick={onEnd}
+      />
       <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={texts.selected(count, total)} aria-live="polite">
         <span className={styles.line}>{texts.selectedCount(count)}</span>
         <span className={`${styles.second} ${text.labelMedium}`}>

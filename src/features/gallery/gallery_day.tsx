@@ -35,6 +35,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
   const places = items.length + freePlaces
+  const firstIndex = props.itemsAbove + Math.max(0, from - freePlaces) + 1
   const fullRows = Math.floor(places / columns)
   const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))
   const free = Array.from({ length: Math.max(0, Math.min(to, freePlaces) - from) }, (_, index) => index)
@@ -61,10 +62,11 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
           {free.map(index => (
             <div key={index} className={styles.free} />
           ))}
-          {drawn.map(item => (
+          {drawn.map((item, at) => (
             <GalleryTile
               key={item.imageGuid}
               item={item}
+              index={firstIndex + at}
               mode={mode}
               isNew={lastSeen !== undefined && isNewMedia(item, lastSeen)}
               isChosen={chosen && isChosen(chosen, item)}

@@ -19,6 +19,8 @@ import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
   readonly item: GalleryItemModel
+  /** Its place in the gallery, from 1, for end-to-end tests. */
+  readonly index: number
   readonly mode: GalleryViewMode
   readonly isNew: boolean
   /** Undefined outside of selection mode. */
@@ -31,7 +33,7 @@ interface GalleryTileProps {
 
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
-  const { item, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
+  const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
@@ -69,6 +71,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-label={describe(item, isFilm, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
+        {...marked('gallery_page_media_item_index', { value: String(index) })}
       >
         {pictures.length > 1 ? <AnimatedImages count={pictures.length} image={picture} /> : picture(0)}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}

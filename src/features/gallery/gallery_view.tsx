@@ -7,6 +7,7 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
+import { marked } from '../../kernel/labels'
 import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useVisits } from '../../kernel/use_visits'
@@ -125,9 +126,13 @@ function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number })
   const items = useValue(gallery.imageLists, ({ data }) => data?.items)
   const videos = items?.length === total ? items.filter(isVideo).length : undefined
   const isOneKind = videos === 0 || videos === total
-  const [count, ...words] = galleryTexts.mediaCount(total, isOneKind ? videos : undefined).split(/\s/)
+  const label = galleryTexts.mediaCount(total, isOneKind ? videos : undefined)
+  const [count, ...words] = label.split(/\s/)
   return (
-    <span className={`${styles.count} ${text.labelMedium}`}>
+    <span
+      className={`${styles.count} ${text.labelMedium}`}
+      {...marked('gallery_page_snapshot_count', { value: label })}
+    >
       <span>{count} </span>
       <span>{words.join(' ')}</span>
     </span>

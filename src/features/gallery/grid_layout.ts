@@ -17,6 +17,8 @@ const aspectRatio = 16 / 9
 /** The position of a day in the grid. Placeholders for media that are about to load come first. */
 export interface DayPlace extends DateSection {
   readonly freePlaces: number
+  /** Number of media of the days above. */
+  readonly itemsAbove: number
   /** The first column of the day, and the number of its columns. Short days share a row. */
   readonly column: number
   readonly columns: number
@@ -66,6 +68,7 @@ export function layOutGrid(
   let bottomPx = 0
   /** Occupied columns of the last row. */
   let usedColumns = columns
+  let itemsAbove = 0
   const placed = all.map(day => {
     const places = day.items.length + day.freePlaces
     const heightPx = headerPx + Math.ceil(places / columns) * rowPx
@@ -73,7 +76,8 @@ export function layOutGrid(
     const topPx = column > 0 ? bottomPx - heightPx : bottomPx
     bottomPx = topPx + heightPx
     usedColumns = column + places
-    return { ...day, column, topPx, heightPx }
+    itemsAbove += day.items.length
+    return { ...day, itemsAbove: itemsAbove - day.items.length, column, topPx, heightPx }
   })
   const days = placed.map((day, at): DayPlace => {
     const end = placed[at + 1]?.column || columns

@@ -13,6 +13,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { MessageCenterLoadingWidget } from '../../widgets/states/skeletons'
 import { Button } from '../../widgets/touch/button'
 import styles from './message_center_page.module.css'
 import { MessageRow } from './message_row'
@@ -54,6 +55,7 @@ export default function MessageCenterPage() {
         value={messages}
         failed={texts.messageCenterLoadError}
         image={BellOff}
+        skeleton={<MessageCenterLoadingWidget />}
         onRetry={loadAgain('Inbox_Try Again')}
         empty={{
           title: texts.messageCenterEmptyTitle,

@@ -33,7 +33,7 @@ export function IdentityGroup() {
     <>
       <NameField />
       {email && <FactRow name={texts.owner} value={email} />}
-      <FactRow name={texts.lastSync} value={lastSync} testId="settings-pending" />
+      <FactRow name={texts.lastSync} value={lastSync} testId="settings-pending" valueKey="settings_last_sync" />
       {canUpdate(camera) && <FirmwareRow />}
     </>
   )
@@ -83,13 +83,15 @@ export function AboutGroup() {
       {simCards
         .filter(({ isInUse }) => isInUse)
         .map(({ iccid }) => (
-          <FactRow key={iccid} name={texts.iccid} value={iccid} />
+          <FactRow key={iccid} name={texts.iccid} value={iccid} valueKey="settings_iccid" />
         ))}
       {isDualSim && !camera.isForeign && <CarrierRow />}
       {carrier && (isDualSim ? camera.isForeign : !isAio) && (
-        <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} />
+        <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} valueKey="settings_carrier" />
       )}
-      {firmware && !canUpdate(camera) && <FactRow name={texts.firmware} value={firmware} />}
+      {firmware && !canUpdate(camera) && (
+        <FactRow name={texts.firmware} value={firmware} valueKey="settings_firmware_version" />
+      )}
     </Group>
   )
 }

@@ -26,6 +26,7 @@ export function BatteryRow() {
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
       onChanged={type => track('_Save', { 'Selected Battery Type': type })}
       testId="settings-battery-type-button"
+      valueKey="settings_battery_type"
     />
   )
 }

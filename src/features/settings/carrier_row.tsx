@@ -20,6 +20,7 @@ export function CarrierRow() {
       action={texts.actionChange}
       onTap={change}
       testId="settings-carrier-button"
+      valueKey="settings_carrier"
     />
   )
 }

@@ -27,7 +27,12 @@ export function FeederGroup() {
   })
   return (
     <Group title={texts.groups.feeder}>
-      <ChoiceRow {...feed} options={choices.feedingType ?? []} testId="settings-feeding-type" />
+      <ChoiceRow
+        {...feed}
+        options={choices.feedingType ?? []}
+        testId="settings-feeding-type"
+        valueKey="settings_feeding_type"
+      />
       <HopperRow />
       <BatteryRow />
       <RecalibrationRow />
@@ -87,6 +92,7 @@ function HopperRow() {
       onChange={change}
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
       testId="settings-hopper-capacity"
+      valueKey="settings_hopper_size"
     />
   )
 }

@@ -1,4 +1,5 @@
 import type { FocusEvent } from 'react'
+import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
@@ -41,6 +42,7 @@ export function PositionFields() {
     void latitude.save(saving)
     void longitude.save(saving)
   }
+  const place = isPlaced ? `LocationCoordinates(lon: ${camera.lon}, lat: ${camera.lat})` : ''
   const common = {
     onKeyDown: leaveOnEnter,
     // On some phones, the numeric keyboard has no minus sign.
@@ -49,7 +51,11 @@ export function PositionFields() {
     enterKeyHint: 'done',
   } as const
   return (
-    <fieldset className={styles.pair} aria-label={texts.position} onBlur={saveIfChanged}>
+    <fieldset
+      className={styles.pair}
+      {...marked('settings_device_location', { value: place, says: texts.position })}
+      onBlur={saveIfChanged}
+    >
       <TextField
         {...common}
         label={texts.latitude}

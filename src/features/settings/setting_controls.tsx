@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import { marked } from '../../kernel/labels'
 import text from '../../theme/text.module.css'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
@@ -21,6 +22,7 @@ interface CommonProps<Member> {
   /** Whether the value can be copied to other cameras. */
   readonly copies?: boolean
   readonly testId?: string
+  readonly valueKey?: string
 }
 
 interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Member> {
@@ -103,13 +105,16 @@ interface FactRowProps {
   readonly name: string
   readonly value: string
   readonly testId?: string
+  readonly valueKey?: string
 }
 
 /** A read-only value. Its text can be selected. */
-export function FactRow({ name, value, testId }: FactRowProps) {
+export function FactRow({ name, value, testId, valueKey }: FactRowProps) {
   return (
     <div className={styles.fact} data-testid={testId}>
-      <span className={text.bodyLarge}>{value}</span>
+      <span className={text.bodyLarge} {...(valueKey && marked(valueKey, { value }))}>
+        {value}
+      </span>
       <span className={text.bodyMedium}>{name}</span>
     </div>
   )

@@ -25,6 +25,7 @@ export function TimeAndPlaceGroup() {
         textOf={format => texts.values.timeFormat[format]}
         all={TimeFormat.members}
         testId="settings-time-format"
+        valueKey="settings_time_format"
       />
       {shows('operating') && <OperatingRow />}
       <MemberChoice
@@ -109,6 +110,7 @@ function TimeZoneRow() {
       }}
       panel={copying?.panel}
       testId="settings-time-zone"
+      valueKey="settings_time_zone"
     />
   )
 }

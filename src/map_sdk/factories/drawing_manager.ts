@@ -134,11 +134,6 @@ export class DrawingManager<Model = unknown> {
     })
   }
 
-  setOptions(options: DrawingOptions): void {
-    this.#requireUnfinished('restyle')
-    this.#update({ options })
-  }
-
   /** Returns the finished shape. It stays on the map until `cancel` or the next drawing. */
   finish(): Model {
     this.#requireUnfinished('finish')

@@ -9,6 +9,8 @@ interface DotsProps {
   /** Undefined while unknown. */
   readonly dots: readonly FeederTimeSlotDot[] | undefined
   readonly size?: 'usual' | 'large'
+  /** The feeder's name, for the test keys on device cards. */
+  readonly feeder?: string
 }
 
 const maxDots = 3
@@ -17,16 +19,19 @@ const maxDots = 3
  * The feedings of one day: a filled dot has taken place, an open one is still to come, a bar means that no program is
  * active.
  */
-export function FeederDotsWidget({ dots, size = 'usual' }: DotsProps) {
+export function FeederDotsWidget({ dots, size = 'usual', feeder }: DotsProps) {
   if (!dots) return <span className={styles.dots} data-size={size} data-unknown aria-hidden="true" />
   const shown = dots.length > maxDots ? dots.slice(0, maxDots - 1) : dots
+  const allKey = feeder === undefined ? 'deviceList_dots' : `deviceList_date_dots_${feeder}`
+  const dotKey = feeder === undefined ? 'deviceList_dot' : `deviceList_date_dot_${feeder}`
   return (
-    <span className={styles.dots} data-size={size} aria-hidden="true">
+    <span className={styles.dots} data-size={size} aria-hidden="true" data-testid={`${allKey}|${dots.length}`}>
       {shown.map(({ color, isCompleted, isEnabled }, at) => (
         <i
           // biome-ignore lint/suspicious/noArrayIndexKey: two programs may look the same
           key={at}
           className={isEnabled ? styles.dot : styles.bar}
+          data-testid={`${dotKey}|${at}_${isEnabled ? 'enabled' : 'disabled'}_${isCompleted ? 'completed' : 'pending'}`}
           style={{ borderColor: color, background: isCompleted || !isEnabled ? color : undefined }}
         />
       ))}
@@ -52,18 +57,25 @@ interface DayProps extends DotsProps {
 }
 
 /** One day of a feeder's calendar. */
-export function FeederCalendarDayWidget({ day, isToday, hasWeekday = false, dots }: DayProps) {
+export function FeederCalendarDayWidget({ day, isToday, hasWeekday = false, dots, feeder }: DayProps) {
   const weekday = weekdayNames[day.dayOfWeek - 1] ?? ''
   const name = `${weekday}, ${monthName(day)} ${day.day}`
   return (
     <li className={styles.day} data-today={isToday || undefined} data-testid={`feeder_day|${day}`}>
-      <span className={styles.spoken}>{`${isToday ? texts.today(name) : name}: ${dotsInWords(dots)}`}</span>
+      <span
+        className={styles.spoken}
+        data-testid={feeder && `deviceList_calendar_day_${day.day}|${feeder}`}
+      >{`${isToday ? texts.today(name) : name}: ${dotsInWords(dots)}`}</span>
       {hasWeekday && (
         <span className={`${styles.weekday} ${text.bodySmall}`} aria-hidden="true">
           {weekday.slice(0, 1)}
         </span>
       )}
-      <span className={`${styles.number} ${text.labelLarge}`} aria-hidden="true">
+      <span
+        className={`${styles.number} ${text.labelLarge}`}
+        aria-hidden="true"
+        data-testid={`deviceList_day_label|current_${isToday}`}
+      >
         {day.day}
       </span>
       <FeederDotsWidget dots={dots} />

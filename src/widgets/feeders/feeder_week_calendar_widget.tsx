@@ -25,7 +25,14 @@ export function FeederWeekCalendarWidget({ camera, onOpen }: WeekProps) {
         data-testid={`deviceList_calendar|${camera.name}`}
       >
         {weekOf(today).map(day => (
-          <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} hasWeekday dots={dotsOf(day)} />
+          <FeederCalendarDayWidget
+            key={`${day}`}
+            day={day}
+            isToday={day.equals(today)}
+            hasWeekday
+            dots={dotsOf(day)}
+            feeder={camera.name}
+          />
         ))}
       </ul>
       {onOpen && (

@@ -11,8 +11,6 @@ interface CheckBoxes<T> {
   readonly value: readonly T[]
   readonly textOf: (option: T) => string
   readonly leadOf?: ((option: T) => ReactNode) | undefined
-  /** Whether `value` is only a suggestion. Then it can be saved without a change. */
-  readonly isProposal?: boolean
   readonly onSelectAll?: (() => void) | undefined
 }
 
@@ -20,10 +18,10 @@ interface CheckBoxes<T> {
  * Dialog to select one or more values. When the user saves, it resolves to the selected values in the order of `options`.
  */
 export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>, readonly T[]>) {
-  const { title, options, value, textOf, leadOf, isProposal = false, onSelectAll } = argument
+  const { title, options, value, textOf, leadOf, onSelectAll } = argument
   const [chosen, setChosen] = useState<ReadonlySet<T>>(() => new Set(value))
   const areAllOn = options.every(option => chosen.has(option))
-  const isChanged = isProposal || chosen.size !== new Set(value).size || value.some(option => !chosen.has(option))
+  const isChanged = chosen.size !== new Set(value).size || value.some(option => !chosen.has(option))
 
   const toggle = (option: T) => {
     const next = new Set(chosen)

@@ -13,9 +13,10 @@ interface IconProps {
   /** For things that are on, levels, and the play button. */
   readonly isFilled?: boolean
   readonly className?: string | undefined
+  readonly 'data-testid'?: string | undefined
 }
 
 /** Has the color of the surrounding text. Screen readers ignore it, so the control or text around it needs a label. */
-export function Icon({ of: Shape, size = 24, isFilled = false, className }: IconProps) {
-  return <Shape size={size} fill={isFilled ? 'currentColor' : 'none'} className={className} aria-hidden="true" />
+export function Icon({ of: Shape, size = 24, isFilled = false, ...rest }: IconProps) {
+  return <Shape size={size} fill={isFilled ? 'currentColor' : 'none'} aria-hidden="true" {...rest} />
 }

@@ -1,4 +1,5 @@
 import { CircleAlert, CreditCard } from 'lucide-react'
+import { marked } from '../../kernel/labels'
 import { type CardModel, cardName, expiryText } from '../../models/plans/card_model'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
@@ -6,26 +7,43 @@ import { IconButton } from '../touch/button'
 import styles from './payment_card.module.css'
 import { paymentTexts as texts } from './payment_texts'
 
+/** Keys of the parts for end-to-end tests. */
+interface PaymentCardKeys {
+  readonly card: string
+  readonly icon: string
+  readonly digits: string
+  readonly expiry: string
+  readonly type: string
+}
+
 interface PaymentCardProps {
   readonly card: CardModel | undefined
   /** Text if there is no card. */
   readonly missing?: string
   /** Explains what happens when the card expires. For pages where the user can replace it. */
   readonly onExpiry?: (() => void) | undefined
-  readonly testId?: string
+  readonly keys?: PaymentCardKeys
 }
 
 /** Payment card with its brand, the last digits of its number and its expiry date. */
-export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: PaymentCardProps) {
+export function PaymentCard({ card, missing = texts.noCard, onExpiry, keys }: PaymentCardProps) {
+  const mark = (part: keyof PaymentCardKeys, value: string) => keys && marked(keys[part], { value })
+  const expiry = card ? expiryWords(card, onExpiry !== undefined) : ''
   return (
-    <span className={styles.card} data-testid={testId}>
-      <Icon of={CreditCard} />
+    <span className={styles.card} data-testid={keys?.card}>
+      <Icon of={CreditCard} data-testid={keys?.icon} />
       <span>
-        <span className={text.bodyLarge}>{card ? cardName(card) : missing}</span>
+        <span className={text.bodyLarge} {...(card && mark('digits', `•••• ${card.maskedNumber.slice(-4)}`))}>
+          {card ? <span {...mark('type', card.type)}>{cardName(card)}</span> : missing}
+        </span>
         {card && (
-          <span className={`${styles.second} ${text.bodyMedium}`} data-problem={card.isNearlyExpired}>
+          <span
+            className={`${styles.second} ${text.bodyMedium}`}
+            data-problem={card.isNearlyExpired}
+            {...mark('expiry', expiry)}
+          >
             {card.isNearlyExpired && !onExpiry && <Icon of={CircleAlert} size={16} />}
-            {expiryWords(card, onExpiry !== undefined)}
+            {expiry}
           </span>
         )}
       </span>

@@ -40,6 +40,7 @@ interface WheelProps {
    * they see.
    */
   readonly onChange: (index: number) => void
+  readonly testId?: string
 }
 
 /**
@@ -47,7 +48,7 @@ interface WheelProps {
  * while scripts are busy. Keyboards and screen readers use a slider in the same place.
  */
 export function Wheel(props: WheelProps) {
-  const { label, items, index, onChange } = props
+  const { label, items, index, onChange, testId } = props
   const { scroller, rollTo } = useWheelScrolling(props)
   return (
     <div className={styles.wheel}>
@@ -55,6 +56,7 @@ export function Wheel(props: WheelProps) {
         type="range"
         className={styles.slider}
         aria-label={label}
+        data-testid={testId}
         aria-valuetext={items[index] ?? ''}
         min={0}
         max={Math.max(items.length - 1, 0)}

@@ -1,5 +1,8 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import type { DialogProps } from '../../kernel/feedback'
 import { monthNames } from '../../utils/format_texts'
+import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { pickerTexts } from './picker_texts'
 import { Wheel, Wheels } from './wheel'
 
@@ -32,6 +35,26 @@ export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: Mont
       />
       <Wheel label={pickerTexts.year} items={years} index={date.year - minDate.year} onChange={turnYear} />
     </Wheels>
+  )
+}
+
+type MonthDialogOptions = Omit<MonthAndYearProps, 'onChange'>
+
+/** Asks for a month of a year. Undefined when the user cancels. */
+export function MonthAndYearDialog({ argument, close }: DialogProps<MonthDialogOptions, Temporal.PlainDate>) {
+  const [date, setDate] = useState(argument.date)
+  return (
+    <PlainDialog
+      title={pickerTexts.title.month}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={commonTexts.actionOk} onPressed={() => close(date)} />
+        </>
+      }
+    >
+      <CustomWheelDatePicker {...argument} date={date} onChange={setDate} />
+    </PlainDialog>
   )
 }
 

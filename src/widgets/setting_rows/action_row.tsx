@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { marked } from '../../kernel/labels'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Refusal } from './setting_row'
@@ -14,17 +15,22 @@ interface ActionRowProps {
   readonly isPending?: boolean
   readonly onTap: () => Promise<unknown>
   readonly testId?: string
+  readonly valueKey?: string
 }
 
 /** Row with a button for an action, such as erasing an SD card. */
-export function ActionRow({ name, value, action, isPending = false, onTap, testId }: ActionRowProps) {
+export function ActionRow({ name, value, action, isPending = false, onTap, testId, valueKey }: ActionRowProps) {
   const id = useId()
   const { isWaiting, refusal, change } = useChange(false, { onChange: onTap })
   return (
     <div>
       <div className={styles.action}>
         <span className={styles.words}>
-          {value && <span className={text.bodyLarge}>{value}</span>}
+          {value && (
+            <span className={text.bodyLarge} {...(valueKey && marked(valueKey, { value }))}>
+              {value}
+            </span>
+          )}
           <span id={id} className={value ? `${styles.second} ${text.bodyMedium}` : text.bodyLarge}>
             {name}
           </span>

@@ -23,6 +23,7 @@ export interface EditableProps<T> extends Changing<T> {
   /** For analytics events. */
   readonly onStep?: ((step: 'opened' | 'saved' | 'cancelled', saved?: T) => void) | undefined
   readonly testId?: string | undefined
+  readonly valueKey?: string | undefined
 }
 
 interface EditRowProps<T> extends EditableProps<T> {
@@ -33,7 +34,19 @@ interface EditRowProps<T> extends EditableProps<T> {
 
 /** Setting whose value is changed in a separate editor. */
 export function EditRow<T extends {}>(props: EditRowProps<T>) {
-  const { name, value, defaultValue, hint, isEnabled = true, panel: makePanel, onStep, testId, textOf, edit } = props
+  const {
+    name,
+    value,
+    defaultValue,
+    hint,
+    isEnabled = true,
+    panel: makePanel,
+    onStep,
+    testId,
+    valueKey,
+    textOf,
+    edit,
+  } = props
   const { shown = defaultValue, isWaiting, refusal, change } = useChange(value, props)
 
   const open = async () => {
@@ -58,6 +71,7 @@ export function EditRow<T extends {}>(props: EditRowProps<T>) {
       isWaiting={isWaiting}
       refusal={refusal}
       testId={testId}
+      valueKey={valueKey}
       onOpen={isEnabled ? () => void open() : undefined}
     />
   )

@@ -48,6 +48,7 @@ function NumberDialog({ argument, close }: DialogProps<Numbers, number>) {
       <Wheels>
         <Wheel
           label={name}
+          testId="settings_range_picker"
           items={items}
           index={values.indexOf(chosen)}
           onChange={index => setChosen(values[index] ?? chosen)}

@@ -1,5 +1,6 @@
 import { ChevronRight, CircleAlert } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
+import { marked } from '../../kernel/labels'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { Ring } from '../touch/ring'
@@ -21,11 +22,13 @@ interface SettingRowProps {
   /** Icon before the text. */
   readonly lead?: ReactNode
   readonly testId?: string | undefined
+  /** Identifies the value for end-to-end tests, as in "settings_time_format|24 hours". */
+  readonly valueKey?: string | undefined
 }
 
 /** Setting with its value. A tap anywhere on the row opens the editor. Other rows in this folder are based on this one. */
 export function SettingRow(props: SettingRowProps) {
-  const { name, value, hint, isProblem = false, onOpen, isWaiting = false, refusal, lead, testId } = props
+  const { name, value, hint, isProblem = false, onOpen, isWaiting = false, refusal, lead, testId, valueKey } = props
   const id = useId()
   return (
     <div>
@@ -43,7 +46,11 @@ export function SettingRow(props: SettingRowProps) {
         {lead}
         <span className={styles.words}>
           {value && (
-            <span id={`${id}_value`} className={text.bodyLarge}>
+            <span
+              id={`${id}_value`}
+              className={text.bodyLarge}
+              {...(valueKey && marked(valueKey, { value: `${value}` }))}
+            >
               {value}
             </span>
           )}

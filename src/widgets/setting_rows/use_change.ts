@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { reportFault } from '../../kernel/faults'
-import { unclearWords } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { Feedback, unclearWords } from '../../kernel/feedback'
+import { useInstance, useIsOnTop } from '../../kernel/page_context'
 import { settingTexts as texts } from './setting_row_texts'
 
 export interface Changing<T> {
@@ -11,6 +11,8 @@ export interface Changing<T> {
   readonly onChange: (value: T) => Promise<unknown>
   /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
   readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
+  /** Returns the message for users who have left the page when the change fails. It has to name what wasn't saved. */
+  readonly explainLate?: ((failure: AppFailure) => string) | undefined
 }
 
 export interface Change<T> {
@@ -26,8 +28,10 @@ export interface Change<T> {
  * Optimistic update of a setting: shows the new value immediately, and the previous one again if saving fails. Ignores
  * further changes while one is being saved.
  */
-export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullable<T>>): Change<T> {
+export function useChange<T>(value: T, { onChange, explain, explainLate }: Changing<NonNullable<T>>): Change<T> {
   const { signal } = useInstance(ConnectivityUseCase)
+  const feedback = useInstance(Feedback)
+  const isOnTop = useIsOnTop()
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [refusal, setRefusal] = useState<string>()
 
@@ -46,6 +50,10 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
       await onChange(next)
     } catch (error) {
       setRefusal(errorMessageOf(error))
+      const failure = AppFailure.from(error)
+      if (explainLate && failure.kind !== 'cancelled' && !isOnTop()) {
+        feedback.showMessage(explainLate(failure), { type: 'error', force: true })
+      }
     }
     setChosen(undefined)
   }

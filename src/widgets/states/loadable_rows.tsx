@@ -11,6 +11,8 @@ interface LoadableRowsProps<T> {
   readonly failed: string
   /** Icon for the error and for the state without rows. */
   readonly image: IconShape
+  /** Shown while they load, for rows that are much higher than usual. */
+  readonly skeleton?: ReactNode
   readonly onRetry: () => void
   readonly empty: Pick<ComponentProps<typeof PlaceholderWidget>, 'title' | 'message' | 'action'>
   /** Content above the rows, such as a search field. Also shown if there are no rows. */
@@ -22,9 +24,9 @@ interface LoadableRowsProps<T> {
  * Rows of a page, with states for loading, errors and no rows. If there are known to be no rows, that is also shown offline.
  */
 export function LoadableRows<T>(props: LoadableRowsProps<T>) {
-  const { value, failed, image, onRetry, empty, head, children } = props
+  const { value, failed, image, skeleton = <RowsSkeleton />, onRetry, empty, head, children } = props
   return (
-    <LoadableView value={value} skeleton={<RowsSkeleton />} failed={failed} failedIcon={image} onRetry={onRetry}>
+    <LoadableView value={value} skeleton={skeleton} failed={failed} failedIcon={image} onRetry={onRetry}>
       {all => (
         <>
           {head?.(all)}

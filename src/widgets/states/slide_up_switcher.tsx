@@ -32,7 +32,7 @@ export function SlideUpSwitcher({ of, children }: SlideUpSwitcherProps) {
           {leaving.children}
         </span>
       )}
-      <span key={of} className={styles.present}>
+      <span key={of} className={leaving && styles.present}>
         {children}
       </span>
     </span>

@@ -58,39 +58,6 @@ export function PlaceholderWidget(props: PlaceholderProps) {
   )
 }
 
-interface FullScreenErrorProps {
-  readonly title: string
-  readonly message?: string | undefined
-  readonly image?: IconShape | undefined
-  readonly primaryAction: Action
-  readonly secondaryAction?: Action
-  readonly tertiaryAction?: Action
-  /** For texts that are as true offline. */
-  readonly ignoreConnectivity?: boolean
-}
-
-/** A whole page that tells what went wrong and offers the ways on. */
-export function FullScreenErrorWidget(props: FullScreenErrorProps) {
-  const { title, message, image, primaryAction, secondaryAction, tertiaryAction, ignoreConnectivity = false } = props
-  const isOffline = useIsOffline() && !ignoreConnectivity
-  return (
-    <div className={styles.fullScreen}>
-      <PlaceholderWidget title={title} message={message} image={image} ignoreConnectivity={ignoreConnectivity} />
-      <div className={styles.buttons}>
-        <Button look="filled" onClick={primaryAction.onTap}>
-          {primaryAction.label}
-        </Button>
-        {secondaryAction && !isOffline && (
-          <Button look="outlined" onClick={secondaryAction.onTap}>
-            {secondaryAction.label}
-          </Button>
-        )}
-        {tertiaryAction && <Button onClick={tertiaryAction.onTap}>{tertiaryAction.label}</Button>}
-      </div>
-    </div>
-  )
-}
-
 export function LoadingView() {
   return (
     <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>

@@ -54,13 +54,15 @@ interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'childre
   readonly isFilled?: boolean
   /** What the button does, for screen readers. */
   readonly 'aria-label': string
+  /** A second key for end-to-end tests, on the icon. */
+  readonly iconKey?: string
 }
 
 /** Round button with an icon, for places without space for a label. */
-export function IconButton({ icon, isFilled = false, className = '', ...rest }: IconButtonProps) {
+export function IconButton({ icon, isFilled = false, iconKey, className = '', ...rest }: IconButtonProps) {
   return (
     <button type="button" {...rest} className={`${styles.iconButton} ${className}`}>
-      <Icon of={icon} isFilled={isFilled} />
+      <Icon of={icon} isFilled={isFilled} data-testid={iconKey} />
     </button>
   )
 }

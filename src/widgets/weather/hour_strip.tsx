@@ -22,6 +22,7 @@ export interface StripHour {
   /** Label for screen readers. */
   readonly label: string
   readonly content: ReactNode
+  readonly testId?: string
 }
 
 interface HourStripProps {
@@ -29,6 +30,8 @@ interface HourStripProps {
   readonly hours: readonly StripHour[]
   readonly selected: number
   readonly onSelect: (index: number) => void
+  /** Prefix of the test IDs of the days. */
+  readonly testId?: string
   /**
    * Receives a function that scrolls to an hour immediately, for hours that are selected elsewhere. `onSelect` is called as
    * usual.
@@ -42,7 +45,7 @@ const hourPx = () => 72 * textScale()
  * Strip of hours that scrolls below a frame, which marks the selected hour. It can be swiped, tapped, or moved with the
  * arrow keys. The days above it show the progress.
  */
-export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
+export function HourStrip({ label, hours, selected, onSelect, testId, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
   const widthPx = () => (strip.current?.scrollWidth ? hourPx() : 1)
@@ -64,11 +67,11 @@ export function HourStrip({ label, hours, selected, onSelect, mover }: HourStrip
   }
   return (
     <div className={styles.all}>
-      <Days hours={hours} selected={selected} onSelect={moveTo} />
+      <Days hours={hours} selected={selected} onSelect={moveTo} testId={testId} />
       <div className={styles.window}>
         <div ref={strip} className={styles.strip} role="radiogroup" aria-label={label} onScroll={reportSelection}>
           {hours.map((hour, index) => (
-            <label key={hour.key} className={styles.hour} data-selected={index === selected}>
+            <label key={hour.key} className={styles.hour} data-selected={index === selected} data-testid={hour.testId}>
               <input
                 type="radio"
                 name={name}
@@ -86,7 +89,12 @@ export function HourStrip({ label, hours, selected, onSelect, mover }: HourStrip
   )
 }
 
-function Days({ hours, selected, onSelect }: Pick<HourStripProps, 'hours' | 'selected' | 'onSelect'>) {
+function Days({
+  hours,
+  selected,
+  onSelect,
+  testId,
+}: Pick<HourStripProps, 'hours' | 'selected' | 'onSelect' | 'testId'>) {
   const starts = hours.flatMap(({ date }, index) => (hours[index - 1]?.date.equals(date) ? [] : [{ date, index }]))
   if (starts.length < 2) return null
   return (
@@ -94,6 +102,7 @@ function Days({ hours, selected, onSelect }: Pick<HourStripProps, 'hours' | 'sel
       {starts.map(({ date, index }, day) => {
         const end = starts[day + 1]?.index ?? hours.length
         const reached = Math.min(1, Math.max(0, (selected - index) / Math.max(1, end - index - 1)))
+        const label = `${shortWeekdayName(date)} ${dayAndMonth(date).replace(/\D/g, '')}`
         return (
           <button
             key={date.toString()}
@@ -102,8 +111,9 @@ function Days({ hours, selected, onSelect }: Pick<HourStripProps, 'hours' | 'sel
             aria-current={selected >= index && selected < end ? 'date' : undefined}
             style={{ '--reached': reached } as CSSProperties}
             onClick={() => onSelect(index)}
+            data-testid={testId && `${testId}_day_chip|${label}`}
           >
-            {shortWeekdayName(date)} {dayAndMonth(date).replace(/\D/g, '')}
+            <span data-testid={testId && `${testId}_day_chip_label|${label}`}>{label}</span>
           </button>
         )
       })}

@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop } from '../../../kernel/page_context'
+import { useInstance } from '../../../kernel/page_context'
 import type { Scope } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -93,27 +93,12 @@ function usePermission(): readonly [boolean, () => void] {
   return [isGranted, () => void ask()]
 }
 
-/**
- * Returns a function that reports the error of a change if the user has left the page. While it is open, the row itself
- * shows errors.
- */
-function useLateErrorMessage(): (change: Promise<void>) => Promise<void> {
-  const feedback = useInstance(Feedback)
-  const isOnTop = useIsOnTop()
-  return change => {
-    change.catch(error => {
-      const { kind } = AppFailure.from(error)
-      if (isOnTop() || kind === 'cancelled') return
-      const message = kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
-      feedback.showMessage(message, { type: 'error', force: true })
-    })
-    return change
-  }
-}
+/** For users who have left the page when a change fails. */
+const explainLate = ({ kind }: AppFailure) =>
+  kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
 
 function Content() {
   const analytics = useInstance(AnalyticsUseCase)
-  const withLateError = useLateErrorMessage()
   const userSettings = useInstance(UserSettingsUseCase)
   const settings = useValue(userSettings.settings)
   const [isFailed, setIsFailed] = useState(false)
@@ -139,8 +124,9 @@ function Content() {
           isOn={hasPush}
           onChange={isOn => {
             analytics.track(isOn ? 'Push Notification_On' : 'Push Notification_Off')
-            return withLateError(userSettings.setPushNotifications(isOn))
+            return userSettings.setPushNotifications(isOn)
           }}
+          explainLate={explainLate}
           testId="notifications_push"
         />
       </div>
@@ -169,12 +155,11 @@ function Devices() {
   const cameras = useInstance(CamerasBloc)
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const withLateError = useLateErrorMessage()
   const devices = useDeviceData(notifyingDevices)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', properties)
-    return withLateError(bloc.setDevices([id], isOn))
+    return bloc.setDevices([id], isOn)
   }
   return (
     <LoadableRows
@@ -202,6 +187,7 @@ function Devices() {
               name={camera.name}
               isOn={camera.isDeviceNotificationEnabled === true}
               onChange={isOn => change(camera, isOn)}
+              explainLate={explainLate}
             />
           ))}
         </>
@@ -216,7 +202,6 @@ function Groups() {
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
-  const withLateError = useLateErrorMessage()
   const loadedGroups = useValue(local.groups.records)
   const areMissing = useValue(cameras.areGroupsMissing)
   const getGroups = () =>
@@ -230,7 +215,7 @@ function Groups() {
   const change = async ({ id, devices }: NotificationGroup, isOn: boolean) => {
     analytics.track('Push Notification_By Group', { Action: isOn ? 'ON' : 'OFF' })
     const others = getGroups().filter(other => other.id !== id && other.isOn)
-    await withLateError(bloc.setDevices(devices, isOn))
+    await bloc.setDevices(devices, isOn)
     const isAnyOff = getGroups().some(group => !group.isOn && others.some(other => other.id === group.id))
     if (!isOn && isAnyOff) feedback.showMessage(texts.notificationGroupSharedDevicesWarning)
   }
@@ -261,6 +246,7 @@ function Groups() {
               isOn={group.isOn}
               isEnabled={group.devices.length > 0}
               onChange={isOn => change(group, isOn)}
+              explainLate={explainLate}
             />
           ))}
         </>

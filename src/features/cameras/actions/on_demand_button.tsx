@@ -57,7 +57,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     icon: Camera,
     isWorking: isSending,
     isResting: isAwaiting && !isSending,
-    children: texts.camerasOnDemand,
+    children: <span {...marked(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>,
     ...marked('deviceList_onDemand', { value: camera.name }),
   } as const
 

@@ -23,7 +23,7 @@ export function QuickConnectButton({ camera }: { readonly camera: AppCameraModel
       onClick={() => void turnOn()}
       {...marked('deviceList_onDemand', { value: camera.name })}
     >
-      {texts.camerasOnDemand}
+      <span {...marked('on_demand_disable')}>{texts.camerasOnDemand}</span>
     </Button>
   )
 }

@@ -40,7 +40,7 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
       {...marked('deviceList_remove_shared', { value: name })}
       aria-label={texts.removeNamed(name)}
     >
-      {texts.actionRemove}
+      <span {...marked('deviceList_remove', { value: name })}>{texts.actionRemove}</span>
     </Button>
   )
 }

@@ -111,7 +111,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             className={styles.expand}
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
-            {...marked('deviceList_expand', { value: name })}
+            {...marked(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
             aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
           />
         )}

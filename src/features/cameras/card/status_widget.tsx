@@ -70,7 +70,7 @@ function Storage({ camera, events }: DeviceProps) {
 function NewFirmware({ camera }: DeviceProps) {
   return (
     <Sign mark={marked('deviceList_new_firmware', { device: camera.name, says: texts.updateAvailable })}>
-      <Icon of={SystemUpgrade} size={20} />
+      <Icon of={SystemUpgrade} size={20} data-testid={`deviceList_firmware_update|${camera.name}`} />
     </Sign>
   )
 }

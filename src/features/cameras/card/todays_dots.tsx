@@ -5,5 +5,5 @@ import { useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_fee
 /** Today's feedings, for places without room for the whole week. */
 export function TodaysDots({ feeder }: { readonly feeder: AppCameraModel }) {
   const today = useFeederToday(feeder)
-  return <FeederDotsWidget dots={useFeedingDots(feeder, today)(today)} size="large" />
+  return <FeederDotsWidget dots={useFeedingDots(feeder, today)(today)} size="large" feeder={feeder.name} />
 }

@@ -28,7 +28,13 @@ const cameras = [
 /** Illustration of a map with cameras and approaching rain. */
 export function RainyMapPicture() {
   return (
-    <svg className={styles.picture} viewBox="0 0 412 223" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
+    <svg
+      data-testid="importantUpdate_image"
+      className={styles.picture}
+      viewBox="0 0 412 223"
+      preserveAspectRatio="xMidYMid slice"
+      aria-hidden="true"
+    >
       <rect width="412" height="223" fill="#26302b" />
       <path d="M-4 196c50-8 66-40 112-34s52 40 98 30 40-52 84-66 70 8 126-12v113H-4z" fill="#2c3a31" />
       <path
@@ -79,7 +85,13 @@ const fir = 'M0-1l.14.3h-.07l.15.3h-.08L.32 0h-.64l.18-.4h-.08l.15-.3h-.07z'
 /** Illustration for the request to rate the app: five stars above a forest. */
 export function StarryWoodsPicture() {
   return (
-    <svg className={styles.picture} viewBox="0 0 412 223" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
+    <svg
+      data-testid="rateApp_image"
+      className={styles.picture}
+      viewBox="0 0 412 223"
+      preserveAspectRatio="xMidYMid slice"
+      aria-hidden="true"
+    >
       <rect width="412" height="223" fill="#22283a" />
       <path d="M0 128l60-30 48 24 70-44 62 40 54-26 118 50v81H0z" fill="#2a3348" />
       <path d="M0 166c70 14 120 18 206 16s150-8 206-18v59H0z" fill="#161b22" />

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { feedingTypeTexts } from '../../../domain/devices/settings/feeding_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useInstance } from '../../../kernel/page_context'
@@ -45,6 +46,7 @@ export function FeedTypeRow({ feeder, onType }: RowProps) {
           await changes.save(feeder, { feedingType })
           setChosen(feedingType)
         }}
+        explainLate={() => settingsChangesTexts.notSaved([feeder.name])}
         testId="calibration_feed_type"
       />
     </div>

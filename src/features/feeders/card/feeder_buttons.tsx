@@ -43,7 +43,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
       onClick={open}
       {...marked('deviceList_feed_now', { value: name })}
     >
-      {texts.feedNow}
+      <span {...marked('feed_now_button')}>{texts.feedNow}</span>
     </Button>
   )
 }
@@ -59,7 +59,7 @@ export function RefillButton({ camera }: ButtonProps) {
       onClick={() => !isHindered('measure') && void router.push(fillHopperRoute, { camera })}
       {...marked('deviceList_fill_hopper', { value: camera.name })}
     >
-      {texts.refill}
+      <span {...marked('feed_now_button')}>{texts.refill}</span>
     </Button>
   )
 }
@@ -79,7 +79,7 @@ export function FeedUsageButton({ camera }: ButtonProps) {
       onClick={open}
       {...marked('deviceList_feed_usage', { value: camera.name })}
     >
-      {texts.usage}
+      <span {...marked('food_usage_button')}>{texts.usage}</span>
     </Button>
   )
 }

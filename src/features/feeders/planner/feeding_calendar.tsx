@@ -17,8 +17,8 @@ import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
 import { Icon } from '../../../widgets/icons/icon'
-import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { Weekdays } from '../../../widgets/pickers/weekdays'
+import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
 
@@ -92,8 +92,8 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   }, [days, programs, feeder.cloudId, `${month}`])
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
-    const options = { bounds: { first, last }, initialDate: month, calendarType: 'month', currentDate: today } as const
-    const picked = await showCustomDatePicker(feedback, options)
+    const options = { date: month, minDate: first, maxDate: last }
+    const picked = await feedback.dialog(MonthAndYearDialog, options, { closesOnTapBeside: false })
     onTurn?.('picked')
     if (picked) controller.turnTo(monthsBetween(first, picked))
   }

@@ -16,7 +16,9 @@ interface MarkerWeatherProps {
 export function MarkerWeather(props: MarkerWeatherProps) {
   return (
     <section className={styles.section}>
-      <h3 className={text.titleMedium}>{texts.conditions}</h3>
+      <h3 className={text.titleMedium} data-testid="non_editable_conditions_title">
+        {texts.conditions}
+      </h3>
       <div className={styles.bleed}>
         <WeatherConditions {...props} />
       </div>

@@ -59,18 +59,20 @@ interface TileProps {
   readonly icon: IconShape
   readonly name: string
   readonly value: string
-  readonly note?: string | undefined
+  readonly note?: React.ReactNode
+  /** Begins the test keys of the name and the value. */
+  readonly testId?: string
   readonly children?: React.ReactNode
 }
 
-export function Tile({ icon, name, value, note, children }: TileProps) {
+export function Tile({ icon, name, value, note, testId, children }: TileProps) {
   return (
     <div className={styles.tile}>
-      <dt className={text.bodySmall}>
+      <dt className={text.bodySmall} data-testid={testId && `${testId}_title`}>
         <Icon of={icon} size={20} />
         {name}
       </dt>
-      <dd className={text.titleMedium}>
+      <dd className={text.titleMedium} data-testid={testId && `${testId}_value`}>
         {value}
         {children}
       </dd>

@@ -11,11 +11,12 @@ interface HoursSheetProps {
   /** Shown beside the title. */
   readonly sign?: ReactNode
   readonly onClose: () => void
+  readonly testId?: string
   readonly children: ReactNode
 }
 
 /** Sheet to choose an hour. It stays at the bottom, and the map above it can still be used. */
-export function HoursSheet({ title, sign, onClose, children }: HoursSheetProps) {
+export function HoursSheet({ title, sign, onClose, testId, children }: HoursSheetProps) {
   useBackHandler(true, onClose)
   return (
     <FlexibleBottomSheet
@@ -26,8 +27,8 @@ export function HoursSheet({ title, sign, onClose, children }: HoursSheetProps) 
           height: cardHeightPx,
           isFixed: true,
           content: () => (
-            <div className={styles.hours}>
-              <h2 className={`${text.titleMedium} ${styles.title}`}>
+            <div className={styles.hours} data-testid={testId}>
+              <h2 className={`${text.titleMedium} ${styles.title}`} data-testid={testId && `${testId}_header`}>
                 {title} {sign}
               </h2>
               {children}

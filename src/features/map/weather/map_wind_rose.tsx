@@ -37,6 +37,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   // Turns in the shorter direction.
   turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
   const wind = new WindFormatter(unit)
+  const speed = Math.round(wind.toDisplayUnit(windSpeedMi))
   const arrows = arrowCount(wind.toDisplayUnit(windSpeedMi))
   const from = compassTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
@@ -46,6 +47,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
       viewBox="-150 -150 300 300"
       role="img"
       aria-label={arrows === 0 ? texts.calm : texts.windOverMap(wind.format(windSpeedMi), from)}
+      data-testid={`cameraMap_wind_direction_widget|speed:${speed};degrees:${Math.round(windDirDeg)}`}
     >
       <g transform={`rotate(${-bearing})`}>
         <circle r={ringRadius} className={styles.ring} />
@@ -65,7 +67,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
           ))}
         </g>
       </g>
-      <circle r="7" className={styles.place} />
+      <circle r="7" className={styles.place} data-testid="cameraMap_wind_direction_pin" />
       {arrows === 0 && (
         <text className={styles.point} y={32}>
           {texts.calm}

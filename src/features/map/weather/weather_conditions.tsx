@@ -33,31 +33,76 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
     <section className={styles.section}>
       <div className={styles.now}>
         <Icon of={weatherIconOf(weather.icon, wasNight(weather, observedAt)) ?? Na} size={48} />
-        <span className={text.headlineMedium}>{temperatureText(weather.temperature, unit)}</span>
-        <span className={text.bodyLarge}>{weather.summary}</span>
+        <span className={text.headlineMedium} data-testid="non_editable_conditions_temperature_value">
+          {temperatureText(weather.temperature, unit)}
+        </span>
+        <span className={text.bodyLarge} data-testid="non_editable_conditions_weather_summary_value">
+          {weather.summary}
+        </span>
       </div>
       <dl className={styles.tiles}>
         <Tile
           icon={Wind}
           name={texts.wind}
+          testId="non_editable_conditions_wind"
           value={written(wind, weather.wind)}
-          note={weather.windGust === undefined ? undefined : texts.gusts(wind.format(weather.windGust))}
+          note={
+            weather.windGust !== undefined && (
+              <span data-testid="non_editable_conditions_wind_gust_value">
+                {texts.gusts(wind.format(weather.windGust))}
+              </span>
+            )
+          }
         />
-        <Tile icon={Pressure} name={texts.pressure} value={written(new PressureFormatter(unit), weather.pressure)} />
+        <Tile
+          testId="non_editable_conditions_pressure"
+          icon={Pressure}
+          name={texts.pressure}
+          value={written(new PressureFormatter(unit), weather.pressure)}
+        />
         <Tile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
-        <Tile icon={Visibility} name={texts.visibility} value={visibility} />
-        <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeOf(weather.sunrise)} />
-        <Tile icon={Sunset} name={texts.weatherSunset} value={timeOf(weather.sunset)} />
-        <Tile icon={Moonrise} name={texts.weatherMoonrise} value={timeOf(weather.moonrise)} />
-        <Tile icon={Moonset} name={texts.weatherMoonset} value={timeOf(weather.moonset)} />
+        <Tile
+          testId="non_editable_conditions_visibility"
+          icon={Visibility}
+          name={texts.visibility}
+          value={visibility}
+        />
+        <Tile
+          testId="non_editable_day_stats_sunrise"
+          icon={Sunrise}
+          name={texts.weatherSunrise}
+          value={timeOf(weather.sunrise)}
+        />
+        <Tile
+          testId="non_editable_day_stats_sunset"
+          icon={Sunset}
+          name={texts.weatherSunset}
+          value={timeOf(weather.sunset)}
+        />
+        <Tile
+          testId="non_editable_day_stats_moonrise"
+          icon={Moonrise}
+          name={texts.weatherMoonrise}
+          value={timeOf(weather.moonrise)}
+        />
+        <Tile
+          testId="non_editable_day_stats_moonset"
+          icon={Moonset}
+          name={texts.weatherMoonset}
+          value={timeOf(weather.moonset)}
+        />
       </dl>
       {phase && (
         <div className={styles.now}>
           <Icon of={moonIcons[phase]} size={48} />
           <p>
-            <span className={text.titleMedium}>{texts.moonPhase[phase]}</span>
+            <span className={text.titleMedium} data-testid="non_editable_day_stats_moon_phase_value">
+              {texts.moonPhase[phase]}
+            </span>
             <br />
-            <span className={text.bodyMedium}>{texts.weatherIllumination(percentText(weather.moonIllumination))}</span>
+            <span className={text.bodyMedium} data-testid="non_editable_day_stats_illumination_value">
+              {texts.weatherIllumination(percentText(weather.moonIllumination))}
+            </span>
           </p>
         </div>
       )}

@@ -7,16 +7,17 @@ interface WindArrowProps {
   /** Without wind there is no arrow, although the data has a direction even then. */
   readonly speed?: number | undefined
   readonly size?: number
+  readonly testId?: string
 }
 
 /** CSS angle of the arrow. Beside a rotated map, it's rotated like the map. */
 const arrowRotation = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
 
 /** Arrow that points to where the wind blows. */
-export function WindArrow({ from, speed, size = 20 }: WindArrowProps) {
+export function WindArrow({ from, speed, size = 20, testId }: WindArrowProps) {
   if (from === undefined || speed === 0) return null
   return (
-    <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: arrowRotation(from) }}>
+    <span data-testid={testId} style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: arrowRotation(from) }}>
       <Icon of={Navigation2} size={size} isFilled />
     </span>
   )

@@ -1,4 +1,5 @@
 import { type CSSProperties, useMemo } from 'react'
+import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -31,7 +32,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
     <span className={text.bodySmall}>{texts.placeClock}</span>
   )
   return (
-    <HoursSheet title={texts.windAnalysis} sign={localTimeNote} onClose={onClose}>
+    <HoursSheet title={texts.windAnalysis} sign={localTimeNote} onClose={onClose} testId="windDirectionBottomSheet">
       {shown ? (
         <div style={{ '--map-bearing': `${bearing}deg` } as CSSProperties}>
           <HourStrip
@@ -40,6 +41,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
             hours={shown}
             selected={selectedIndex}
             onSelect={index => bloc.onItemSelected(index)}
+            testId="windDirectionBottomSheet"
           />
         </div>
       ) : hours.status === 'failed' ? (
@@ -62,14 +64,38 @@ function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): Str
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,
+    testId: `windDirectionBottomSheet_hour_chip|dateTime:${Temporal.PlainDateTime.from(localTime)}`,
     date: Temporal.PlainDate.from(localTime),
     label: `${hourText(localTime)}, ${isCalm ? '' : windDir} ${speed}`,
     content: (
       <>
-        <span className={text.bodySmall}>{hourText(localTime)}</span>
-        {isCalm ? <span style={{ height: 24 }} /> : <WindArrow from={windDirDeg} size={24} />}
-        <span className={text.titleSmall}>{speed}</span>
-        <span className={text.bodySmall}>{isCalm ? ' ' : windDir}</span>
+        <span
+          className={text.bodySmall}
+          {...marked('windDirectionBottomSheet_hour_chip_time', { value: hourText(localTime) })}
+        >
+          {hourText(localTime)}
+        </span>
+        {isCalm ? (
+          <span style={{ height: 24 }} />
+        ) : (
+          <WindArrow
+            from={windDirDeg}
+            size={24}
+            testId={`windDirectionBottomSheet_hour_chip_icon|degrees:${windDirDeg}`}
+          />
+        )}
+        <span
+          className={text.titleSmall}
+          {...marked('windDirectionBottomSheet_hour_chip_speed', { value: speed.replace(/\s/, '') })}
+        >
+          {speed}
+        </span>
+        <span
+          className={text.bodySmall}
+          {...marked('windDirectionBottomSheet_hour_chip_direction', { value: windDir })}
+        >
+          {isCalm ? ' ' : windDir}
+        </span>
       </>
     ),
   }

@@ -7,6 +7,7 @@ import { type PlanCardModel, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { TourMarks } from '../../../widgets/guidance/tour_marks'
+import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plan_info.module.css'
 
@@ -80,7 +81,9 @@ function Facts({ title, rows, places, marked }: FactsProps) {
               {label}
               {at === marked && <span className={`${styles.mark} ${text.labelMedium}`}>{texts.yourPrice}</span>}
             </dt>
-            <dd className={text.bodyLarge}>{value}</dd>
+            <dd className={text.bodyLarge}>
+              <SlideUpSwitcher of={value}>{value}</SlideUpSwitcher>
+            </dd>
           </div>
         ))}
       </dl>

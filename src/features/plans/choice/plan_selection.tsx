@@ -13,6 +13,7 @@ import { formatMoney } from '../../../utils/money'
 import { useDialogName } from '../../../widgets/frames/dialog_name'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { usePlanWays } from '../device_plan/use_plan_ways'
@@ -32,6 +33,8 @@ export function PlanInFull({ card, camera, present }: PlanInFullProps) {
   const highlight = planHighlight(card, present, kind === 'camera')
   const vat = vatAmountOf(card)
   const price = displayPrice(card)
+  const amount = price === 0 ? texts.free : formatMoney(price, card.currencyCode)
+  const priceText = `${amount} ${card.duration === 'annual' ? texts.perYear : texts.perMonth}`
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: lets keyboard users scroll it
     <section className={styles.full} aria-label={card.displayName} tabIndex={0}>
@@ -41,8 +44,7 @@ export function PlanInFull({ card, camera, present }: PlanInFullProps) {
         </span>
         <h2 className={text.headlineSmall}>{card.displayName}</h2>
         <p className={text.titleMedium}>
-          {price === 0 ? texts.free : formatMoney(price, card.currencyCode)}{' '}
-          {card.duration === 'annual' ? texts.perYear : texts.perMonth}
+          <SlideUpSwitcher of={priceText}>{priceText}</SlideUpSwitcher>
         </p>
         {vat !== undefined && (
           <p className={text.bodySmall}>{texts.vatIncluded(formatMoney(vat, card.currencyCode))}</p>
