@@ -71,7 +71,8 @@ export class SavedFilterPresetBloc {
   /** Like `isOutOfDate`, but loads the tags first. False if they can't be loaded: the cached ones may lack a new tag. */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
-      void this.tags.load()
+      // After a failure, load them again at once: the user may have a connection by now.
+      void this.tags.load({ isChanged: this.tags.tags.value.status === 'failed' })
       const { status } = await firstValueFrom(this.tags.tags.pipe(first(tags => tags.status !== 'loading')))
       if (status === 'failed') return false
     }
