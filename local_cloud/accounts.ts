@@ -1,4 +1,4 @@
-/** Who can sign in to the local cloud. One password for all, since nothing here is worth a secret. */
+/** The password of all accounts of the local cloud. It isn't a secret. */
 export const password = 'Whitetail#1'
 
 export const accounts = {

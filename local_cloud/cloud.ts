@@ -2,32 +2,32 @@ import { Faults } from './faults'
 import { Sessions } from './sessions'
 import { createWorld, type World } from './world/world'
 
-/** All that the local cloud remembers between two requests. */
+/** The state of a local cloud: users, devices and media in `world`, the sessions, and the faults to simulate. */
 export class Cloud {
   readonly faults = new Faults()
   readonly sessions = new Sessions()
-  world: World = this.#open()
-  /** How long a device takes for one step, such as taking the picture it was asked for. */
+  world: World = this.#createWorld()
+  /** Milliseconds that a device takes for one step, such as waking up. */
   paceMs = 1500
   mediaPort = 0
-  /** How to end what devices keep open, such as a live view. */
+  /** Functions that close what is open, such as sockets and live views. */
   readonly openThings = new Set<() => void>()
-  #waiting = new Set<NodeJS.Timeout>()
+  #timers = new Set<NodeJS.Timeout>()
 
-  /** A device does something in its own time. */
+  /** Runs an action after the time that a device takes for this number of steps. */
   later(action: () => void, steps = 1): void {
     const timer = setTimeout(() => {
-      this.#waiting.delete(timer)
+      this.#timers.delete(timer)
       action()
     }, steps * this.paceMs)
-    this.#waiting.add(timer)
+    this.#timers.add(timer)
   }
 
-  /** Devices stop what they are doing. */
+  /** Cancels the delayed actions of devices, and closes what is open. */
   stop(): void {
-    for (const timer of this.#waiting) clearTimeout(timer)
-    this.#waiting.clear()
-    for (const end of this.openThings) end()
+    for (const timer of this.#timers) clearTimeout(timer)
+    this.#timers.clear()
+    for (const close of this.openThings) close()
     this.openThings.clear()
   }
 
@@ -36,12 +36,12 @@ export class Cloud {
     this.paceMs = 1500
     this.faults.reset()
     this.sessions.reset()
-    this.world = this.#open()
+    this.world = this.#createWorld()
   }
 
-  #open(): World {
+  #createWorld(): World {
     const world = createWorld('quarrow', Date.now())
-    // The pictures take the longest. They are ready when the app asks for them, and nobody waits for them here.
+    // Creating the media takes longest. It starts now, so that the app's first request doesn't have to wait.
     setImmediate(() => world.media)
     return world
   }

@@ -3,7 +3,7 @@ import type { Cloud } from './cloud'
 import type { User } from './world/user'
 import type { World } from './world/world'
 
-/** One request as a family sees it. */
+/** A request, as the handlers of a family receive it. */
 export interface Call {
   readonly cloud: Cloud
   readonly method: string
@@ -30,14 +30,15 @@ export interface Reply {
 type Handler<C> = (call: C) => Reply | Promise<Reply>
 
 /**
- * A part of the cloud: what answers a method and path, such as "GET /api/v1/feeder/:id". A file in `families/` exports
- * one as its default and is found there by itself. Where two routes match, the one that says more of the path counts.
+ * A family is a group of related endpoints: a handler for each method and path, such as "GET /api/v1/feeder/:id". It's the
+ * default export of a file in `families/`, where it's found automatically. If several routes match a request, the most
+ * specific one handles it.
  */
 export type Family<C = Call> = Readonly<Record<string, Handler<C>>>
 
 export const ok = (body?: unknown): Reply => (body === undefined ? { status: 204 } : { status: 200, body })
 
-/** Thrown by a family: the cloud says no, with one of the codes that the app knows. */
+/** Thrown by handlers to respond with an HTTP status and an error code that the app knows. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -47,18 +48,18 @@ export class Refusal extends Error {
   }
 }
 
-/** Opens a family to signed-in users only. */
+/** Makes a family require a valid access token, and passes the user to its handlers. */
 export function forUsers(family: Family<UserCall>): Family {
-  const guarded = (answer: Handler<UserCall>) => (call: Call) => {
+  const withUser = (answer: Handler<UserCall>) => (call: Call) => {
     const email = call.cloud.sessions.holderOf(bearerOf(call))
     const user = call.cloud.world.users.get(email)
     if (!user) throw new Refusal(401, 'Unauthorized')
     return answer({ ...call, user })
   }
-  return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, guarded(answer)]))
+  return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, withUser(answer)]))
 }
 
-/** What a family remembers of its own: made when first asked for, and anew in each cloud and after each reset. */
+/** Creates state for a family. Each local cloud has its own copy, made on first use and again after each reset. */
 export function ownState<T extends object>(make: (cloud: Cloud) => T): (call: Pick<Call, 'cloud'>) => T {
   const states = new WeakMap<World, T>()
   return ({ cloud }) => {
@@ -68,5 +69,6 @@ export function ownState<T extends object>(make: (cloud: Cloud) => T): (call: Pi
   }
 }
 
+/** Returns the access token of a request, or an empty string. */
 export const bearerOf = ({ headers }: Pick<Call, 'headers'>): string =>
   /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -1,45 +1,46 @@
-/** What goes wrong on purpose: an answer, a delay, a cut line; for so many requests, or until it is reset. */
+/** A simulated fault: an error response, a delay or a connection problem. Lasts for `times` requests, or until deleted. */
 export interface Fault {
-  /** Part of "METHOD /path"; an empty text means every request. */
+  /** Part of "METHOD /path", or of "SOCKET /path" for a WebSocket. An empty string matches every request. */
   readonly match: string
   readonly status?: number
   readonly code?: string
   readonly delayMs?: number
   /**
-   * `hang` takes the request and never answers, `wait` does so when the faults are mended, `page` is a guest network that
-   * answers everything with its own. The others do the work: `lost` cuts the line in the middle of the answer, `silent`
-   * never gives one, and `twice` works as if the browser had sent the request again by itself.
+   * A problem of the connection. Three of them don't handle the request: `cut` closes the connection, `hang` never responds,
+   * and `page` responds with the login page of a captive portal. `wait` handles it after the faults are deleted. The others
+   * handle it at once: `lost` breaks the connection in the middle of the response, `silent` never responds, and `twice`
+   * handles it a second time, as if the browser had repeated it.
    */
   readonly line?: 'cut' | 'hang' | 'wait' | 'page' | 'lost' | 'silent' | 'twice'
   readonly times?: number
 }
 
-/** The faults that are switched on, and a list of what was asked, for tests and for trying by hand. */
+/** The active faults, and a log of all requests, for tests and manual checks. */
 export class Faults {
-  #active: { fault: Fault; left: number }[] = []
-  #waiting: (() => void)[] = []
+  #active: { fault: Fault; remaining: number }[] = []
+  #waitingRequests: (() => void)[] = []
   readonly asked: string[] = []
 
   add(fault: Fault): void {
-    this.#active.push({ fault, left: fault.times ?? Number.POSITIVE_INFINITY })
+    this.#active.push({ fault, remaining: fault.times ?? Number.POSITIVE_INFINITY })
   }
 
   mend(): void {
     this.#active = []
-    for (const goOn of this.#waiting.splice(0)) goOn()
+    for (const resume of this.#waitingRequests.splice(0)) resume()
   }
 
   untilMended(): Promise<void> {
-    return new Promise(resolve => this.#waiting.push(resolve))
+    return new Promise(resolve => this.#waitingRequests.push(resolve))
   }
 
-  /** Notes the request and gives the fault that it meets. */
+  /** Logs a request and returns the fault that applies to it, if any. */
   meet(method: string, path: string): Fault | undefined {
-    const about = `${method} ${path}`
-    this.asked.push(about)
-    const met = this.#active.find(({ fault, left }) => left > 0 && about.includes(fault.match))
-    if (met) met.left--
-    return met?.fault
+    const request = `${method} ${path}`
+    this.asked.push(request)
+    const active = this.#active.find(({ fault, remaining }) => remaining > 0 && request.includes(fault.match))
+    if (active) active.remaining--
+    return active?.fault
   }
 
   reset(): void {

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import type { Family } from './family'
 
-/** Pictures and videos come from a host of their own. */
+/** The media host serves photos and videos, the main host everything else. */
 type Host = 'main' | 'media'
 
 interface FamilyFile {
@@ -18,22 +18,22 @@ export interface Route {
 interface FoundRoute extends Route {
   readonly host: Host
   readonly file: string
-  /** The same for two routes that match the same requests, and puts what is written out before a `:name`. */
+  /** Sorts fixed parts of a path before `:names`. Two routes that match the same requests have the same rank. */
   readonly rank: string
 }
 
 export const filesOfFamilies = (): readonly string[] =>
   readdirSync(new URL('families', import.meta.url)).filter(file => /^\w+\.ts$/.test(file))
 
-/** What matches a path, with a group for each of its `:names`. */
+/** Returns a regular expression for a path, with a group for each of its `:names`. */
 export function patternOf(path: string): RegExp {
   const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
   return new RegExp(`^${pattern}$`)
 }
 
-/** All that the files in `families/` answer. Which file a route stands in makes no difference. */
+/** Loads the routes of all files in `families/`, the most specific ones first. Throws if two of them are the same. */
 export async function findRoutes(): Promise<Readonly<Record<Host, readonly Route[]>>> {
-  const routes = (await Promise.all(filesOfFamilies().map(routesIn))).flat()
+  const routes = (await Promise.all(filesOfFamilies().map(loadRoutes))).flat()
   routes.sort((one, other) => (one.rank < other.rank ? -1 : 1))
   routes.forEach(({ rank, host, file }, index) => {
     const next = routes[index + 1]
@@ -42,7 +42,7 @@ export async function findRoutes(): Promise<Readonly<Record<Host, readonly Route
   return { main: routes.filter(({ host }) => host === 'main'), media: routes.filter(({ host }) => host === 'media') }
 }
 
-async function routesIn(file: string): Promise<FoundRoute[]> {
+async function loadRoutes(file: string): Promise<FoundRoute[]> {
   const { default: family, host = 'main' }: FamilyFile = await import(`./families/${file.replace('.ts', '')}.ts`)
   if (!family) throw new Error(`families/${file} has no family as its default export`)
   return Object.entries(family).map(([key, answer]) => {

@@ -5,7 +5,7 @@ import type { Cloud } from './cloud'
 import { type Call, Refusal, type Reply } from './family'
 import type { Route } from './routes'
 
-/** Serves routes over HTTP as the real cloud does: JSON, and for pages from elsewhere only with their browser's leave. */
+/** Serves routes over HTTP like the real server: JSON responses, with CORS headers for pages of other origins. */
 export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Promise<Server> {
   const server = createServer((request, response) => {
     handle(request, response, routes, cloud).catch((error: unknown) => {
@@ -14,11 +14,11 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
-  // On a machine with much else to do a client's next request may come after the usual five seconds.
+  // On a busy machine, a client's next request may come after the default of five seconds, on a closed connection.
   server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)
-    // Whoever else is on the network has no business with a cloud whose passwords are known.
+    // Not reachable from the network, because the passwords are public.
     server.listen(port, '127.0.0.1', () => resolve(server))
   })
 }
@@ -32,41 +32,44 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const isControl = url.pathname.startsWith('/control/')
   const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
   if (fault?.delayMs) await pause(fault.delayMs)
-  const hasLeft = request.socket.destroyed
-  if (hasLeft || fault?.line === 'hang') return
+  const isClosed = request.socket.destroyed
+  if (isClosed || fault?.line === 'hang') return
   if (fault?.line === 'wait') await cloud.faults.untilMended()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
   if (fault?.line === 'page') {
-    return void response.writeHead(200, { ...cors, 'Content-Type': 'text/html' }).end(guestPage)
+    return void response.writeHead(200, { ...cors, 'Content-Type': 'text/html' }).end(captivePortalPage)
   }
 
   const body = await readBody(request)
   const call = { cloud, method, path: url.pathname, query: url.searchParams, headers, body }
   const reply = fault?.status
-    ? refusal(fault.status, fault.code ?? 'FaultOnPurpose', 'on purpose')
+    ? errorReply(fault.status, fault.code ?? 'FaultOnPurpose', 'on purpose')
     : await answer(routes, call)
   if (fault?.line === 'silent') return
-  if (fault?.line === 'lost') return loseAnswer(response, cors)
+  if (fault?.line === 'lost') return breakOffResponse(response, cors)
   if (fault?.line === 'twice') Object.assign(reply, await answer(routes, call))
   const isJson = reply.body !== undefined && !Buffer.isBuffer(reply.body)
   if (!isJson) return void response.writeHead(reply.status, { ...cors, ...reply.headers }).end(reply.body)
   const text = JSON.stringify(reply.body)
-  const isPacked = text.length > 1000 && headers['accept-encoding']?.includes('gzip')
-  const encoding = isPacked ? { 'Content-Encoding': 'gzip' } : {}
+  const isCompressed = text.length > 1000 && headers['accept-encoding']?.includes('gzip')
+  const encoding = isCompressed ? { 'Content-Encoding': 'gzip' } : {}
   response.writeHead(reply.status, { ...cors, 'Content-Type': 'application/json', ...encoding, ...reply.headers })
-  response.end(isPacked ? gzipSync(text) : text)
+  response.end(isCompressed ? gzipSync(text) : text)
 }
 
-const guestPage = '<!doctype html><title>Lodge</title><h1>Welcome to the lodge. Log in for internet.</h1>'
+const captivePortalPage = '<!doctype html><title>Lodge</title><h1>Welcome to the lodge. Log in for internet.</h1>'
 
-/** With its head on the way the browser doesn't send the request again by itself, as it does after a plain cut. */
-function loseAnswer(response: ServerResponse, headers: Record<string, string>): void {
+/**
+ * Breaks the connection in the middle of the response. If it broke before the headers, the browser would repeat the request
+ * by itself.
+ */
+function breakOffResponse(response: ServerResponse, headers: Record<string, string>): void {
   response.writeHead(200, { ...headers, 'Content-Type': 'application/json', 'Content-Length': '100' })
   response.write('{', () => setTimeout(() => response.socket?.destroy(), 50))
 }
 
-/** What the cloud does at a request, and says, whatever becomes of that on the way back. */
+/** Handles a request with the first matching route. Turns a thrown `Refusal` into an error response. */
 export async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {
   for (const route of routes) {
     const match = route.method === call.method ? route.pattern.exec(call.path) : null
@@ -75,25 +78,25 @@ export async function answer(routes: readonly Route[], call: Omit<Call, 'values'
     try {
       return await route.answer({ ...call, values: Object.fromEntries(values) })
     } catch (error) {
-      if (error instanceof Refusal) return refusal(error.status, error.code, error.message)
+      if (error instanceof Refusal) return errorReply(error.status, error.code, error.message)
       throw error
     }
   }
-  return refusal(404, 'NotFound', `${call.method} ${call.path}`)
+  return errorReply(404, 'NotFound', `${call.method} ${call.path}`)
 }
 
-const refusal = (status: number, code: string, message: string): Reply => ({
+const errorReply = (status: number, code: string, message: string): Reply => ({
   status,
   body: { errors: [{ code, message }] },
 })
 
 function corsHeaders(request: IncomingMessage): Record<string, string> {
-  const { origin, 'access-control-request-headers': asked } = request.headers
+  const { origin, 'access-control-request-headers': requestedHeaders } = request.headers
   if (!origin) return {}
   return {
     'Access-Control-Allow-Origin': origin,
     'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
-    'Access-Control-Allow-Headers': asked ?? '',
+    'Access-Control-Allow-Headers': requestedHeaders ?? '',
     'Access-Control-Expose-Headers': 'Content-Range, Content-Length',
     'Access-Control-Max-Age': '600',
     Vary: 'Origin',

@@ -11,7 +11,7 @@ interface Token {
 
 const hourMs = 3_600_000
 
-/** Who is signed in. Tokens run out, die when they are exchanged, and can be ended or revoked by hand. */
+/** The tokens of signed-in users. They expire, refresh tokens work only once, and tests can expire or revoke them. */
 export class Sessions {
   #tokens = new Map<string, Token>()
   #revoked = new Set<string>()
@@ -30,12 +30,12 @@ export class Sessions {
     return { accessToken: this.#issue({ kind: 'media', email, expiresAt: expiredUnixTime }), expiredUnixTime }
   }
 
-  /** The e-mail of the user who holds a valid token. */
+  /** Returns the email address of a token's user. Throws a `Refusal` if the token isn't valid. */
   holderOf(token: string, kind: Kind = 'access'): string {
     if (this.#revoked.has(token)) throw new Refusal(403, 'SessionRevoked')
-    const known = this.#tokens.get(token)
-    if (known?.kind !== kind || known.expiresAt <= Date.now()) throw new Refusal(401, 'Unauthorized')
-    return known.email
+    const session = this.#tokens.get(token)
+    if (session?.kind !== kind || session.expiresAt <= Date.now()) throw new Refusal(401, 'Unauthorized')
+    return session.email
   }
 
   renew(refreshToken: string) {
@@ -44,7 +44,7 @@ export class Sessions {
     return { ...this.open(email), email }
   }
 
-  /** Signs a media path, so that it opens without a token until the link runs out. */
+  /** Returns query parameters that open a media path without a token until they expire. */
   sign(path: string): string {
     const expiresAt = Date.now() + this.lifetimeMs.link
     return `Expires=${expiresAt}&Signature=${this.#signature(path, expiresAt)}&Key-Pair-Id=LOCALCLOUD`
@@ -55,18 +55,18 @@ export class Sessions {
     return expiresAt > Date.now() && query.get('Signature') === this.#signature(path, expiresAt)
   }
 
-  /** As if time had passed: what was given out so far has run out. */
+  /** Expires everything that was issued so far: access, refresh or media tokens, or signed links ("link"). */
   expire(what: string): void {
     if (what === 'link') this.#linkKey = randomUUID()
     for (const [token, { kind }] of this.#tokens) if (kind === what) this.#tokens.delete(token)
   }
 
-  /** Nobody is signed in with this address any more. */
+  /** Ends all sessions of a user. */
   end(email: string): void {
-    for (const [token, known] of this.#tokens) if (known.email === email) this.#tokens.delete(token)
+    for (const [token, session] of this.#tokens) if (session.email === email) this.#tokens.delete(token)
   }
 
-  /** The cloud forbids every session there is. */
+  /** Revokes all current tokens: requests with them are forbidden. */
   revoke(): void {
     for (const token of this.#tokens.keys()) this.#revoked.add(token)
   }
@@ -78,9 +78,9 @@ export class Sessions {
   }
 
   #issue(token: Token): string {
-    const text = randomUUID()
-    this.#tokens.set(text, token)
-    return text
+    const id = randomUUID()
+    this.#tokens.set(id, token)
+    return id
   }
 
   #signature(path: string, expiresAt: number): string {

@@ -5,13 +5,16 @@ import { findRoutes } from './routes'
 import { serve } from './server'
 import { serveSockets } from './sockets'
 
+/** Ports to listen on; 0 picks a free one. */
 interface Ports {
-  /** 0 takes any free one. */
   readonly cloud: number
   readonly media: number
 }
 
-/** A cloud with a world of its own; several can run side by side. */
+/**
+ * Starts a local cloud: a mock of the vendor's server and its media host. Each one has its own data, so several can run at
+ * the same time.
+ */
 export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
   const routes = await findRoutes()
   const cloud = new Cloud()
@@ -25,7 +28,7 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
   const url = `http://127.0.0.1:${portOf(main)}`
   return {
     url,
-    /** For whoever tries the app with it: does what no user can, such as making days pass. */
+    /** Calls a control endpoint, for what no user can do, such as letting days pass. Rejects if the request fails. */
     control: async (method: string, path: string, body?: unknown): Promise<Response> => {
       const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
       const response = await fetch(`${url}/control/${path}`, init)

@@ -3,7 +3,10 @@ import { notify } from '../push/inboxes'
 import { newMedia, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'
 
-/** Cameras send photos: `{ "email", "count" }`. With `"isTold": true` the user's phone gets a notification of the last. */
+/**
+ * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"isTold": true`, the user's phone gets a
+ * notification of the newest one.
+ */
 export default {
   'POST /control/photos': ({ cloud, body }) => {
     const { world } = cloud
@@ -19,10 +22,10 @@ export default {
       return { ...newMedia(device, scene, now - index, Math.random, false), sendingMs: 0 }
     })
     world.media.unshift(...photos)
-    const [last] = photos
-    if (isTold && last) {
-      const link = `quarrowcam://media/${last.device.id}?imageGuid=${last.guid}`
-      notify({ cloud }, email, { title: 'New photo', body: last.device.name, link })
+    const [newest] = photos
+    if (isTold && newest) {
+      const link = `quarrowcam://media/${newest.device.id}?imageGuid=${newest.guid}`
+      notify({ cloud }, email, { title: 'New photo', body: newest.device.name, link })
     }
     return ok(photos.map(({ guid }) => guid))
   },

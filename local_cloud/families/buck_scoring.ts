@@ -5,8 +5,8 @@ import { mediaOf } from './gallery'
 
 const service = '/api/v1/buckscoring-service'
 
-/** The photos whose score comes from an older way of measuring. */
-const outdated = ownState(() => new Set<string>())
+/** Photos that were scored by an older algorithm, so the user can have them scored again. */
+const outdatedScores = ownState(() => new Set<string>())
 
 function photoOf(call: UserCall): Media {
   const item = mediaOf(call)
@@ -14,7 +14,7 @@ function photoOf(call: UserCall): Media {
   return item
 }
 
-/** Measures in its own time. Two bucks on one photo are one too many. */
+/** Starts an estimate, which takes some time. Only photos of a single buck can be scored. */
 function estimate(call: UserCall) {
   const item = photoOf(call)
   const bucks = item.scene.subjects.filter(({ animal }) => animal === 'whiteTailBuck').flatMap(({ each }) => each)
@@ -24,35 +24,35 @@ function estimate(call: UserCall) {
   item.buckScoring = 'InProgress'
   call.cloud.later(() => {
     item.buckScoring = 'Completed'
-    if (isFirst && item.takenAt % 4 === 0) outdated(call).add(item.guid)
-    else outdated(call).delete(item.guid)
+    if (isFirst && item.takenAt % 4 === 0) outdatedScores(call).add(item.guid)
+    else outdatedScores(call).delete(item.guid)
   }, 3)
   return ok({ status: 'InProgress', message: null })
 }
 
 const eighth = (inches: number) => Math.round(inches * 8) / 8
 
-/** The same antlers each time: about what hangs over the fireplaces around here. */
+/** Returns plausible measurements in inches, always the same ones for a photo. */
 function measure({ guid }: Media) {
   const random = seeded(`${guid} antlers`)
   const size = 0.75 + random() * 0.5
-  const about = (inches: number) => eighth(inches * size * (0.94 + random() * 0.12))
+  const vary = (inches: number) => eighth(inches * size * (0.94 + random() * 0.12))
   const side = () => ({
-    beam: about(21.5),
-    points: { g1: about(5), g2: about(9.5), g3: about(8), g4: about(4) },
-    mass: { h1: about(4.5), h2: about(4), h3: about(4), h4: about(3.5) },
+    beam: vary(21.5),
+    points: { g1: vary(5), g2: vary(9.5), g3: vary(8), g4: vary(4) },
+    mass: { h1: vary(4.5), h2: vary(4), h3: vary(4), h4: vary(3.5) },
   })
   const [left, right] = [side(), side()]
   const lengths = ({ beam, points, mass }: typeof left) => [beam, ...Object.values(points), ...Object.values(mass)]
-  const spread = about(17)
+  const spread = vary(17)
   const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
   const gross = spread + sum(lengths(left)) + sum(lengths(right))
-  const apart = sum(lengths(left).map((length, index) => Math.abs(length - (lengths(right)[index] ?? 0))))
+  const difference = sum(lengths(left).map((length, index) => Math.abs(length - (lengths(right)[index] ?? 0))))
   return {
     confidence: Math.round((0.42 + random() * 0.55) * 1000) / 1000,
     score_class: gross > 170 ? 'Trophy' : gross > 140 ? 'Mature' : 'Young',
     age_estimate: Math.round((1.5 + size * 3) * 10) / 10,
-    net_estimate: gross - apart,
+    net_estimate: gross - difference,
     gross_estimate: gross,
     inside_spread: spread,
     main_beam_left: left.beam,
@@ -64,13 +64,13 @@ function measure({ guid }: Media) {
   }
 }
 
-/** Measures the antlers of bucks on photos. */
+/** Scores the antlers of bucks in photos. */
 export default forUsers({
   [`POST ${service}/estimate/:guid/:device/:owner`]: estimate,
   [`GET ${service}/:guid/:device/:owner/status`]: call => ok({ status: photoOf(call).buckScoring ?? 'NotStarted' }),
   [`GET ${service}/:guid/:device/:owner/score`]: call => {
     const item = photoOf(call)
     if (item.buckScoring !== 'Completed') throw new Refusal(404, 'BuckScoreNotFound')
-    return ok({ status: 'Completed', result: measure(item), canReScore: outdated(call).has(item.guid) })
+    return ok({ status: 'Completed', result: measure(item), canReScore: outdatedScores(call).has(item.guid) })
   },
 })

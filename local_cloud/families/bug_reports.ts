@@ -1,6 +1,6 @@
 import { type Family, ok, ownState, Refusal } from '../family'
 
-/** As they came: a form in parts. */
+/** The request bodies as received: multipart forms. */
 const reports = ownState((): string[] => [])
 
 export default {

@@ -2,7 +2,7 @@ import { accounts, password } from '../accounts'
 import { type Family, ok } from '../family'
 import type { Fault } from '../faults'
 
-/** What tests and people at the keyboard do to the cloud behind the app's back. */
+/** Control endpoints for tests and manual checks: reset, simulated faults, and the expiry of tokens. */
 export default {
   'GET /ping': () => ok(),
   'POST /control/reset': ({ cloud }) => {
@@ -19,12 +19,12 @@ export default {
     cloud.faults.mend()
     return ok()
   },
-  /** Milliseconds, as in {"access": 5000, "media": 5000, "link": 5000}; for what is given out from now on. */
+  /** Sets the lifetime of new tokens and links in milliseconds, as in {"access": 5000, "media": 5000, "link": 5000}. */
   'PUT /control/token-lifetime': ({ cloud, body }) => {
     Object.assign(cloud.sessions.lifetimeMs, body)
     return ok()
   },
-  /** Ends what was given out so far: access, refresh or media tokens, or signed links. */
+  /** Expires everything that was issued so far of one kind: access, refresh, media or link. */
   'POST /control/expire/:kind': ({ cloud, values }) => {
     cloud.sessions.expire(values.kind ?? '')
     return ok()
@@ -33,7 +33,7 @@ export default {
     cloud.sessions.revoke()
     return ok()
   },
-  /** Milliseconds that a device takes for one step. */
+  /** Sets how many milliseconds a device takes for one step. */
   'PUT /control/pace': ({ cloud, body }) => {
     cloud.paceMs = Number(body)
     return ok()

@@ -3,7 +3,7 @@ import { herdOf } from './deer_profiles'
 
 export const host = 'media'
 
-/** The faces that users have cut out, for who has a signed address. */
+/** Serves the avatars of deer profiles to requests with a signed link. */
 export default {
   'GET /deer-avatars/:id': call => {
     if (!call.cloud.sessions.isSigned(call.path, call.query)) throw new Refusal(403, 'LinkExpired')

@@ -3,19 +3,19 @@ import { type Call, type Family, ok, Refusal } from '../family'
 import { dayMs, hourMs, instantAt, isoIn, wallClock } from '../world/clock'
 import { compassPoint, type Place, skyAt, sunTimesAt } from '../world/sky'
 
-const usualZone = 'US/Central'
+const defaultZone = 'US/Central'
 const ratings = ['bad', 'poor', 'ok', 'good', 'great'] as const
 const moonCodes = ['N', 'WXC', 'FQ', 'WXG', 'F', 'WNG', 'LQ', 'WNC']
-/** The height of the rut where nobody says otherwise. */
-const usualPeak = '11-15'
+/** The peak of the rut (month and day) if a request doesn't name one. */
+const defaultPeak = '11-15'
 
 function placeOf({ cloud, query }: Call): Place {
   const [lat, lon] = [Number(query.get('latitude')), Number(query.get('longitude'))]
   const device = cloud.world.devices.find(({ latitude, longitude }) => latitude === lat && longitude === lon)
-  return { lat, lon, zone: device?.timezone ?? usualZone }
+  return { lat, lon, zone: device?.timezone ?? defaultZone }
 }
 
-/** From -1 to 1: deer move at the edges of the day, when it gets colder, and around the height of the rut. */
+/** Returns how much deer move, from -1 to 1: most in the early morning and evening, in colder weather, and near the rut. */
 function movementAt(at: number, { zone }: Place, daysToPeak: number): number {
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const near = (time: number) => Math.exp(-(((hour - time) / 2.2) ** 2))
@@ -51,18 +51,18 @@ function hourAt(at: number, place: Place, daysToPeak: number) {
   }
 }
 
-/** Until the peak of the rut, or since: on New Year's Day that of the old year still counts. */
+/** Returns the days until the nearest peak of the rut, which may be in another year. Negative after the peak. */
 function daysToNearest(peak: string, date: string): number {
   const year = Number(date.slice(0, 4))
   const distances = [year - 1, year, year + 1].map(each => (Date.parse(`${each}-${peak}`) - Date.parse(date)) / dayMs)
   return distances.reduce((one, other) => (Math.abs(other) < Math.abs(one) ? other : one))
 }
 
-/** The moon's own days are longer than ours: now and then one has no rise or no set. */
+/** Returns moonrise and moonset of a day. Either can be null: the moon rises and sets later each day. */
 function moonOf(start: number, end: number, { lat, lon, zone }: Place) {
   const times = [start, end].map(at => getMoonTimes(new Date(at), lat, lon))
-  const within = (found: readonly (Date | undefined)[]) => {
-    const at = found.find(time => time && time.getTime() >= start && time.getTime() < end)
+  const within = (candidates: readonly (Date | undefined)[]) => {
+    const at = candidates.find(time => time && time.getTime() >= start && time.getTime() < end)
     return at ? isoIn(zone, at.getTime()) : null
   }
   return { moonrise: within(times.map(({ rise }) => rise)), moonset: within(times.map(({ set }) => set)) }
@@ -113,7 +113,7 @@ function dayFrom(start: number, end: number, place: Place, peak: string) {
   }
 }
 
-/** How deer will move at a place: a service of somebody else, who knows its users by a key. */
+/** The third-party service that predicts how much deer move at a location. Requests need an API key. */
 export default {
   'GET /deer-forecast/predictor/api/v1/predict': call => {
     if (!call.headers['x-api-key']) throw new Refusal(403, 'NoKey')
@@ -132,7 +132,7 @@ export default {
         practicalUpperBounds: 1,
         practicalLowerBounds: -1,
         dailyForecast: days.map(day =>
-          dayFrom(midnight(day), midnight(day + 1), place, call.query.get('estrousDate') ?? usualPeak),
+          dayFrom(midnight(day), midnight(day + 1), place, call.query.get('estrousDate') ?? defaultPeak),
         ),
       },
     })

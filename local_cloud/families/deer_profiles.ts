@@ -9,18 +9,18 @@ interface Deer {
   readonly id: number
   readonly owner: string
   notes: Readonly<Record<string, unknown>>
-  /** Where its face is on the media host. */
+  /** Path of the avatar on the media host. */
   face?: string | undefined
 }
 
 interface Herd {
   readonly deer: Map<number, Deer>
-  /** What users have cut out, by the number of the upload. */
+  /** Uploaded avatars, by the number of the upload. */
   readonly faces: Map<number, Buffer>
   lastId: number
 }
 
-const known = [
+const exampleDeer = [
   { name: 'Old Crow', estimatedAge: 6.5, estimatedScore: 148, huntingProperty: 'Oak Flat', tag: 'White-tailed Buck' },
   { name: 'Split Brow', estimatedAge: 4, estimatedScore: null, huntingProperty: '', tag: 'White-tailed Buck' },
 ] as const
@@ -30,12 +30,12 @@ const stories = [
   '',
 ]
 
-/** The user with the ranch has followed two for a while. */
+/** The deer profiles of all users. The owner of the ranch starts with two. */
 export const herdOf: (call: Pick<Call, 'cloud'>) => Herd = ownState(({ world: { media } }) => {
   const deer = new Map<number, Deer>()
-  const seen = media.filter(({ tags, scene }) => scene.kind === 'photo' && tags.some(tag => /buck/i.test(tag)))
-  for (const [at, { tag: _, ...notes }] of known.entries()) {
-    const [last, first] = [seen[at * 40], seen.at(-1 - at)]
+  const buckPhotos = media.filter(({ tags, scene }) => scene.kind === 'photo' && tags.some(tag => /buck/i.test(tag)))
+  for (const [at, { tag: _, ...notes }] of exampleDeer.entries()) {
+    const [newest, first] = [buckPhotos[at * 40], buckPhotos.at(-1 - at)]
     const date = (item: Media | undefined) => {
       const wall = item && wallClock(item.takenAt, item.device.timezone)
       return wall && isoIn('UTC', wall - (wall % hourMs))
@@ -43,8 +43,14 @@ export const herdOf: (call: Pick<Call, 'cloud'>) => Herd = ownState(({ world: { 
     deer.set(at + 1, {
       id: at + 1,
       owner: accounts.ranch.email,
-      notes: { ...notes, summary: stories[at], dateFirstSeen: date(first), dateLastSeen: date(last), harvested: false },
-      face: last && pathOf(last, 'image'),
+      notes: {
+        ...notes,
+        summary: stories[at],
+        dateFirstSeen: date(first),
+        dateLastSeen: date(newest),
+        harvested: false,
+      },
+      face: newest && pathOf(newest, 'image'),
     })
   }
   return { deer, faces: new Map(), lastId: deer.size }
@@ -63,11 +69,13 @@ function toJson(call: UserCall, { id, notes, face }: Deer) {
   return { deerProfileId: id, isArchived: false, harvestedDate: null, ...rest, lastDetectedLocation: place, avatarUrl }
 }
 
-/** The cloud wants a name and both dates. */
-function notesOf({ body }: UserCall): Deer['notes'] {
+/** Returns the profile from the request body. Like the real server, requires a name and both dates. */
+function requireNotes({ body }: UserCall): Deer['notes'] {
   const notes = (body ?? {}) as Deer['notes']
-  const isWhole = ['name', 'dateFirstSeen', 'dateLastSeen'].every(key => typeof notes[key] === 'string' && notes[key])
-  if (!isWhole) throw new Refusal(400, 'InvalidValue')
+  const isComplete = ['name', 'dateFirstSeen', 'dateLastSeen'].every(
+    key => typeof notes[key] === 'string' && notes[key],
+  )
+  if (!isComplete) throw new Refusal(400, 'InvalidValue')
   return notes
 }
 
@@ -75,18 +83,18 @@ const path = '/api/v1/deer-profiles'
 
 export default forUsers({
   [`GET ${path}`]: call => {
-    const own = [...herdOf(call).deer.values()].filter(({ owner }) => owner === call.user.email)
-    return ok(own.map(deer => toJson(call, deer)))
+    const ownDeer = [...herdOf(call).deer.values()].filter(({ owner }) => owner === call.user.email)
+    return ok(ownDeer.map(deer => toJson(call, deer)))
   },
   [`GET ${path}/:id`]: call => ok(toJson(call, deerOf(call))),
   [`POST ${path}`]: call => {
     const herd = herdOf(call)
     const id = ++herd.lastId
-    herd.deer.set(id, { id, owner: call.user.email, notes: notesOf(call) })
+    herd.deer.set(id, { id, owner: call.user.email, notes: requireNotes(call) })
     return ok(id)
   },
   [`PUT ${path}/:id`]: call => {
-    deerOf(call).notes = notesOf(call)
+    deerOf(call).notes = requireNotes(call)
     return ok()
   },
   [`DELETE ${path}/:id`]: call => {

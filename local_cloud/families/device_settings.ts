@@ -5,31 +5,31 @@ import { deviceOf, devicesNamed } from './devices'
 
 const stateOf = ownState(() => ({
   settings: new Map<string, DeviceSettings>(),
-  /** By their names. */
-  refusing: new Set<string>(),
+  /** Names of the devices that reject new settings. */
+  rejecting: new Set<string>(),
 }))
 
 export function settingsOf(call: Pick<UserCall, 'cloud'>, device: Device): DeviceSettings {
   const { settings } = stateOf(call)
-  const known = settings.get(device.key) ?? newSettings(device)
-  settings.set(device.key, known)
-  return known
+  const current = settings.get(device.key) ?? newSettings(device)
+  settings.set(device.key, current)
+  return current
 }
 
-interface Sent {
+interface NewSettings {
   readonly settings: Readonly<Record<string, unknown>>
   readonly timestamp: number
 }
 
-function leave(call: UserCall, device: Device, sent: Sent): void {
-  const isWilling = () => !stateOf(call).refusing.has(device.name)
-  leaveSettings(call.cloud, device, settingsOf(call, device), sent, isWilling)
+function queueSettings(call: UserCall, device: Device, sent: NewSettings): void {
+  const isAccepted = () => !stateOf(call).rejecting.has(device.name)
+  leaveSettings(call.cloud, device, settingsOf(call, device), sent, isAccepted)
 }
 
 const control: Family = {
-  /** Devices that take no settings from now on, as a list of names. */
+  /** Sets which devices reject new settings, as a list of names. */
   'PUT /control/refusing-devices': call => {
-    stateOf(call).refusing = new Set(call.body as string[])
+    stateOf(call).rejecting = new Set(call.body as string[])
     return ok()
   },
 }
@@ -45,7 +45,7 @@ export default {
       })
     },
     'PUT /api/v1/device-management/devices/:device/settings': call => {
-      leave(call, deviceOf(call), call.body as Sent)
+      queueSettings(call, deviceOf(call), call.body as NewSettings)
       return ok()
     },
     'POST /api/v2/device-management/devices/settings': call =>
@@ -56,11 +56,12 @@ export default {
         })),
       }),
     'PUT /api/v2/device-management/devices/settings': call => {
-      const sent = call.body as Readonly<Record<string, Sent>>
+      const sent = call.body as Readonly<Record<string, NewSettings>>
       const devices = devicesNamed(call, Object.keys(sent))
-      const refuses = ({ name }: Device) => stateOf(call).refusing.has(name)
-      for (const device of devices) if (!refuses(device)) leave(call, device, sent[device.key] as Sent)
-      return ok(devices.filter(refuses).map(({ key }) => ({ physicalIdentifier: key })))
+      const isRejecting = ({ name }: Device) => stateOf(call).rejecting.has(name)
+      for (const device of devices)
+        if (!isRejecting(device)) queueSettings(call, device, sent[device.key] as NewSettings)
+      return ok(devices.filter(isRejecting).map(({ key }) => ({ physicalIdentifier: key })))
     },
   }),
 } satisfies Family

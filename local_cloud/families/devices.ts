@@ -14,17 +14,17 @@ import { feedersAtWork } from '../world/feeder'
 import { takesPictures } from '../world/models'
 import { stationToJson } from '../world/weather_station'
 
-/** The user's devices, or those that the query or body names. */
+/** Returns the user's devices with these physical identifiers, or all of them if the list is empty. */
 export function devicesNamed({ cloud, user }: UserCall, keys: readonly string[] = []): Device[] {
   const devices = devicesOf(user, cloud.world.devices)
   return keys.length === 0 ? devices : devices.filter(({ key }) => keys.includes(key))
 }
 
-/** What others want to share with the user, who hasn't answered yet. */
+/** Returns the devices with a share offer that the user hasn't accepted or declined yet. */
 export const devicesOffered = ({ cloud, user }: UserCall): Device[] =>
   cloud.world.devices.filter(device => shareWith(device, user)?.isAccepted === false)
 
-/** The device in the path, by its physical identifier or its number. */
+/** Returns the device that the path names by its physical identifier or its id. */
 export function deviceOf(call: UserCall): Device {
   const { device } = call.values
   const found = devicesNamed(call).find(({ id, key }) => key === device || String(id) === device)
@@ -32,9 +32,9 @@ export function deviceOf(call: UserCall): Device {
   return found
 }
 
-const queried = (call: UserCall) => devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))
+const requestedDevices = (call: UserCall) => devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))
 
-const events = [
+const persistentEvents = [
   'NewFWForFOTA',
   'PendingFW',
   'SdCardAlmostFull',
@@ -48,7 +48,7 @@ const events = [
   'EmptyFeedLevel',
   'FeederMotorJam',
 ]
-const eventsToSee = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
+const oneTimeEvents = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
 
 export default forUsers({
   'POST /api/v2/device-management/devices': call => {
@@ -56,9 +56,14 @@ export default forUsers({
     return ok(devicesNamed(call, physicalDeviceIdentifier).map(device => deviceToJson(device, call.user)))
   },
   'GET /api/v2/device-management/devices/state': call =>
-    ok(queried(call).map(device => ({ physicalDeviceIdentifiers: device.key, deviceState: stateToJson(device) }))),
+    ok(
+      requestedDevices(call).map(device => ({
+        physicalDeviceIdentifiers: device.key,
+        deviceState: stateToJson(device),
+      })),
+    ),
   'GET /api/v4/device-management/devices/status': call => {
-    const devices = queried(call)
+    const devices = requestedDevices(call)
     return ok({
       cameraStatuses: devices.filter(({ model }) => takesPictures(model)).map(cameraStatus),
       pwsStatuses: devices.filter(({ model }) => model.code === '420').map(stationToJson),
@@ -73,8 +78,8 @@ export default forUsers({
     ]),
   'GET /api/v1/device-management/devices/status-changed-events': () =>
     ok([
-      ...events.map(event => ({ event, eventType: 'Persistent' })),
-      ...eventsToSee.map(event => ({ event, eventType: 'OneTimeReport' })),
+      ...persistentEvents.map(event => ({ event, eventType: 'Persistent' })),
+      ...oneTimeEvents.map(event => ({ event, eventType: 'OneTimeReport' })),
     ]),
   'GET /api/v1/device-management/device/:device/onboard-date': call => ok(onboardDateToJson(deviceOf(call))),
   'GET /api/v1/device-management/issues/check': call => {
@@ -168,7 +173,7 @@ function applySync(call: UserCall, { physicalDeviceIdentifier, actionType, syncC
   device.timezone = syncContent.timezone ?? device.timezone
 }
 
-/** Owners remove the device itself, others only give up their share. */
+/** Removes the device for everyone if the user owns it, otherwise only for this user. */
 function removeDevice({ cloud, user }: UserCall, device: Device): void {
   if (isOwnedBy(device, user)) cloud.world.devices.splice(cloud.world.devices.indexOf(device), 1)
   device.shares = device.shares.filter(({ email }) => email !== user.email)

@@ -1,15 +1,15 @@
 import { forUsers, ok, type UserCall } from '../family'
 import { feederOf, mustListen } from './feeders'
 
-/** How a feeder's measuring ends, and how full it is then. */
-interface Measuring {
+/** A measurement of the hopper: the calibration states during and after it, and the feed level that it results in. */
+interface Measurement {
   readonly during: string
   readonly type: string
-  readonly end: string
+  readonly after: string
   readonly feedLevel: number
 }
 
-function measure(call: UserCall, { during, type, end, feedLevel }: Measuring): void {
+function measure(call: UserCall, { during, type, after, feedLevel }: Measurement): void {
   const device = feederOf(call)
   mustListen(device)
   const { feeder, traits } = device
@@ -19,11 +19,11 @@ function measure(call: UserCall, { during, type, end, feedLevel }: Measuring): v
   const startedAt = calibration.updatedAt
   call.cloud.later(() => {
     if (calibration.state !== during || calibration.updatedAt !== startedAt) return
-    const told = feeder.nextMeasurings.shift() ?? end
-    set(told)
-    if (told !== end) return
+    const result = feeder.nextMeasurings.shift() ?? after
+    set(result)
+    if (result !== after) return
     feeder.feedLevel = feedLevel
-    if (end === 'Calibrated') traits.delete('not calibrated')
+    if (after === 'Calibrated') traits.delete('not calibrated')
   }, 4)
 }
 
@@ -40,22 +40,22 @@ export default forUsers({
   'POST /api/v1/feeder/calibration/:device/empty-level': call => {
     const { feeder, traits } = feederOf(call)
     const type = traits.has('not calibrated') ? 'CalibrateFromEmptyLevel' : 'RecalibrationFromEmptyLevel'
-    measure(call, { during: 'GettingEmptyLevel', type, end: 'EmptyLevelReceived', feedLevel: 0 })
+    measure(call, { during: 'GettingEmptyLevel', type, after: 'EmptyLevelReceived', feedLevel: 0 })
     feeder.hopperPounds = Number(call.query.get('size')) || feeder.hopperPounds
     return ok()
   },
   'POST /api/v1/feeder/calibration/:device/full-level': call => {
     const type = feederOf(call).feeder.calibration.type ?? 'CalibrateFromEmptyLevel'
-    measure(call, { during: 'GettingFulllLevel', type, end: 'Calibrated', feedLevel: 100 })
+    measure(call, { during: 'GettingFulllLevel', type, after: 'Calibrated', feedLevel: 100 })
     return ok()
   },
   'POST /api/v1/feeder/calibration/:device/recalibrate-not-empty': call => {
     const type = 'RecalibrationNonEmptyHopper'
-    measure(call, { during: 'GettingFulllLevel', type, end: 'Calibrated', feedLevel: 100 })
+    measure(call, { during: 'GettingFulllLevel', type, after: 'Calibrated', feedLevel: 100 })
     return ok()
   },
   'POST /api/v1/feeder/calibration/:device/fill-hopper': call => {
-    measure(call, { during: 'GettingFulllLevel', type: 'FillHopper', end: 'Calibrated', feedLevel: 100 })
+    measure(call, { during: 'GettingFulllLevel', type: 'FillHopper', after: 'Calibrated', feedLevel: 100 })
     return ok()
   },
   'POST /api/v1/feeder/calibration/:device/cancel': call => {

@@ -4,12 +4,14 @@ import { daysOfPeriod, type FeederProgram, statusesOf, type TimeSlot } from '../
 import { colorOf } from '../world/feeder_programs'
 import { feederOf, feedersNamed } from './feeders'
 
-const mostSlots = 12
+const maxTimeSlots = 12
 
-/** The user's own, and what others let run on a feeder that the user sees. */
+/** Returns the user's programs, and those of others that run on feeders the user can see. */
 function programsOf({ cloud: { world }, user }: UserCall): FeederProgram[] {
-  const ids = devicesOf(user, world.devices).map(({ id }) => id)
-  return world.feederPrograms.filter(({ owner, feeders }) => owner.id === user.id || ids.some(id => feeders.has(id)))
+  const visibleIds = devicesOf(user, world.devices).map(({ id }) => id)
+  return world.feederPrograms.filter(
+    ({ owner, feeders }) => owner.id === user.id || visibleIds.some(id => feeders.has(id)),
+  )
 }
 
 function programOf(call: UserCall): FeederProgram {
@@ -93,7 +95,7 @@ export default forUsers({
   },
   'PUT /api/v1/feeder/program/:program/timeslot': call => {
     const program = ownProgramOf(call)
-    if (program.timeSlots.length >= mostSlots) throw new Refusal(400, 'MaxTimeSlotsPerProgramReached')
+    if (program.timeSlots.length >= maxTimeSlots) throw new Refusal(400, 'MaxTimeSlotsPerProgramReached')
     program.timeSlots = [...program.timeSlots, withId(call.body as TimeSlot)]
     return ok()
   },

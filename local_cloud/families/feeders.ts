@@ -3,12 +3,12 @@ import { batteryBar, type Device, healthOf } from '../world/device'
 import { daysLeftOf, feedersAtWork, letDaysPass, throwFeed, usageOf } from '../world/feeder'
 import { deviceOf, devicesNamed } from './devices'
 
-/** Those that the query names, else all. */
+/** Returns the feeders that the query names, or all feeders of the user. */
 export function feedersNamed(call: UserCall): readonly Device[] {
   const ids = call.query.getAll('deviceId[]')
   const feeders = devicesNamed(call).filter(({ model }) => model.code === '527')
-  const named = ids.length === 0 ? feeders : feeders.filter(({ id }) => ids.includes(String(id)))
-  return feedersAtWork(named, call.cloud.world.feederPrograms)
+  const requested = ids.length === 0 ? feeders : feeders.filter(({ id }) => ids.includes(String(id)))
+  return feedersAtWork(requested, call.cloud.world.feederPrograms)
 }
 
 export function feederOf(call: UserCall): Device {
@@ -20,7 +20,7 @@ export function feederOf(call: UserCall): Device {
 
 const onDemandStates: Readonly<Record<string, string>> = { Off: 'Disabled', OnDemandPending: 'Pending' }
 
-/** Only then it can be asked for something. */
+/** Throws a `Refusal` if the feeder can't receive requests now. */
 export function mustListen({ feeder, onDemandState }: Device): void {
   if (feeder.state === 'Disconnected' || onDemandStates[onDemandState]) throw new Refusal(400, 'ODStateNotSupported')
 }
@@ -47,24 +47,24 @@ const toStatus = (device: Device) => {
   }
 }
 
-function feederCalled({ cloud: { world }, values }: Parameters<Family[string]>[0]): Device {
+function feederNamed({ cloud: { world }, values }: Parameters<Family[string]>[0]): Device {
   const device = world.devices.find(({ name }) => name === values.name)
   if (device?.model.code !== '527') throw new Refusal(404, 'DeviceDoesNotExist')
   return device
 }
 
 const control: Family = {
-  /** So many days pass for a feeder at once. */
+  /** Simulates that a number of days has passed for a feeder. */
   'POST /control/feeders/:name/days': call => {
-    letDaysPass(feederCalled(call), call.cloud.world.feederPrograms, Number(call.body))
+    letDaysPass(feederNamed(call), call.cloud.world.feederPrograms, Number(call.body))
     return ok()
   },
   /**
-   * How it is from now on, as in {"feedLevel": 15, "isJammed": true, "state": "Disconnected"}, and how its next feedings
-   * and measurings end: {"feedings": ["TimedOut"], "measurings": ["GettingEmptyLevelTimedout"]}.
+   * Changes the status of a feeder, as in {"feedLevel": 15, "isJammed": true, "state": "Disconnected"}, and the results of
+   * its next feedings and measurements: {"feedings": ["TimedOut"], "measurings": ["GettingEmptyLevelTimedout"]}.
    */
   'PUT /control/feeders/:name': call => {
-    const { feeder, traits } = feederCalled(call)
+    const { feeder, traits } = feederNamed(call)
     const { feedLevel, state, isJammed, feedings = [], measurings = [] } = call.body as FeederSwitches
     if (feedLevel !== undefined) feeder.feedLevel = feedLevel
     if (state !== undefined) feeder.state = state

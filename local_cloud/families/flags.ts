@@ -1,6 +1,6 @@
 import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
-/** What the maker has switched on for everyone by now. For all else the app's defaults count, until a flag is set. */
+/** The feature flags. Those that aren't listed keep the app's defaults, until a control request sets them. */
 const flags = ownState(
   () =>
     new Map(

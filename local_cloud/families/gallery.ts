@@ -8,19 +8,20 @@ import { deviceOf } from './devices'
 
 const files = 'file-manager'
 
-/** Signed addresses that open by themselves until they run out, or short paths that need the media token. */
+/** Returns a function that makes links to media: signed URLs that expire, or short paths that need the media token. */
 export function linksFor({ cloud, headers }: UserCall, areShort: boolean): Link {
   if (areShort) return path => path
   const host = `http://${(headers.host ?? 'localhost').replace(/:\d+$/, '')}:${cloud.mediaPort}`
   return path => `${host}/${path}?${cloud.sessions.sign(`/${path}`)}`
 }
 
+/** Returns the media that the user can see and that match the filter in the request body. */
 export function found(call: UserCall, request = (call.body ?? {}) as FilterRequest): Media[] {
   const { cloud, user } = call
   return filterMedia(cloud.world.media, devicesOf(user, cloud.world.devices), user, request)
 }
 
-/** By guid alone, or by guid and device. */
+/** Returns the item with this guid. Throws a `Refusal` if the user can't see it. */
 export function mediaOf(call: UserCall, guid = call.values.guid): Media {
   const item = call.cloud.world.media.find(media => media.guid === guid)
   const isVisible = item && devicesOf(call.user, call.cloud.world.devices).includes(item.device)
@@ -28,15 +29,18 @@ export function mediaOf(call: UserCall, guid = call.values.guid): Media {
   return item
 }
 
-/** Version 6 counts what was skipped. The later ones go on after the last item's time, when the request has one. */
-function page(call: UserCall, version: 6 | 7 | 8) {
+/**
+ * Returns a chunk of the matching media. Version 6 skips a number of items; later versions continue after the time of the
+ * last item, if the request has one.
+ */
+function chunk(call: UserCall, version: 6 | 7 | 8) {
   const request = (call.body ?? {}) as FilterRequest
   const all = found(call, request)
   const cursor = version > 6 && (isByUpload(request) ? request.uploadedDateTime : request.createdDateTime)
   const timeOf = isByUpload(request) ? uploadedAt : ({ takenAt }: Media) => takenAt
-  const rest = cursor ? all.filter(item => timeOf(item) < Date.parse(cursor)) : all.slice(request.skipCount ?? 0)
+  const remaining = cursor ? all.filter(item => timeOf(item) < Date.parse(cursor)) : all.slice(request.skipCount ?? 0)
   const link = linksFor(call, version === 8)
-  const images = rest.slice(0, request.takeCount ?? 50).map(item => mediaToJson(item, call.user, link))
+  const images = remaining.slice(0, request.takeCount ?? 50).map(item => mediaToJson(item, call.user, link))
   return ok({ images, pageNumber: 0 })
 }
 
@@ -63,8 +67,8 @@ function latestPanorama(call: UserCall, areShort: boolean) {
   })
 }
 
-/** Only a single item comes with the boxes around its animals. */
-function one(call: UserCall, areShort: boolean) {
+/** Returns a single item. Unlike items in lists, it includes the boxes around recognized animals. */
+function singleItem(call: UserCall, areShort: boolean) {
   const item = mediaOf(call)
   return ok({ ...mediaToJson(item, call.user, linksFor(call, areShort)), animalRecognitionResults: boxesOf(item) })
 }
@@ -72,14 +76,14 @@ function one(call: UserCall, areShort: boolean) {
 const boxes = (call: UserCall, guids: readonly string[]) =>
   ok(Object.fromEntries(guids.map(guid => [guid, boxesOf(mediaOf(call, guid))])))
 
-/** Lists and single items. The newest versions of each answer with short paths. */
+/** Endpoints that read media. The newest version of each returns short paths instead of signed URLs. */
 export default forUsers({
-  [`POST /api/v6/${files}/images`]: call => page(call, 6),
-  [`POST /api/v7/${files}/images`]: call => page(call, 7),
-  [`POST /api/v8/${files}/images`]: call => page(call, 8),
-  [`POST /api/v6/${files}/images-list`]: call => page(call, 6),
-  [`POST /api/v7/${files}/images-list`]: call => page(call, 7),
-  [`POST /api/v8/${files}/images-list`]: call => page(call, 8),
+  [`POST /api/v6/${files}/images`]: call => chunk(call, 6),
+  [`POST /api/v7/${files}/images`]: call => chunk(call, 7),
+  [`POST /api/v8/${files}/images`]: call => chunk(call, 8),
+  [`POST /api/v6/${files}/images-list`]: call => chunk(call, 6),
+  [`POST /api/v7/${files}/images-list`]: call => chunk(call, 7),
+  [`POST /api/v8/${files}/images-list`]: call => chunk(call, 8),
   [`POST /api/v3/${files}/images/count`]: call => ok(found(call).length),
   [`GET /api/v3/${files}/images/latest`]: call => latest(call, false),
   [`GET /api/v4/${files}/images/latest`]: call => latest(call, true),
@@ -91,10 +95,10 @@ export default forUsers({
       (call.body as { imageGuid: string }[]).map(({ imageGuid }) => imageGuid),
     ),
   [`GET /api/v2/${files}/images/animal-recognition`]: call => boxes(call, call.query.getAll('imageGuids[]')),
-  [`GET /api/v2/${files}/images/:guid`]: call => one(call, false),
-  [`GET /api/v3/${files}/images/:guid`]: call => one(call, true),
-  [`GET /api/v2/${files}/images/:guid/:device`]: call => one(call, false),
-  [`GET /api/v3/${files}/images/:guid/:device`]: call => one(call, true),
+  [`GET /api/v2/${files}/images/:guid`]: call => singleItem(call, false),
+  [`GET /api/v3/${files}/images/:guid`]: call => singleItem(call, true),
+  [`GET /api/v2/${files}/images/:guid/:device`]: call => singleItem(call, false),
+  [`GET /api/v3/${files}/images/:guid/:device`]: call => singleItem(call, true),
   [`GET /api/v3/${files}/images/:guid/on-demand-colorize`]: call => colorize(call),
   [`GET /api/v3/${files}/images/:guid/:device/on-demand-colorize`]: call => colorize(call),
   [`GET /api/v1/${files}/animal-classes`]: () => ok(Object.values(tagNames)),

@@ -14,7 +14,7 @@ interface UpdateItem {
   readonly tags?: readonly { readonly name: string }[] | null
 }
 
-function update(item: Media, { isFavorite, tags }: UpdateItem): Media {
+function applyChange(item: Media, { isFavorite, tags }: UpdateItem): Media {
   item.isFavorite = isFavorite ?? item.isFavorite
   item.tags = tags?.map(({ name }) => name) ?? item.tags
   item.changedAt = Date.now()
@@ -22,13 +22,13 @@ function update(item: Media, { isFavorite, tags }: UpdateItem): Media {
 }
 
 function updateOne(call: UserCall) {
-  update(mediaOf(call), call.body as UpdateItem)
+  applyChange(mediaOf(call), call.body as UpdateItem)
   return ok()
 }
 
 function updateMany(call: UserCall, areShort: boolean) {
   const link = linksFor(call, areShort)
-  const updated = (call.body as UpdateItem[]).map(change => update(mediaOf(call, change.imageGuid), change))
+  const updated = (call.body as UpdateItem[]).map(change => applyChange(mediaOf(call, change.imageGuid), change))
   return ok({ updatedImages: updated.map(item => mediaToJson(item, call.user, link)), deletedImages: [] })
 }
 
@@ -41,11 +41,11 @@ function addTags(call: UserCall, guids: readonly string[]) {
   return ok()
 }
 
-/** Items come with their device, or as bare guids from older apps. */
+/** Returns the guids in a request body. Older versions of the app send plain guids, newer ones objects. */
 const guidsOf = (body: unknown) =>
   (body as (string | { imageGuid: string })[]).map(item => (typeof item === 'string' ? item : item.imageGuid))
 
-/** Moves to the trash, unless one of them isn't there: then nothing moves, and each missing one is named. */
+/** Moves items to the trash. If any of them doesn't exist, moves none and returns an error for each missing one. */
 function moveToTrash(call: UserCall) {
   const byGuid = new Map(found(call, {}).map(item => [item.guid, item]))
   const guids = guidsOf(call.body)
@@ -60,31 +60,31 @@ function moveToTrash(call: UserCall) {
   return ok()
 }
 
-/** Who was only let in to look may not. */
+/** Whether the user owns the device or has full rights to it. */
 const mayDelete = ({ user }: UserCall, { device }: Media): boolean =>
   isOwnedBy(device, user) ||
   device.shares.some(({ email, accessRights }) => email === user.email && accessRights === 'FullRights')
 
-function inTrash(call: UserCall, isWanted: (guid: string) => boolean): Media[] {
-  const items = found(call, { isTrashed: true }).filter(({ guid }) => isWanted(guid))
+function inTrash(call: UserCall, matches: (guid: string) => boolean): Media[] {
+  const items = found(call, { isTrashed: true }).filter(({ guid }) => matches(guid))
   if (items.length === 0) throw new Refusal(404, 'ImageNotFound')
   return items
 }
 
-function named(call: UserCall): Media[] {
+function requestedInTrash(call: UserCall): Media[] {
   const guids = new Set(guidsOf(call.body))
   return inTrash(call, guid => guids.has(guid))
 }
 
-function allBut(call: UserCall): Media[] {
+function allInTrashExcept(call: UserCall): Media[] {
   const except = new Set((call.body as { exceptGuids: string[] | null }).exceptGuids)
   return inTrash(call, guid => !except.has(guid))
 }
 
-function remove({ cloud }: UserCall, items: readonly Media[]) {
-  const gone = new Set(items)
+function deletePermanently({ cloud }: UserCall, items: readonly Media[]) {
+  const removed = new Set(items)
   const { media } = cloud.world
-  media.splice(0, media.length, ...media.filter(item => !gone.has(item)))
+  media.splice(0, media.length, ...media.filter(item => !removed.has(item)))
   return ok()
 }
 
@@ -119,7 +119,7 @@ function cancelHq(call: UserCall) {
   return ok()
 }
 
-/** Everything that the gallery can do to its media. */
+/** Endpoints that change media: favorites, tags, the trash and high-quality versions. */
 export default forUsers({
   [`PATCH /api/v2/${files}/images/:guid`]: updateOne,
   [`PATCH /api/v2/${files}/images/:guid/:device`]: updateOne,
@@ -138,10 +138,10 @@ export default forUsers({
     for (const item of items) if (mayDelete(call, item)) item.isTrashed = true
     return ok()
   },
-  [`DELETE /api/v1/${files}/trash`]: call => remove(call, named(call)),
-  [`DELETE /api/v1/${files}/trash/all`]: call => remove(call, allBut(call)),
-  [`POST /api/v1/${files}/trash/restore`]: call => restore(named(call)),
-  [`POST /api/v1/${files}/trash/restore/all`]: call => restore(allBut(call)),
+  [`DELETE /api/v1/${files}/trash`]: call => deletePermanently(call, requestedInTrash(call)),
+  [`DELETE /api/v1/${files}/trash/all`]: call => deletePermanently(call, allInTrashExcept(call)),
+  [`POST /api/v1/${files}/trash/restore`]: call => restore(requestedInTrash(call)),
+  [`POST /api/v1/${files}/trash/restore/all`]: call => restore(allInTrashExcept(call)),
   [`PATCH /api/v1/${files}/images/:guid/hq/request`]: requestHq,
   [`PATCH /api/v1/${files}/images/:guid/:device/hq/request`]: requestHq,
   [`PATCH /api/v1/${files}/images/:guid/hq/cancel`]: cancelHq,

@@ -18,10 +18,10 @@ export default forUsers({
     return ok()
   },
   [`POST ${groups}/ordered-groups`]: ({ user, body }) => {
-    const places = new Map(
+    const positions = new Map(
       (body as { groupId: number; orderId: number }[]).map(({ groupId, orderId }) => [groupId, orderId]),
     )
-    user.groups.sort((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1))
+    user.groups.sort((one, other) => (positions.get(one.id) ?? -1) - (positions.get(other.id) ?? -1))
     return ok()
   },
   [`PATCH ${groups}/:group`]: call => {
@@ -46,9 +46,9 @@ export default forUsers({
     const order = (call.body as { devicePhysicalId: string; orderId: number }[]).toSorted(
       (one, other) => one.orderId - other.orderId,
     )
-    const named = order.map(({ devicePhysicalId }) => devicePhysicalId)
+    const ordered = order.map(({ devicePhysicalId }) => devicePhysicalId)
     const group = groupOf(call)
-    group.devices = [...named, ...group.devices.filter(key => !named.includes(key))]
+    group.devices = [...ordered, ...group.devices.filter(key => !ordered.includes(key))]
     return ok()
   },
 })

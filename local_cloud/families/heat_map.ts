@@ -3,7 +3,7 @@ import type { Media } from '../world/media'
 import { countsOf } from '../world/photo_counts'
 import { found } from './gallery'
 
-function counted({ query, body }: UserCall, media: readonly Media[]) {
+function countMedia({ query, body }: UserCall, media: readonly Media[]) {
   const { granularity } = (body ?? {}) as { readonly granularity?: unknown }
   return query.getAll('aggregations[]').flatMap(aggregation => {
     const trackerInfos = countsOf(media, aggregation, granularity)
@@ -11,17 +11,17 @@ function counted({ query, body }: UserCall, media: readonly Media[]) {
   })
 }
 
-/** What the cameras have seen, counted. */
+/** Counts of the matching photos and videos, for the photo tracker and, by device, for the heat map. */
 export default forUsers({
-  'POST /api/v1/ir-cache/photo-tracker/tracker-groups': call => ok(counted(call, found(call))),
+  'POST /api/v1/ir-cache/photo-tracker/tracker-groups': call => ok(countMedia(call, found(call))),
 
   'POST /api/v1/ir-cache/photo-tracker/tracker-groups-perdevice': call => {
     const media = found(call)
-    const keys = new Set(media.map(({ device }) => device.key))
+    const deviceKeys = new Set(media.map(({ device }) => device.key))
     return ok(
-      [...keys].flatMap(physicalDeviceIdentifier => {
-        const seen = media.filter(({ device }) => device.key === physicalDeviceIdentifier)
-        return counted(call, seen).map(group => ({ ...group, physicalDeviceIdentifier }))
+      [...deviceKeys].flatMap(physicalDeviceIdentifier => {
+        const ofDevice = media.filter(({ device }) => device.key === physicalDeviceIdentifier)
+        return countMedia(call, ofDevice).map(group => ({ ...group, physicalDeviceIdentifier }))
       }),
     )
   },

@@ -26,7 +26,7 @@ ${answers.map(([question, answer]) => `<h2>${question}</h2>\n<p>${answer}</p>`).
 </html>
 `
 
-/** The maker's help centre. */
+/** The vendor's help center. */
 export default {
   'GET /hc/en-us': () => ({
     status: 200,

@@ -9,26 +9,26 @@ import { landShapes } from '../land/shapes'
 import { styleNamed } from '../land/styles'
 import { weatherPicture } from '../land/weather_pictures'
 
-/** Land never changes, so all of it is worked out once. */
-const kept = new Map<string, unknown>()
-const mostKept = 600
+/** Cached map data. It never changes, and drawing it is slow. */
+const cache = new Map<string, unknown>()
+const maxCached = 600
 
-async function keep<T>(key: string, make: () => T | Promise<T>): Promise<T> {
-  if (!kept.has(key)) kept.set(key, make())
-  const [oldest] = kept.keys()
-  if (kept.size > mostKept && oldest !== undefined) kept.delete(oldest)
-  return kept.get(key) as T
+async function cached<T>(key: string, make: () => T | Promise<T>): Promise<T> {
+  if (!cache.has(key)) cache.set(key, make())
+  const [oldest] = cache.keys()
+  if (cache.size > maxCached && oldest !== undefined) cache.delete(oldest)
+  return cache.get(key) as T
 }
 
 const cacheable = { 'Cache-Control': 'max-age=86400' }
 
-/** Answers one kind of tiles, such as "…/:z/:x/:y" with "12@2x.png" as the last part. */
-const picture =
+/** Returns a handler for the tiles of a layer. The last part of the path may have a suffix, as in "12@2x.png". */
+const tiles =
   (draw: (tile: Tile, call: Call) => Promise<Buffer>) =>
   async (call: Call): Promise<Reply> => {
     const { z, x, y = '' } = call.values
     const tile = { z: Number(z), x: Number(x), y: Number.parseInt(y, 10) }
-    const body = await keep(call.path, () => draw(tile, call))
+    const body = await cached(call.path, () => draw(tile, call))
     return { status: 200, body, headers: { 'Content-Type': 'image/png', ...cacheable } }
   }
 
@@ -40,18 +40,18 @@ function style(call: Call, name = ''): Reply {
   return ok(found)
 }
 
-async function shapes(key: string, make: () => unknown): Promise<Reply> {
-  return { ...ok(await keep(key, make)), headers: cacheable }
+async function cachedJson(key: string, make: () => unknown): Promise<Reply> {
+  return { ...ok(await cached(key, make)), headers: cacheable }
 }
 
-function kindOf(word: string | undefined): LandKind {
+function kindOf(name: string | undefined): LandKind {
   const kinds: Readonly<Record<string, LandKind>> = { hunt: 'hunting', padus: 'public', parcel_tessend: 'private' }
-  const kind = kinds[word ?? '']
+  const kind = kinds[name ?? '']
   if (!kind) throw new Refusal(404, 'NotFound')
   return kind
 }
 
-/** The maps service, the land service and all the others whose pictures lie on maps. */
+/** The third-party services for maps: styles, satellite images, terrain, parcels and public land, lidar and weather. */
 export default {
   'GET /maps/logo.svg': () => ({
     status: 200,
@@ -59,32 +59,33 @@ export default {
     headers: { 'Content-Type': 'image/svg+xml', ...cacheable },
   }),
   'GET /maps/styles/v1/:owner/:name': call => style(call, call.values.name),
-  'GET /maps/styles/v1/:owner/:name/tiles/:z/:x/:y': picture(tile => satellitePicture(tile)),
-  'GET /maps/styles/v1/:owner/:name/tiles/256/:z/:x/:y': picture(tile => contourPicture(tile, 10)),
+  'GET /maps/styles/v1/:owner/:name/tiles/:z/:x/:y': tiles(tile => satellitePicture(tile)),
+  'GET /maps/styles/v1/:owner/:name/tiles/256/:z/:x/:y': tiles(tile => contourPicture(tile, 10)),
   'GET /maps/v4/mapbox.mapbox-terrain-dem-v1.json': call =>
     ok({ tiles: [`${hostOf(call)}/maps/v4/terrain/{z}/{x}/{y}.png`], minzoom: 8, maxzoom: 13 }),
-  'GET /maps/v4/terrain/:z/:x/:y': picture(terrainPicture),
-  'GET /maps/v4/satellite/:z/:x/:y': picture(tile => satellitePicture(tile)),
+  'GET /maps/v4/terrain/:z/:x/:y': tiles(terrainPicture),
+  'GET /maps/v4/satellite/:z/:x/:y': tiles(tile => satellitePicture(tile)),
   'GET /maps/v4/world/:z/:x/:y': async ({ values }) => {
-    const tiles = await keep('world', readWorld)
-    const body = tiles.get(Number(values.z) * 1e6 + Number(values.x) * 1e3 + Number.parseInt(values.y ?? '', 10))
+    const worldTiles = await cached('world', readWorld)
+    const body = worldTiles.get(Number(values.z) * 1e6 + Number(values.x) * 1e3 + Number.parseInt(values.y ?? '', 10))
     return { status: 200, body: body ?? Buffer.alloc(0), headers: cacheable }
   },
   'GET /land/styles/parcels/style.json': call => style(call, 'parcels'),
-  'GET /land/styles/contours_imperial/:z/:x/:y': picture(tile => contourPicture(tile, 12.192)),
+  'GET /land/styles/contours_imperial/:z/:x/:y': tiles(tile => contourPicture(tile, 12.192)),
   'GET /land/api/v4/:kind/': ({ values, query }) =>
     ok(describeLands(kindOf(values.kind), { lat: Number(query.get('lat')), lon: Number(query.get('lon')) })),
   'GET /land/shapes/:name.json': ({ values }) => {
     const estate = estates.find(({ name }) => name === values.name)
     if (!estate) throw new Refusal(404, 'NotFound')
-    return shapes(`shapes ${estate.name}`, () => landShapes(estate))
+    return cachedJson(`shapes ${estate.name}`, () => landShapes(estate))
   },
-  'GET /land/lands/:kind.json': ({ values }) => shapes(`lands ${values.kind}`, () => landsOf(values.kind as LandKind)),
-  'GET /land/geoserver/gwc/service/tms/1.0.0/:layer/:z/:x/:y': picture(lidarPicture),
-  'GET /land/basemaps/v1/planet-tiles/:mosaic/gmap/:z/:x/:y': picture((tile, { values }) =>
+  'GET /land/lands/:kind.json': ({ values }) =>
+    cachedJson(`lands ${values.kind}`, () => landsOf(values.kind as LandKind)),
+  'GET /land/geoserver/gwc/service/tms/1.0.0/:layer/:z/:x/:y': tiles(lidarPicture),
+  'GET /land/basemaps/v1/planet-tiles/:mosaic/gmap/:z/:x/:y': tiles((tile, { values }) =>
     satellitePicture(tile, Number(/_\d{4}_(\d\d)_/.exec(values.mosaic ?? '')?.[1])),
   ),
-  'GET /weather/:key/:params/:z/:x/:y/:minutes': picture((tile, { values }) =>
+  'GET /weather/:key/:params/:z/:x/:y/:minutes': tiles((tile, { values }) =>
     weatherPicture(tile, values.params ?? '', Number.parseInt(values.minutes ?? '', 10) || 0),
   ),
 } satisfies Family
@@ -93,7 +94,7 @@ const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 110 20"><circ
 <path d="M4 13l4-6 3 4 2-2 3 4z" fill="#333"/><text x="24" y="15" font-family="sans-serif" font-size="14" font-weight="700"
 fill="#fff" stroke="#333" stroke-width="2" paint-order="stroke">localmaps</text></svg>`
 
-/** The file that the app's own maps have on board. */
+/** Reads the tiles of the world map that is built into the app. */
 async function readWorld(): Promise<ReadonlyMap<number, Buffer>> {
   const file = gunzipSync(await readFile(new URL('../../src/map_sdk/world/world.tiles', import.meta.url)))
   const count = file.readUInt32LE(0)

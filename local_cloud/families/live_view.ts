@@ -7,13 +7,13 @@ import { deviceOf } from './devices'
 
 const path = '/api/v1/iot/liveview/:device'
 
-const forLookers = forUsers({
+const viewerEndpoints = forUsers({
   [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).giveCredentials(deviceOf(call))),
   [`POST ${path}/start`]: call => {
     const device = deviceOf(call)
-    const busy = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
+    const unavailableStates = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
     liveViewsOf(call).told.push({ what: 'start', body: undefined })
-    if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
+    if (unavailableStates.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
     if (!device.plan || device.plan.liveSecondsUsed >= device.plan.liveSeconds) {
       throw new Refusal(400, 'LiveViewSubscriptionLimit')
     }
@@ -51,7 +51,7 @@ const forLookers = forUsers({
   },
 })
 
-/** The signalling service's own questions carry its own kind of signature. */
+/** Throws a `Refusal` if the signature is wrong. Requests to the signaling service have one instead of an access token. */
 function checkSignature(call: Call): void {
   const { authorization = '', host = '' } = call.headers
   const [, credential = '', names = '', signature = ''] =
@@ -72,9 +72,12 @@ const signed = (answer: (call: Call) => object) => (call: Call) => {
   return ok(answer(call))
 }
 
-/** Live views: the app's own calls, the service where viewers find cameras, and switches for what can go wrong. */
+/**
+ * Live view: the app's endpoints, the signaling service that connects viewers with cameras, and control endpoints that
+ * simulate problems.
+ */
 export default {
-  ...forLookers,
+  ...viewerEndpoints,
   'POST /describeSignalingChannel': signed(({ body }) => {
     const { ChannelName } = body as { ChannelName: string }
     return {
@@ -89,12 +92,12 @@ export default {
   })),
   'POST /v1/get-ice-server-config': signed(() => ({ IceServerList: [] })),
 
-  /** As in {"isLineCut": true}; see `LiveSwitches`. */
+  /** Simulates problems of all cameras, as in {"isLineCut": true}; see `LiveSwitches`. */
   'PUT /control/live-view': call => {
     liveViewsOf(call).change(call.body as Partial<LiveSwitches>)
     return ok()
   },
-  /** What watched cameras report, as in {"state": "StreamFailed", "error": "LowBattNight"}. */
+  /** Makes cameras with a live view report a state, as in {"state": "StreamFailed", "error": "LowBattNight"}. */
   'POST /control/live-view/report': call => {
     const { state, error } = call.body as { state: string; error?: string }
     liveViewsOf(call).report(state, error)

@@ -3,7 +3,7 @@ import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { deviceOf, devicesNamed } from './devices'
 
-/** Whose owner the cloud wants to warn. Nobody, until somebody at the keyboard says so. */
+/** Devices whose owners get a warning that few photos are left. Empty until a control request adds one. */
 export const runningLow = ownState(() => new Set<Device>())
 
 const subscriptions = '/api/v2/subscription-management/camera-subscriptions'

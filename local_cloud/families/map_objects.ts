@@ -6,10 +6,10 @@ import { linksFor } from './gallery'
 const base = '/api/v1/marker-management'
 type Json = Record<string, unknown>
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
-/** Each kind with the kinds below it. */
-const kinds: Readonly<Record<string, readonly string[]>> = {
+/** The categories of markers, with their subcategories. */
+const markerCategories: Readonly<Record<string, readonly string[]>> = {
   Custom: ['Custom1'],
   Harvests: [
     ...['Bear', 'Buck', 'BullElk', 'CowElk', 'Doe', 'Moose', 'Pronghorn'].map(kind => `BigGame_${kind}`),
@@ -24,27 +24,28 @@ const kinds: Readonly<Record<string, readonly string[]>> = {
   Turkey: ['DustingArea', 'Feathers', 'GobbleHeard', 'RoostedGobbler', 'StruttingArea', 'Tracks'],
   Other: ['AgricultureField', 'BaitPile', 'Feeder', 'FoodSource', 'MineralLocation', 'Trap'],
 }
-const tools = {
+const drawingCategories = {
   Line: ['Road', 'Path', 'Trail', 'Fence', 'Other'],
   Area: ['Boundary', 'FoodPlot', 'ParcelInfo', 'Sanctuary', 'Water', 'Other'],
 }
-const words = (id: string) => capital((id.split('_').at(-1) ?? '').replace(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase())
+const displayNameOf = (id: string) =>
+  capitalize((id.split('_').at(-1) ?? '').replace(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase())
 const entry = (category: string, parentCategory: string | null) => ({
   category,
   parentCategory,
-  displayName: words(category),
+  displayName: displayNameOf(category),
 })
 
 const categories = [
   entry('All', null),
-  ...Object.entries(kinds).flatMap(([kind, below]) => [
+  ...Object.entries(markerCategories).flatMap(([kind, subcategories]) => [
     entry(kind, null),
-    ...below.map(each => entry(`${kind}_${each}`, kind)),
+    ...subcategories.map(each => entry(`${kind}_${each}`, kind)),
   ]),
   { ...entry('MapTools', null), displayName: 'Lines and areas' },
-  ...Object.entries(tools).flatMap(([kind, below]) => [
+  ...Object.entries(drawingCategories).flatMap(([kind, subcategories]) => [
     { ...entry(`MapTools_${kind}`, 'MapTools'), displayName: `${kind}s` },
-    ...below.map(each => entry(`MapTools_${kind}_${each}`, `MapTools_${kind}`)),
+    ...subcategories.map(each => entry(`MapTools_${kind}_${each}`, `MapTools_${kind}`)),
   ]),
 ]
 
@@ -83,19 +84,19 @@ const toDetails = (call: UserCall, { id, json }: MapObject) => ({
   },
 })
 
-const toListed = ({ id, json: { weatherInfo, rainStationInfo, soilsList, size, ...json } }: MapObject) => ({
+const toListItem = ({ id, json: { weatherInfo, rainStationInfo, soilsList, size, ...json } }: MapObject) => ({
   ...json,
   markerId: id,
 })
 
-function isWanted({ json, createdAt }: MapObject, { Categories, DateFrom, DateTo }: FilterBody): boolean {
+function matchesFilter({ json, createdAt }: MapObject, { Categories, DateFrom, DateTo }: FilterBody): boolean {
   const category = String(json.category).toLowerCase()
-  const isNamed = Categories.some(each => {
+  const isInCategories = Categories.some(each => {
     const name = each.toLowerCase()
     return name === 'all' || category === name || category.startsWith(`${name}_`)
   })
   return (
-    (isNamed || Categories.length === 0) &&
+    (isInCategories || Categories.length === 0) &&
     (!DateFrom || createdAt >= Date.parse(DateFrom)) &&
     (!DateTo || createdAt <= Date.parse(DateTo))
   )
@@ -107,7 +108,7 @@ interface FilterBody {
   readonly DateTo: string | null
 }
 
-/** Like the real cloud, it never keeps an id. */
+/** Changes an object. Like the real server, this gives it a new id. */
 function change(call: UserCall) {
   const object = find(call)
   object.json = { ...object.json, ...(call.body as Json) }
@@ -148,7 +149,7 @@ const soilNames = [
   ['Sherless fine sandy loam, 3 to 8 percent slopes', 'deb887', 'Well drained'],
 ] as const
 
-/** Three strips of the land under an area. */
+/** Returns the soils of an area: three strips from west to east. */
 function soilsOf({ json }: MapObject) {
   const ring = [...String(json.shape).matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, lon, lat]) => [
     Number(lon),
@@ -193,21 +194,21 @@ function soilsOf({ json }: MapObject) {
   return { lastUpdated: '2024-09-10T00:00:00', soils }
 }
 
-const userCalled = ({ cloud }: Call, email: string | undefined) => {
+const userWithEmail = ({ cloud }: Call, email: string | undefined) => {
   const user = cloud.world.users.get(email ?? '')
   if (!user) throw new Refusal(404, 'NotFound')
   return user
 }
 
 const control: Family = {
-  /** So many markers more, as in {"email": "hannah@example.com", "count": 2000}. */
+  /** Adds markers to a user's map, as in {"email": "hannah@example.com", "count": 2000}. */
   'POST /control/markers': call => {
     const { email, count } = call.body as { email: string; count: number }
-    const user = userCalled(call, email)
+    const user = userWithEmail(call, email)
     const objects = mapObjectsOf(call)
     const [first] = objects.of(user)
     const { longitude = 0, latitude = 0 } = (first?.json ?? {}) as { longitude?: number; latitude?: number }
-    const looks = [
+    const variants = [
       ['Harvests_BigGame_Buck', 'ffff621b'],
       ['Sightings_BigGame_Doe', 'ff1b77ff'],
       ['Stands_GroundBlind', 'ffff1be9'],
@@ -215,22 +216,23 @@ const control: Family = {
       ['Other_BaitPile', 'ff1bff88'],
     ] as const
     for (let at = 0; at < count; at++) {
-      const [category, color] = looks[at % looks.length] ?? looks[0]
-      const [angle, far] = [at * 2.4, 0.0006 * Math.sqrt(at)]
+      const [category, color] = variants[at % variants.length] ?? variants[0]
+      const [angle, distance] = [at * 2.4, 0.0006 * Math.sqrt(at)]
       objects.add(user, 'marker', {
         name: `Marker ${at + 1}`,
         category,
         color,
         fillColor: 'ffffffff',
         fillOpacity: 1,
-        longitude: longitude + far * Math.cos(angle),
-        latitude: latitude + far * Math.sin(angle),
+        longitude: longitude + distance * Math.cos(angle),
+        latitude: latitude + distance * Math.sin(angle),
         advancedInfo: null,
       })
     }
     return ok()
   },
-  'GET /control/markers/:email': call => ok(mapObjectsOf(call).of(userCalled(call, call.values.email)).map(toListed)),
+  'GET /control/markers/:email': call =>
+    ok(mapObjectsOf(call).of(userWithEmail(call, call.values.email)).map(toListItem)),
 }
 
 export default {
@@ -245,10 +247,10 @@ export default {
       return ok({ oldestMarker: created ?? null })
     },
     [`POST ${base}/category/filter`]: call => {
-      const wanted = mapObjectsOf(call)
+      const matching = mapObjectsOf(call)
         .of(call.user)
-        .filter(object => isWanted(object, call.body as FilterBody))
-      const listed = (kind: MapObject['kind']) => wanted.filter(object => object.kind === kind).map(toListed)
+        .filter(object => matchesFilter(object, call.body as FilterBody))
+      const listed = (kind: MapObject['kind']) => matching.filter(object => object.kind === kind).map(toListItem)
       return ok({ markers: listed('marker'), mapTools: listed('tool') })
     },
     [`POST ${base}/marker`]: call => create(call, 'marker'),

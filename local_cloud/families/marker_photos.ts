@@ -3,7 +3,7 @@ import { mapObjectsOf } from '../world/map_objects'
 
 export const host = 'media'
 
-/** Photos that users have added to their markers, for who has a signed address. */
+/** Serves the photos that users have added to markers to requests with a signed link. */
 export default {
   'GET /marker-photos/:id': call => {
     if (!call.cloud.sessions.isSigned(call.path, call.query)) throw new Refusal(403, 'LinkExpired')

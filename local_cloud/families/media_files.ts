@@ -6,22 +6,22 @@ import type { Scene } from '../world/scenes'
 
 export const host = 'media'
 
-/** The media host: pictures and videos for whoever has the token, or a signed address that hasn't run out. */
+/** Serves photos and videos to requests with a media token or a signed link. */
 export default {
   'GET /media/:device/:scene/:variant/:file': async call => {
-    admit(call)
-    const { scene: name, variant: asked = '', file = '' } = call.values
-    const [variant = '', hasNoBar] = asked.split(/(-without-bar)$/)
-    const scene = call.cloud.world.scenes.find(known => known.name === name)
+    checkAccess(call)
+    const { scene: name, variant: requestedVariant = '', file = '' } = call.values
+    const [variant = '', barSuffix] = requestedVariant.split(/(-without-bar)$/)
+    const scene = call.cloud.world.scenes.find(each => each.name === name)
     const stored = scene && fileOf(scene, variant, file)
     if (!stored) throw new Refusal(404, 'NotFound')
     const type = stored.endsWith('.jpg') ? 'image/jpeg' : `video/${stored.split('.').at(-1)}`
     const bytes = await readFile(new URL(stored, picturesFolder))
-    return part(hasNoBar ? withoutBar(bytes) : bytes, type, call.headers.range)
+    return requestedRange(barSuffix ? withoutBar(bytes) : bytes, type, call.headers.range)
   },
 } satisfies Family
 
-function admit(call: Call): void {
+function checkAccess(call: Call): void {
   const { cloud, path, query } = call
   if (!query.has('Signature')) return void cloud.sessions.holderOf(bearerOf(call), 'media')
   if (!cloud.sessions.isSigned(path, query)) throw new Refusal(403, 'LinkExpired')
@@ -38,8 +38,8 @@ function fileOf({ pictures }: Scene, variant: string, file: string): string | un
   return picture?.kind === 'video' && file.endsWith('.jpg') ? picture.poster : picture?.file
 }
 
-/** Players ask for videos piece by piece. */
-function part(bytes: Buffer, type: string, range: string | undefined): Reply {
+/** Returns the requested range of a file, because players load videos in pieces. Without a range, returns all of it. */
+function requestedRange(bytes: Buffer, type: string, range: string | undefined): Reply {
   const headers = { 'Content-Type': type, 'Accept-Ranges': 'bytes' }
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
   if (first === '' && last === '') return { ...ok(bytes), headers }

@@ -3,7 +3,7 @@ import { pushState } from '../push/inboxes'
 import { devicesNamed } from './devices'
 
 export default forUsers({
-  /** From now on the phone is this user's, whoever has had it before. */
+  /** Registers the phone for the user's notifications, instead of the user who was signed in on it before. */
   'POST /api/v1/notification-manager/channel': call => {
     pushState(call).owners.set((call.body as { channelId: string }).channelId, call.user.email)
     return ok()
@@ -18,9 +18,10 @@ export default forUsers({
   },
   'PUT /api/v1/device-notification/devices': call => {
     const { devices } = call.body as { devices: { deviceId: string | number; isEnabled: boolean }[] }
-    const switches = new Map(devices.map(({ deviceId, isEnabled }) => [String(deviceId), isEnabled]))
+    const enabledById = new Map(devices.map(({ deviceId, isEnabled }) => [String(deviceId), isEnabled]))
     for (const device of devicesNamed(call)) {
-      device.hasNotifications = switches.get(device.key) ?? switches.get(String(device.id)) ?? device.hasNotifications
+      device.hasNotifications =
+        enabledById.get(device.key) ?? enabledById.get(String(device.id)) ?? device.hasNotifications
     }
     return ok()
   },

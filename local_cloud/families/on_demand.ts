@@ -7,37 +7,37 @@ import type { Scene } from '../world/scenes'
 import type { World } from '../world/world'
 import { deviceOf } from './devices'
 
-/** A camera takes no other request until it has answered the last one. */
-const busy = ['Off', 'PhotoRequested', 'VideoRequested', 'PhotoRequestConfirmed']
+/** States in which a camera accepts no request: on-demand mode is off, or another request is pending. */
+const unavailableStates = ['Off', 'PhotoRequested', 'VideoRequested', 'PhotoRequestConfirmed']
 
-/** Pictures and videos that a camera is asked for. It takes them in its own time, or doesn't answer at all. */
+/** Requests for on-demand photos and videos. A camera delivers them after some time; without a signal, it never does. */
 export default forUsers({
   'POST /api/v1/device-management/iot/:device/ondemand': async call => {
     const { cloud } = call
     const device = deviceOf(call)
     const kind = kindOf((call.body as { type: string }).type)
-    if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
+    if (unavailableStates.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
     if (!(await takeFromPlan(call, device, kind === 'video'))) {
       throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
     }
-    const become = (state: string) => () => {
+    const setState = (state: string) => () => {
       device.onDemandState = state
     }
-    become(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
-    // A camera sleeps most of the time, and a weak line takes its own.
-    const [isAwakeAt, hasSentAt, isReadyAt] = [5, 12, 26]
+    setState(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
+    // Number of steps until the camera has woken up, has sent the photo, and accepts the next request.
+    const [wakeSteps, uploadSteps, readySteps] = [5, 12, 26]
     if (device.traits.has('no signal') || device.traits.has('silent for weeks')) {
-      cloud.later(become('PhotoRequestTimeout'), hasSentAt)
-      cloud.later(become('CameraDisconnected'), isReadyAt)
+      cloud.later(setState('PhotoRequestTimeout'), uploadSteps)
+      cloud.later(setState('CameraDisconnected'), readySteps)
       return ok()
     }
-    cloud.later(become('PhotoRequestConfirmed'), isAwakeAt)
+    cloud.later(setState('PhotoRequestConfirmed'), wakeSteps)
     cloud.later(() => {
       deliver(cloud.world, device, kind)
       device.onDemandState = 'PhotoUploaded'
-    }, hasSentAt)
-    // Long enough for an app that asks every ten seconds.
-    cloud.later(become('OnDemandEnabled'), isReadyAt)
+    }, uploadSteps)
+    // The uploaded state lasts long enough to be seen by the app, which polls every ten seconds.
+    cloud.later(setState('OnDemandEnabled'), readySteps)
     return ok()
   },
 })
@@ -49,7 +49,7 @@ function kindOf(type: string): Scene['kind'] {
 
 function deliver({ media, scenes }: World, device: Device, kind: Scene['kind']): void {
   const now = Date.now()
-  // Not every site has a video. One from elsewhere is better than none.
+  // Not every site has a video. If this one has none, uses that of another site.
   const scene = sceneNow(device, scenes, now, kind) ?? scenes.find(other => other.kind === kind)
   if (!scene) return
   media.unshift({ ...newMedia(device, scene, now, Math.random, true), sendingMs: 0 })

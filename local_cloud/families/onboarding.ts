@@ -6,7 +6,7 @@ import { modelOf } from '../world/models'
 import { type NewDevice, newDevices, unpack } from '../world/new_devices'
 import { settingsOf } from './device_settings'
 
-interface Sent {
+interface SetupRequest {
   readonly originalDeviceIdentifier: string
   readonly physicalDeviceIdentifier: string
   readonly deviceName: string
@@ -17,23 +17,25 @@ interface Sent {
   readonly carrier?: string
 }
 
-/** What was accepted, for journeys that lose answers. */
-const accepted = ownState(() => ({ activations: [] as Sent[], starts: [] as Sent[] }))
+/** The accepted requests, for end-to-end tests that lose responses. */
+const accepted = ownState(() => ({ activations: [] as SetupRequest[], starts: [] as SetupRequest[] }))
 
 const firstId = 33_000
 
-function boxOf(imei: string | undefined): NewDevice {
-  const box = newDevices.find(each => each.imei === imei)
-  if (!box) throw new Refusal(404, 'DeviceDoesNotExist')
-  return box
+function newDeviceOf(imei: string | undefined): NewDevice {
+  const newDevice = newDevices.find(each => each.imei === imei)
+  if (!newDevice) throw new Refusal(404, 'DeviceDoesNotExist')
+  return newDevice
 }
 
-/** By its code or a device that somebody has already. */
+/** Returns the type of a device, which can be new or already registered. */
 function typeOf(call: UserCall) {
   const { imei = '' } = call.values
-  const known = call.cloud.world.devices.find(device => device.imei === imei)
-  const box = known ? { code: known.model.code, isDualSim: known.setup?.isDualSim, refusal: undefined } : boxOf(imei)
-  const { code, isDualSim = false, refusal } = box
+  const registered = call.cloud.world.devices.find(device => device.imei === imei)
+  const deviceInfo = registered
+    ? { code: registered.model.code, isDualSim: registered.setup?.isDualSim, refusal: undefined }
+    : newDeviceOf(imei)
+  const { code, isDualSim = false, refusal } = deviceInfo
   if (refusal?.at === 'type') throw new Refusal(400, refusal.code)
   const { category, typeName } = modelOf(code)
   return { type: { category, deviceTypeName: typeName, isAllInOneSim: !isDualSim, model: code }, isDualSim }
@@ -42,23 +44,24 @@ function typeOf(call: UserCall) {
 function activate(call: UserCall): Reply {
   const { cloud, user } = call
   const { world } = cloud
-  const sent = call.body as Sent
-  const known = world.devices.find(({ key }) => key === sent.physicalDeviceIdentifier)
-  if (known && !isOwnedBy(known, user)) throw new Refusal(409, 'DeviceAlreadyExists')
-  if (known?.setup?.sim === 'Activation') throw new Refusal(409, 'SimStateChangeInProgress')
-  if (known?.setup?.sim === 'Activated' && (sent.carrier ?? known.setup.carrier) === known.setup.carrier)
+  const sent = call.body as SetupRequest
+  const registered = world.devices.find(({ key }) => key === sent.physicalDeviceIdentifier)
+  if (registered && !isOwnedBy(registered, user)) throw new Refusal(409, 'DeviceAlreadyExists')
+  if (registered?.setup?.sim === 'Activation') throw new Refusal(409, 'SimStateChangeInProgress')
+  if (registered?.setup?.sim === 'Activated' && (sent.carrier ?? registered.setup.carrier) === registered.setup.carrier)
     throw new Refusal(409, 'DeviceAlreadyAdded')
-  const box = newDevices.find(({ imei }) => imei === sent.originalDeviceIdentifier)
-  if (!known) {
-    const { refusal } = boxOf(sent.originalDeviceIdentifier)
+  const newDevice = newDevices.find(({ imei }) => imei === sent.originalDeviceIdentifier)
+  if (!registered) {
+    const { refusal } = newDeviceOf(sent.originalDeviceIdentifier)
     if (refusal?.at === 'activate') throw new Refusal(409, refusal.code)
   }
   accepted(call).activations.push(sent)
-  const device = known ?? unpack(boxOf(box?.imei), sent.deviceName, user, firstId + world.devices.length)
+  const device =
+    registered ?? unpack(newDeviceOf(newDevice?.imei), sent.deviceName, user, firstId + world.devices.length)
   const lifecycle = device.traits.has('not activated') ? 'Idle' : (device.setup?.lifecycle ?? 'Active')
   const setup = { sim: 'Activation', lifecycle, carrier: sent.carrier ?? 'Att' } as const
   device.setup = { ...setup, isDualSim: device.setup?.isDualSim ?? false }
-  if (!known) {
+  if (!registered) {
     Object.assign(device, sent.location, { timezone: sent.timezone ?? 'US/Central', rotateAngle: undefined })
     world.devices.unshift(device)
   }
@@ -68,34 +71,39 @@ function activate(call: UserCall): Reply {
     device.replacement = { id: device.id, oldKey, status: 'OnboardingInProgress', ...flags }
   }
   cloud.later(() => {
-    if (device.setup) device.setup.sim = box?.fails === 'SIM' ? 'ActivationFailed' : 'Activated'
+    if (device.setup) device.setup.sim = newDevice?.fails === 'SIM' ? 'ActivationFailed' : 'Activated'
   }, 4)
   return ok({})
 }
 
 function start(call: UserCall): Reply {
-  const sent = call.body as Sent
+  const sent = call.body as SetupRequest
   const device = call.cloud.world.devices.find(({ key }) => key === sent.physicalDeviceIdentifier)
   if (!device || !isOwnedBy(device, call.user)) throw new Refusal(404, 'DeviceNotAvailable')
-  const box = newDevices.find(({ imei }) => imei === device.imei)
-  if (box?.refusal?.at === 'start') throw new Refusal(400, box.refusal.code)
+  const newDevice = newDevices.find(({ imei }) => imei === device.imei)
+  if (newDevice?.refusal?.at === 'start') throw new Refusal(400, newDevice.refusal.code)
   if (device.setup?.lifecycle === 'Onboarding') throw new Refusal(409, 'DeviceIsAlreadyAwaited')
   if (!device.setup || device.setup.lifecycle === 'Active') throw new Refusal(409, 'DeviceAlreadyAdded')
   accepted(call).starts.push(sent)
   device.setup.lifecycle = 'Onboarding'
-  call.cloud.later(() => register(call, device, box, sent), 6)
+  call.cloud.later(() => finishSetup(call, device, newDevice, sent), 6)
   return ok({})
 }
 
-/** Somebody has switched it on. */
-function register(call: UserCall, device: Device, box: NewDevice | undefined, { deviceSettings }: Sent): void {
+/** Finishes the setup: the device is switched on and contacts the server, unless it's one that never does. */
+function finishSetup(
+  call: UserCall,
+  device: Device,
+  newDevice: NewDevice | undefined,
+  { deviceSettings }: SetupRequest,
+): void {
   if (!device.setup) return
-  device.setup.lifecycle = box?.fails === 'contact' ? 'TimeoutOnboarding' : 'Active'
+  device.setup.lifecycle = newDevice?.fails === 'contact' ? 'TimeoutOnboarding' : 'Active'
   if (device.setup.lifecycle !== 'Active') return
-  const first = newSettings(device)
+  const defaults = newSettings(device)
   const { sdFormatRequired, ...settings } = deviceSettings?.settings ?? {}
   const appliedAt = deviceSettings?.timestamp ?? Date.now()
-  Object.assign(settingsOf(call, device), first, { applied: { ...first.applied, ...settings }, appliedAt })
+  Object.assign(settingsOf(call, device), defaults, { applied: { ...defaults.applied, ...settings }, appliedAt })
   if (sdFormatRequired) device.sdCardFreeSpace = 100
   device.lastSyncAt = Date.now()
   if (device.replacement) Object.assign(device.replacement, { status: 'OnboardingCompleted', onboardedAt: Date.now() })
@@ -103,7 +111,7 @@ function register(call: UserCall, device: Device, box: NewDevice | undefined, { 
 
 const control: Family = {
   'GET /control/onboarding': call => ok(accepted(call)),
-  /** For a phone that is held before the screen. */
+  /** A page with the QR codes of all new devices, to be scanned with a phone. */
   'GET /new-devices': () => {
     const figures = newDevices.map(
       ({ imei, about }) => `<figure>${renderSVG(imei)}<figcaption>${imei}<br>${about}</figcaption></figure>`,
@@ -114,7 +122,7 @@ const control: Family = {
   },
 }
 
-/** Devices that are added, and those whose place they take. */
+/** The setup of new devices, and of those that replace an old one. */
 export default {
   ...control,
   ...forUsers({

@@ -7,7 +7,7 @@ import { devicesNamed } from './devices'
 
 const cardToJson = ({ isRefusing: _, ...card }: Card) => card
 
-const forPayers = forUsers({
+const userEndpoints = forUsers({
   'GET /api/v1/user-management/user/cards': call =>
     ok(
       walletOf(call, call.user)
@@ -15,7 +15,7 @@ const forPayers = forUsers({
         .map(cardToJson),
     ),
   'GET /api/v1/user-management/user/check-payment-status': call => {
-    // The bill of a single device is owed as well, but doesn't lock its owner out.
+    // Unpaid plans of single devices count toward the amount, but only `arrears` lock the app.
     const { arrears } = walletOf(call, call.user)
     const unpaid = unpaidPlans(call)
     const details = unpaid.map(({ key, plan }) => ({
@@ -38,18 +38,18 @@ const forPayers = forUsers({
     return ok()
   },
   'GET /api/v1/subscription-management/billing-date': call => {
-    const ends = devicesNamed(call).flatMap(({ owner, plan }) =>
+    const billingDates = devicesNamed(call).flatMap(({ owner, plan }) =>
       owner === call.user && plan?.status === 'Active' ? plan.expiresAt : [],
     )
-    const next = ends.length > 0 ? new Date(Math.min(...ends)).toISOString() : null
+    const next = billingDates.length > 0 ? new Date(Math.min(...billingDates)).toISOString() : null
     return ok({ userId: call.user.id, paymentCardId: null, nextBillingDate: next, nextPaymentDate: next })
   },
   'GET /api/v1/user-management/report/billing-history': call => ok(billingHistoryOf(call)),
-  /** What the card form sends. A number never gets any further than this. */
+  /** Receives the entries of the card form. Only the last four digits of the card number are stored. */
   'POST /card-form/cards': call => {
     const { number, expires, replaces } = call.body as { number: string; expires: string; replaces: string }
     if (number.endsWith('0002')) throw new Refusal(400, 'CardRefused')
-    // The cloud lists the card a moment after the form is done.
+    // Like on the real server, the new card appears in the list only after a moment.
     call.cloud.later(() => addCard(walletOf(call, call.user), number, expires, replaces))
     return ok()
   },
@@ -59,7 +59,7 @@ const formPages = ['mobile-add-payment-card-unified-checkout', 'mobile-add-payme
 const html = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
 
 export default {
-  ...forPayers,
+  ...userEndpoints,
   ...Object.fromEntries(
     formPages.map(page => [
       `GET /${page}`,
@@ -69,29 +69,29 @@ export default {
   'GET /control/charges': call => ok(tillOf(call).charges),
   'GET /control/devices/:device/plan': ({ cloud, values }) =>
     ok(cloud.world.devices.find(({ name }) => name === values.device)?.plan ?? null),
-  /** Brings free live minutes along. */
+  /** Makes a device come with a promo code for free live view minutes. */
   'POST /control/devices/:device/gift': call => {
     tillOf(call).gifts.add(call.values.device ?? '')
     return ok()
   },
-  /** A device's plan has nothing left. */
+  /** Uses up all photos of a device's plan. */
   'POST /control/devices/:device/used-up': ({ cloud, values }) => {
     const { plan } = cloud.world.devices.find(({ name }) => name === values.device) ?? {}
     if (!plan) throw new Refusal(404, 'NoSuchPlan')
     plan.photosLeft = 0
     return ok()
   },
-  /** What all prices go up by from now on. */
+  /** Sets the amount that is added to all prices. */
   'PUT /control/mark-up': call => {
     tillOf(call).markUp = Number(call.body)
     return ok()
   },
-  /** Milliseconds that the bank takes for each charge from now on. */
+  /** Sets how many milliseconds the bank takes for a charge. */
   'PUT /control/bank-pace': call => {
     tillOf(call).bankMs = Number(call.body)
     return ok()
   },
-  /** Cards and debts of a user, as in {"email": "walt@example.com", "arrears": 8}. */
+  /** Sets the cards or the unpaid amount of a user, as in {"email": "walt@example.com", "arrears": 8}. */
   'PUT /control/wallet': call => {
     const { email, ...wallet } = call.body as { email: string; arrears?: number; cards?: Card[] }
     const user = call.cloud.world.users.get(email)

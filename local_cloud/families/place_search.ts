@@ -1,6 +1,6 @@
 import { type Family, ok, Refusal } from '../family'
 
-/** A few places that the local land has, and some far from it. */
+/** Places near the devices of the local cloud, and some far away. */
 const places = [
   { id: 'mena', name: 'Mena', where: 'Arkansas, United States', at: [-94.2397, 34.5862] },
   { id: 'ouachita', name: 'Ouachita National Forest', where: 'Arkansas, United States', at: [-94.18, 34.65] },
@@ -11,7 +11,7 @@ const places = [
   { id: 'munster', name: 'Munster', where: 'Lower Saxony, Germany', at: [10.09, 52.9869] },
 ]
 
-/** The maps service's search for places by their names. */
+/** The place search of the third-party maps service. */
 export default {
   'GET /maps/search/searchbox/v1/suggest': ({ query }) => {
     const text = (query.get('q') ?? '').trim().toLowerCase()

@@ -12,7 +12,7 @@ const v1 = '/api/v1/subscription-management/camera-subscriptions'
 const v3 = '/api/v3/subscription-management/camera-subscriptions'
 const v4 = '/api/v4/subscription-management'
 
-interface PlanWish {
+interface PlanRequest {
   readonly basicSubscriptionId: number
   readonly physicalDeviceIdentifier: string
   readonly paymentCardId: string
@@ -21,11 +21,14 @@ interface PlanWish {
   readonly liveViewDuration?: string
 }
 
-/** More seconds than the device has are a renewal; without any it begins anew. */
-function featureWanted(plan: Plan | undefined, wanted: number | undefined): Wish['feature'] {
-  if (wanted === undefined) return undefined
+/**
+ * Returns the live view feature that a request buys: the first live view of a device, or a renewal if the device has some
+ * but fewer seconds than requested.
+ */
+function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): Wish['feature'] {
+  if (requestedSeconds === undefined) return undefined
   if (!plan?.liveSeconds) return 'LiveView'
-  return wanted > plan.liveSeconds ? 'LiveViewRenewal' : undefined
+  return requestedSeconds > plan.liveSeconds ? 'LiveViewRenewal' : undefined
 }
 
 function planOf(call: UserCall): Plan {
@@ -44,22 +47,22 @@ function pause(plan: Plan, months: number): void {
   }
 }
 
-/** What changes plans, and charges for it. */
+/** Endpoints that change plans, and charge for them where necessary. */
 export default forUsers({
   'PUT /api/v2/subscription-management/camera-subscriptions': async call => {
-    const body = call.body as PlanWish
+    const body = call.body as PlanRequest
     const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
     if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
     const wish: Wish = {
       device,
       basicId: body.basicSubscriptionId,
       duration: body.duration ?? 1,
-      feature: featureWanted(device.plan, parseTimeSpan(body.liveViewDuration)),
+      feature: featureToBuy(device.plan, parseTimeSpan(body.liveViewDuration)),
       promoCodes: body.promoCodes ?? [],
     }
     const price = quote(call, wish)
-    const what = price.kind === 'stays' && wish.feature ? wish.feature : offerOf(wish.basicId).displayName
-    await charge(call, body.paymentCardId, price.dueWithVat, what, { device: device.key })
+    const description = price.kind === 'stays' && wish.feature ? wish.feature : offerOf(wish.basicId).displayName
+    await charge(call, body.paymentCardId, price.dueWithVat, description, { device: device.key })
     carryOut(call, wish, price, body.paymentCardId)
     return ok({
       currentSubscription: {
@@ -85,10 +88,10 @@ export default forUsers({
       promoCodes: string[] | null
     }
     const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
-    const fresh = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
+    const addedDevices = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
-    if (fresh.length > 0) await charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
-    for (const device of fresh) {
+    if (addedDevices.length > 0) await charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
+    for (const device of addedDevices) {
       const wish = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)
       carryOut(call, wish, { ...quote(call, wish), kind: 'changes', nextAt }, body.paymentCardId)
@@ -127,7 +130,7 @@ export default forUsers({
     return ok()
   },
   [`PUT ${v3}/update-reactivation-plan`]: call => {
-    const body = call.body as PlanWish
+    const body = call.body as PlanRequest
     const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
     if (!device?.plan) throw new Refusal(400, 'NotSubscribed')
     device.plan.basicId = body.basicSubscriptionId

@@ -8,7 +8,7 @@ import { deviceOf, devicesNamed } from './devices'
 
 const subscriptions = '/api/v4/subscription-management'
 
-const isSeen = ({ plan }: Device, query: URLSearchParams) =>
+const isIncluded = ({ plan }: Device, query: URLSearchParams) =>
   plan !== undefined && (query.get('includeReactivations') === 'true' || plan.status !== 'Reactivation')
 
 function toJson(call: UserCall, { plan, key }: Device) {
@@ -18,26 +18,26 @@ function toJson(call: UserCall, { plan, key }: Device) {
   return planToJson(plan, key, marketFor(call, call.user), card)
 }
 
-const bundled = (call: UserCall) => devicesNamed(call).filter(({ plan }) => plan?.basicId === 4).length
+const countInBundle = (call: UserCall) => devicesNamed(call).filter(({ plan }) => plan?.basicId === 4).length
 
-/** What there is to buy, and what the user's devices are on. */
+/** The plans on offer, and the current plans of the user's devices. */
 export default forUsers({
   [`GET ${subscriptions}/camera-subscriptions`]: call =>
     ok(
       devicesNamed(call, call.query.getAll('physicalDeviceIdentifiers[]'))
-        .filter(device => isOwnedBy(device, call.user) && isSeen(device, call.query))
+        .filter(device => isOwnedBy(device, call.user) && isIncluded(device, call.query))
         .map(device => toJson(call, device)),
     ),
   [`GET ${subscriptions}/camera-subscriptions/:device`]: call => {
     const device = deviceOf(call)
-    if (!isSeen(device, call.query)) throw new Refusal(400, 'NotSubscribed')
+    if (!isIncluded(device, call.query)) throw new Refusal(400, 'NotSubscribed')
     return ok(toJson(call, device))
   },
   [`GET ${subscriptions}/basic/camera-subscriptions`]: call =>
-    ok(catalogueFor(marketFor(call, call.user), id => placeOn(call, id), bundled(call))),
+    ok(catalogueFor(marketFor(call, call.user), id => placeOn(call, id), countInBundle(call))),
   [`GET ${subscriptions}/basic/camera-subscriptions/:plan`]: call => {
     const offer = offers.find(({ id }) => String(id) === call.values.plan)
     if (!offer) throw new Refusal(404, 'SubscriptionNotFound')
-    return ok(basicPlanToJson(offer, marketFor(call, call.user), placeOn(call, offer.id), bundled(call)))
+    return ok(basicPlanToJson(offer, marketFor(call, call.user), placeOn(call, offer.id), countInBundle(call)))
   },
 })

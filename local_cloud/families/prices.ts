@@ -6,10 +6,10 @@ import { cents, type FeatureName, features, offerOf, vatOf } from '../world/cata
 import { monthsLater } from '../world/plans'
 import { devicesNamed } from './devices'
 
-/** Thirty videos. */
+/** Price of a package of thirty additional videos, without VAT. */
 export const packagePrice = 6
 
-/** With VAT: what a bundle of so many devices costs a month, and what codes take off the first one. */
+/** Returns the monthly price of a bundle for `count` devices, the discount on the first month, and the amount due, with VAT. */
 export function bundleQuote(call: UserCall, count: number, promoCodes: readonly string[]) {
   const { bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')
@@ -20,7 +20,7 @@ export function bundleQuote(call: UserCall, count: number, promoCodes: readonly 
   return { regular, discount, due: cents(regular - discount) }
 }
 
-const named = (call: UserCall, key: string) => {
+const requireDevice = (call: UserCall, key: string) => {
   const [device] = devicesNamed(call, [key])
   if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
   return device
@@ -38,11 +38,11 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
   const amount = cents(regular - promo - credit)
   const regularWithVat = yearOrMonth(regular, wish.duration, market)
   const promoWithVat = gross(promo)
-  // Live view is charged with the plan where both are due on the same day.
-  const isKept = kind === 'later' && wish.device.plan?.hasLiveView
-  const isWithLiveView = isKept || (wish.feature === 'LiveView' && wish.duration === 1)
+  // The next charge includes live view if it's due on the same day as the plan.
+  const isContinued = kind === 'later' && wish.device.plan?.hasLiveView
+  const isWithLiveView = isContinued || (wish.feature === 'LiveView' && wish.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
-  // A code counts for the first charge, which is the next one of a plan that begins later.
+  // Promo codes reduce the first charge. If the plan starts later, that's the next one.
   const isPromoNext = kind === 'later'
   const next = cents(regularWithVat + gross(liveView) - (isPromoNext ? promoWithVat : 0))
   return {
@@ -98,7 +98,7 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
   }
 }
 
-interface Question {
+interface PromoCodeRequest {
   readonly cameraSubscription: {
     readonly targetBasicSubscriptionId: number
     readonly physicalDeviceIdentifier?: string
@@ -108,7 +108,7 @@ interface Question {
 }
 
 const checkPromoCode = (call: UserCall) => {
-  const { cameraSubscription, promoCode } = call.body as Question
+  const { cameraSubscription, promoCode } = call.body as PromoCodeRequest
   const { targetBasicSubscriptionId: plan, duration } = cameraSubscription
   checkCode(promoCode, duration)
   const [device] = devicesNamed(call, [cameraSubscription.physicalDeviceIdentifier ?? ''])
@@ -116,11 +116,11 @@ const checkPromoCode = (call: UserCall) => {
   return ok(codeToJson(promoCode, offerOf(plan).month * duration))
 }
 
-/** What something would cost. Nothing is bought here. */
+/** Quotes for plans, bundles and video packages, and checks of promo codes. Nothing is charged here. */
 export default forUsers({
   'GET /api/v2/subscription-management/price': call => {
-    const of = (key: string) => call.query.get(`CameraSubscription.${key}`) ?? ''
-    const device = named(call, of('PhysicalDeviceIdentifier'))
+    const parameter = (key: string) => call.query.get(`CameraSubscription.${key}`) ?? ''
+    const device = requireDevice(call, parameter('PhysicalDeviceIdentifier'))
     const packages = Number(call.query.get('UserFeature.UserPackageCount') ?? 0)
     if (packages > 0) {
       const market = marketFor(call, call.user)
@@ -132,11 +132,11 @@ export default forUsers({
         details: [],
       })
     }
-    const feature = of('CameraFeatures[0].FeatureName')
+    const feature = parameter('CameraFeatures[0].FeatureName')
     const wish: Wish = {
       device,
-      basicId: Number(of('TargetBasicSubscriptionId')),
-      duration: Number(of('Duration') || 1),
+      basicId: Number(parameter('TargetBasicSubscriptionId')),
+      duration: Number(parameter('Duration') || 1),
       feature: Object.hasOwn(features, feature) ? (feature as FeatureName) : undefined,
       promoCodes: call.query.getAll('PromoCodes[]'),
     }
@@ -175,7 +175,7 @@ export default forUsers({
   'POST /api/v4/subscription-management/bundle/validate-promo-code': checkPromoCode,
   'PUT /api/v1/subscription-management/camera-subscriptions/events-participation': call => {
     const { physicalDeviceIdentifier: key } = call.body as { physicalDeviceIdentifier: string }
-    const hasGift = tillOf(call).gifts.has(named(call, key).name)
+    const hasGift = tillOf(call).gifts.has(requireDevice(call, key).name)
     return ok(hasGift ? [{ id: 1, promoCodes: [codeToJson(freeLiveView, 0)] }] : [])
   },
 })

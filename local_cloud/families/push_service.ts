@@ -2,7 +2,7 @@ import { type Call, type Family, ok, Refusal } from '../family'
 import { type Letter, messageToJson, type Notification, notify, pushState, sendLetter } from '../push/inboxes'
 import type { Sockets } from '../sockets'
 
-/** Who knows a channel's name may read its inbox. One that is nobody's has none. */
+/** Returns the inbox of the channel's user, empty if the channel has none. The channel's name is the only credential. */
 function inboxOf(call: Pick<Call, 'cloud' | 'values'>) {
   const { owners, inboxes } = pushState(call)
   return inboxes.get(owners.get(call.values.channel ?? '') ?? '') ?? []
@@ -14,7 +14,7 @@ function messageOf(call: Call) {
   return message
 }
 
-/** Plays the outside service that brings notifications and messages. */
+/** The third-party push service, which delivers notifications and keeps an inbox of messages. */
 export default {
   'PATCH /push/channels/:channel': () => ok(),
   'DELETE /push/channels/:channel': call => {
@@ -34,13 +34,13 @@ export default {
     if (at >= 0) inbox.splice(at, 1)
     return ok()
   },
-  /** `{ "email", "title", "html" }`, and what else a `Letter` has. */
+  /** Sends a message to a user's inbox: `{ "email", "title", "html" }`, and the optional fields of `Letter`. */
   'POST /control/messages': call => {
     const { email, ...letter } = call.body as Letter & { email: string }
     sendLetter(call, email, letter)
     return ok()
   },
-  /** `{ "email", "title", "body", "link" }` */
+  /** Sends a notification to a user's phones: `{ "email", "title", "body", "link" }`. */
   'POST /control/notifications': call => {
     const { email, ...notification } = call.body as Notification & { email: string }
     notify(call, email, notification)

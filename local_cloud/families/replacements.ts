@@ -7,21 +7,21 @@ const replacements = '/api/v1/device-management/devices/replacement'
 
 type Replacement = NonNullable<Device['replacement']>
 
-function successorOf(call: UserCall, isMeant: (replacement: Replacement, device: Device) => boolean) {
+function findReplacement(call: UserCall, matches: (replacement: Replacement, device: Device) => boolean) {
   for (const device of devicesNamed(call)) {
     const { replacement } = device
-    if (replacement && isMeant(replacement, device)) return { device, replacement }
+    if (replacement && matches(replacement, device)) return { device, replacement }
   }
   throw new Refusal(404, 'DeviceReplacementNotFound')
 }
 
-const queried = (call: UserCall) =>
-  successorOf(call, ({ oldKey }, { key }) => {
+const requestedReplacement = (call: UserCall) =>
+  findReplacement(call, ({ oldKey }, { key }) => {
     const isNew = key === call.query.get('newPhysicalDeviceIdentifier')
     return isNew && oldKey === call.query.get('oldPhysicalDeviceIdentifier')
   }).replacement
 
-/** New devices that take the place of old ones. */
+/** Replacements: new devices that take over the settings, location, plan and media of old ones. */
 export default forUsers({
   'GET /api/v1/device-management/devices/replaceable': call =>
     ok(
@@ -30,15 +30,15 @@ export default forUsers({
         .map(device => deviceToJson(device, call.user)),
     ),
   [`GET ${replacements}/transfer-flags`]: call => {
-    const { isSettingsTransferred, isLocationTransferred } = queried(call)
+    const { isSettingsTransferred, isLocationTransferred } = requestedReplacement(call)
     return ok({ isSettingsTransferred, isLocationTransferred })
   },
   [`PUT ${replacements}/transfer-flags`]: call => {
-    Object.assign(queried(call), call.body)
+    Object.assign(requestedReplacement(call), call.body)
     return ok()
   },
   [`GET ${replacements}/:id`]: call => {
-    const { device, replacement } = successorOf(call, ({ id }) => String(id) === call.values.id)
+    const { device, replacement } = findReplacement(call, ({ id }) => String(id) === call.values.id)
     const { oldKey, imageCount = 0, onboardedAt, movedAt, ...rest } = replacement
     const isoText = (at: number | undefined) => (at === undefined ? null : new Date(at).toISOString())
     return ok({
@@ -51,10 +51,10 @@ export default forUsers({
       updatedAt: isoText(movedAt ?? onboardedAt),
     })
   },
-  /** The plan moves at once, the pictures at their pace. */
+  /** Transfers the plan at once, and the media after some time. */
   'POST /api/v1/subscription-management/camera-subscriptions/transfer': call => {
     const body = call.body as Record<'OldDevicePhysicalIdentifier' | 'NewDevicePhysicalIdentifier', string>
-    const { device, replacement } = successorOf(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)
+    const { device, replacement } = findReplacement(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)
     if (replacement.status !== 'OnboardingCompleted') throw new Refusal(409, 'DeviceReplacementAlreadyCompleted')
     const [old] = devicesNamed(call, [body.OldDevicePhysicalIdentifier])
     device.plan = old?.plan

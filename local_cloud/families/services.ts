@@ -1,11 +1,11 @@
 import { forUsers, ok, Refusal } from '../family'
 import { devicesNamed } from './devices'
 
-/** What the cloud does beside devices and pictures. */
+/** Small services: the media token, the configuration of maps, user feedback, metrics and logs. */
 export default forUsers({
   'POST /api/v1/cloudfront-token': ({ cloud, user }) =>
     ok({ ...cloud.sessions.openMedia(user.email), userId: user.id, email: user.email }),
-  // Lidar and the satellite's months come from the app's own addresses.
+  // The addresses of lidar and monthly satellite images aren't listed here: the app has them in its settings.
   'GET /api/v1/configurator-service/parameters': ({ headers }) => {
     const land = `http://${headers.host}/land`
     const query = (kind: string) => `${land}/api/v4/${kind}/?fmt=wkt&a=1.5`
@@ -17,10 +17,10 @@ export default forUsers({
     const thirdParties = { skyhall: { url: `http://${headers.host}/weather-gateway`, key: 'local-weather-key' } }
     return ok({ maps, thirdParties })
   },
-  /** It is asked for with a report of one of the user's devices, and wanted once. */
+  /** Accepts feedback once, after a device has reported the event "FeedbackRequired". */
   'PUT /api/v1/user-feedback': call => {
-    const asking = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))
-    if (asking.length === 0) throw new Refusal(400, 'UserFeedbackNotExpected')
+    const withRequest = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))
+    if (withRequest.length === 0) throw new Refusal(400, 'UserFeedbackNotExpected')
     return ok()
   },
   'POST /api/v1/customer-metrics': () => ok(),

@@ -15,11 +15,11 @@ function invitationOf({ cloud, user, query }: UserCall) {
   return { device, invitation }
 }
 
-/** People write addresses as they like. */
-const plain = (emails: readonly string[]) => emails.map(email => email.trim().toLowerCase())
+/** Normalizes email addresses as typed by users. */
+const normalize = (emails: readonly string[]) => emails.map(email => email.trim().toLowerCase())
 
 function unshare(device: Device, emails: readonly string[]): void {
-  device.shares = device.shares.filter(({ email }) => !plain(emails).includes(email))
+  device.shares = device.shares.filter(({ email }) => !normalize(emails).includes(email))
 }
 
 export default forUsers({
@@ -48,13 +48,13 @@ export default forUsers({
       usersToShareAccessRights: string[]
       devicesToShareAccessRights: { physicalDeviceIdentifier: string; accessRights: Rights }[]
     }
-    const people = plain(usersToShareAccessRights)
-    if (people.includes(call.user.email)) throw new Refusal(400, 'CanNotShareWithOwner')
+    const emails = normalize(usersToShareAccessRights)
+    if (emails.includes(call.user.email)) throw new Refusal(400, 'CanNotShareWithOwner')
     for (const { physicalDeviceIdentifier, accessRights } of devicesToShareAccessRights) {
       const device = ownDevices(call).find(({ key }) => key === physicalDeviceIdentifier)
-      for (const email of device ? people : []) {
-        const known = device?.shares.find(one => one.email === email)
-        if (known) known.accessRights = accessRights
+      for (const email of device ? emails : []) {
+        const existing = device?.shares.find(one => one.email === email)
+        if (existing) existing.accessRights = accessRights
         else device?.shares.push({ email, isAccepted: false, accessRights })
       }
     }

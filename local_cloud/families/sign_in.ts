@@ -6,14 +6,14 @@ interface Credentials {
   readonly password?: string
 }
 
-/** So many wrong passwords in a row lock an account. */
-const mostTries = 5
+/** Number of wrong passwords in a row that locks an account. */
+const maxWrongPasswords = 5
 
-const doors = ownState(() => ({ lastId: 60_000, wrongTries: new Map<User, number>() }))
+const signInState = ownState(() => ({ lastId: 60_000, wrongTries: new Map<User, number>() }))
 
 function userOf(call: Call, { email, password }: Credentials): User {
   if (!email || !password) throw new Refusal(400, 'InvalidValue')
-  const { wrongTries } = doors(call)
+  const { wrongTries } = signInState(call)
   const user = call.cloud.world.users.get(email.toLowerCase())
   if (user?.lock) throw new Refusal(400, user.lock)
   if (user?.password === password) {
@@ -22,16 +22,16 @@ function userOf(call: Call, { email, password }: Credentials): User {
   }
   const tries = user ? (wrongTries.get(user) ?? 0) + 1 : 0
   if (user) wrongTries.set(user, tries)
-  if (user && tries >= mostTries) user.lock = 'UserLockedByFailedLogin'
+  if (user && tries >= maxWrongPasswords) user.lock = 'UserLockedByFailedLogin'
   throw new Refusal(400, 'InvalidUsernameOrPassword')
 }
 
-/** Apps older than this are sent to the store. */
+/** The oldest supported version: older apps have to be updated. */
 const appVersions = ownState(() => ({ oldest: '6.0.0' }))
 
-/** The lookup service knows which region a user belongs to; tokens are renewed by the region's own cloud. */
+/** Sign-in, sign-up and deletion of accounts, through the service that finds the server of a user's region. */
 export default {
-  /** Every app may ask this, signed in or not. */
+  /** Requires no sign-in. */
   'GET /api/v1/device-management/devices/versions/all': call => {
     const { oldest } = appVersions(call)
     return ok({ Android: oldest, iOS: oldest })
@@ -71,7 +71,7 @@ export default {
     if (!email || !password || !name || !lastName) throw new Refusal(400, 'InvalidValue')
     if (users.has(email)) throw new Refusal(400, 'UserAlreadyExists')
     const region = regionCode === 'EU' ? 'EU' : 'US'
-    const id = ++doors(call).lastId
+    const id = ++signInState(call).lastId
     users.set(email, newUser({ id, email, password, name, lastName, region, mobilePhone: mobilePhone ?? null }))
     return ok()
   },

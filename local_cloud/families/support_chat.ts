@@ -21,13 +21,13 @@ const support = ownState(cloud => {
   }
 })
 
-const Question = z.object({ session_id: z.string(), user_id: z.string(), message: z.string(), email: z.string() })
+const ChatMessage = z.object({ session_id: z.string(), user_id: z.string(), message: z.string(), email: z.string() })
 const HandoverRequest = z.object({ session_id: z.string(), user_id: z.string(), reason: z.string() })
 
-/** A page can't send headers with a socket, and names its key among the subprotocols. */
-function namedIn({ headers }: SocketCall, what: 'key' | 'bearer'): string | undefined {
-  const named = headers['sec-websocket-protocol']?.split(/, */).find(protocol => protocol.startsWith(`${what}.`))
-  return named && Buffer.from(named.slice(what.length + 1), 'base64url').toString()
+/** Reads the API key or access token from the subprotocols: in a browser, WebSockets can't have other headers. */
+function subprotocolValue({ headers }: SocketCall, name: 'key' | 'bearer'): string | undefined {
+  const protocol = headers['sec-websocket-protocol']?.split(/, */).find(each => each.startsWith(`${name}.`))
+  return protocol && Buffer.from(protocol.slice(name.length + 1), 'base64url').toString()
 }
 
 const withKey = (answer: Family[string]) => (call: Call) => {
@@ -35,7 +35,10 @@ const withKey = (answer: Family[string]) => (call: Call) => {
   return answer(call)
 }
 
-/** The support service, where an assistant answers and a person takes over when asked. `Conversation` knows more words. */
+/**
+ * The support chat service: an assistant answers, and an agent takes over on request. Certain words simulate special cases,
+ * see `Conversation`.
+ */
 export default {
   'GET /support/api/v4/conversation/:session': withKey(call => {
     const conversation = support(call).conversations.get(call.values.session ?? '')
@@ -45,8 +48,8 @@ export default {
   'POST /support/api/v4/handover/initiate': withKey(call => {
     const { session_id } = z.parse(HandoverRequest, call.body)
     const { listeners, of } = support(call)
-    const asking = [...listeners].findLast(({ token }) => token === bearerOf(call))
-    return ok({ handover_id: of(session_id).callPerson(asking), outcome: 'agent_connecting' })
+    const requester = [...listeners].findLast(({ token }) => token === bearerOf(call))
+    return ok({ handover_id: of(session_id).callPerson(requester), outcome: 'agent_connecting' })
   }),
   'POST /support/api/v4/handover/:id/cancel': withKey(call => {
     for (const conversation of support(call).conversations.values()) conversation.cancel(call.values.id ?? '')
@@ -56,7 +59,7 @@ export default {
     support(call).ratings.push(call.body)
     return ok()
   }),
-  /** What happens now to the lines of all open chats, as in "silent". */
+  /** Simulates a connection problem for all open chats, as in "silent". */
   'POST /control/support-chat/line/:fault': call => {
     for (const listener of support(call).listeners) listener.spoil(call.values.fault as LineFault)
     return ok()
@@ -69,15 +72,15 @@ export default {
 
 export const sockets: Sockets = {
   '/support/api/v4/ws/chat': call => {
-    if ((namedIn(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
+    if ((subprotocolValue(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
     const { listeners, conversations, of } = support(call)
-    const token = namedIn(call, 'bearer') ?? bearerOf(call)
+    const token = subprotocolValue(call, 'bearer') ?? bearerOf(call)
     return socket => {
-      let greeted = Promise.resolve()
+      let greetingDone = Promise.resolve()
       const listener = new Listener(token, socket, text => {
-        const { session_id, message } = z.parse(Question, JSON.parse(text))
-        // One answer is written at a time.
-        void greeted.then(() => of(session_id).hear(message, listener))
+        const { session_id, message } = z.parse(ChatMessage, JSON.parse(text))
+        // The greeting is finished first, because only one message can be written at a time.
+        void greetingDone.then(() => of(session_id).hear(message, listener))
       })
       listeners.add(listener)
       for (const conversation of conversations.values()) conversation.moveTo(listener)
@@ -85,7 +88,7 @@ export const sockets: Sockets = {
       listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
       listener.tell({ type: 'greeting', content: greeting })
-      greeted = new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
+      greetingDone = new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
     }
   },
 }

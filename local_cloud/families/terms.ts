@@ -17,7 +17,7 @@ const page = (region: string) => `<!doctype html>
 </html>
 `
 
-/** What users agree to before they pay. */
+/** The terms that users accept before they pay. */
 export default {
   'GET /terms/:region': ({ values }) => {
     const region = regions[values.region ?? '']

@@ -4,7 +4,7 @@ import { nearestEstate, spotAt } from '../land/places'
 import { dayMs, hourMs, isoIn, wallClock } from '../world/clock'
 import { compassPoint, skyAt, sunAndMoonAt } from '../world/sky'
 
-const Question = z.object({
+const WeatherRequest = z.object({
   operationName: z.string(),
   query: z.string(),
   variables: z.object({
@@ -15,7 +15,7 @@ const Question = z.object({
     days: z.optional(z.number()),
   }),
 })
-type Variables = z.infer<typeof Question>['variables']
+type Variables = z.infer<typeof WeatherRequest>['variables']
 
 const towns: Readonly<Record<string, { timezone: string; country: string; state: string; city: string }>> = {
   ranch: { timezone: 'America/Chicago', country: 'us', state: 'ar', city: 'mena' },
@@ -24,13 +24,13 @@ const towns: Readonly<Record<string, { timezone: string; country: string; state:
   demo: { timezone: 'America/Chicago', country: 'us', state: 'tx', city: 'abilene' },
 }
 
-/** The next town has its clock and its weather. */
+/** Returns a location with the name and time zone of the nearest town. */
 function placeOf({ latitude: lat, longitude: lon }: Variables) {
   const { estate } = nearestEstate(spotAt({ lat, lon }))
   return { lat, lon, timezone: 'UTC', ...towns[estate.name] }
 }
 
-function momentOf(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In') {
+function conditionsAt(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In') {
   const sky = skyAt(at, zone)
   return {
     timestamp: Math.trunc(at / 1000),
@@ -51,7 +51,7 @@ function momentOf(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In'
   }
 }
 
-const answers: Readonly<Record<string, (variables: Variables) => object>> = {
+const resolvers: Readonly<Record<string, (variables: Variables) => object>> = {
   WeatherConditionsQuery: variables => {
     const location = placeOf(variables)
     const at = variables.timestamp === undefined ? Date.now() : variables.timestamp * 1000
@@ -59,7 +59,7 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
       weatherConditions: {
         __typename: 'WeatherConditionsResponse',
         location,
-        ...momentOf(at, location.timezone, 'MI', 'IN'),
+        ...conditionsAt(at, location.timezone, 'MI', 'IN'),
         precipitationIN: skyAt(at, location.timezone).rainIn,
         sunmoon: sunAndMoonAt(at, { ...location, zone: location.timezone }),
       },
@@ -71,7 +71,7 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
     const periods = Array.from({ length: variables.hours ?? 0 }, (_, hour) => {
       const at = first + hour * hourMs
       const { chance, rainIn, snowIn } = skyAt(at, location.timezone)
-      return { ...momentOf(at, location.timezone, 'Mi', 'In'), pop: chance, precipIn: rainIn, snowIn }
+      return { ...conditionsAt(at, location.timezone, 'Mi', 'In'), pop: chance, precipIn: rainIn, snowIn }
     })
     return { hourlyForecast: { __typename: 'HourlyForecastResponse', location, periods } }
   },
@@ -83,7 +83,7 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
       const at = sevenOClock + day * dayMs
       const noon = skyAt(at + 5 * hourMs, zone)
       return {
-        ...momentOf(at, zone, 'MI', 'IN'),
+        ...conditionsAt(at, zone, 'MI', 'IN'),
         maxTempF: noon.highest,
         minTempF: noon.lowest,
         pop: noon.chance,
@@ -97,15 +97,15 @@ const answers: Readonly<Record<string, (variables: Variables) => object>> = {
   },
 }
 
-/** The weather gateway. Like the real one it refuses a question for what it doesn't know. */
+/** The weather gateway, which speaks GraphQL. Like the real one, it returns an error for unknown queries. */
 export default {
   'POST /weather-gateway/api': call => {
     if (call.headers['x-api-key'] !== 'local-weather-key') throw new Refusal(403, 'Forbidden')
-    const { operationName, query, variables } = z.parse(Question, call.body)
-    const answer = answers[operationName]
-    if (!answer || !query.includes('feature: RZ_WEATHER_VIEW_MOBILE')) {
+    const { operationName, query, variables } = z.parse(WeatherRequest, call.body)
+    const resolve = resolvers[operationName]
+    if (!resolve || !query.includes('feature: RZ_WEATHER_VIEW_MOBILE')) {
       return ok({ errors: [{ message: `Unknown operation ${operationName}` }] })
     }
-    return ok({ data: answer(variables) })
+    return ok({ data: resolve(variables) })
   },
 } satisfies Family
