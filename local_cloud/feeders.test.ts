@@ -12,7 +12,8 @@ import { accounts, password } from './accounts'
 import type { FeederSwitches } from './families/feeders'
 import { startCloud } from './start_cloud'
 
-// The app's own operations ask a feeder that lives: it feeds by its programs, empties, and fails when told.
+// These tests use the app's own operations with a simulated feeder: it runs its programs, its hopper empties, and it can be
+// made to fail.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)
@@ -50,11 +51,11 @@ beforeEach(async () => {
   id = (await client.send(getCameras())).find(({ name }) => name === 'Oak Flat Feeder')?.deviceId ?? 0
   unreadable.length = 0
 })
-const listening = faults.subscribe(fault => unreadable.push(fault))
-afterAll(() => listening.unsubscribe())
+const subscription = faults.subscribe(fault => unreadable.push(fault))
+afterAll(() => subscription.unsubscribe())
 
-describe('its programs', () => {
-  it('feed every day at its own place, also while nobody asks', async () => {
+describe('feeding programs', () => {
+  it('feed every day, also while there are no requests', async () => {
     const before = (await status())?.feedLevel ?? 0
     await pass(30)
     const after = (await status())?.feedLevel ?? 0
@@ -65,7 +66,7 @@ describe('its programs', () => {
     expect(unreadable).toEqual([])
   })
 
-  it('tell what is still to come, and what a deleted one has done', async () => {
+  it('report future feedings, and past ones of deleted programs', async () => {
     const tomorrow = today().add({ days: 1 })
     expect(await statusesOn(tomorrow)).toContainEqual(expect.objectContaining({ programId: 60, isFinished: false }))
     const noon = await client.send(
@@ -77,7 +78,7 @@ describe('its programs', () => {
     expect(yesterday.map(({ programId }) => programId)).toEqual(expect.arrayContaining([60, undefined]))
   })
 
-  it('are changed slot by slot, up to as many as there may be', async () => {
+  it('can be changed one feeding time at a time, and refuse more than the maximum', async () => {
     await client.send(programs.createFeederProgram({ name: 'A', timeSlots: [slot], feederIds: [] }, []))
     const read = async () => (await client.send(programs.getFeederPrograms())).find(({ name }) => name === 'A')
     const program = (await read()) as FeederProgramModel
@@ -92,7 +93,7 @@ describe('its programs', () => {
   })
 })
 
-it('feeds at once when asked, and says how that went', async () => {
+it('feeds on request and reports the result', async () => {
   await client.send(feeding.feedNow(id, 8, 'high'))
   expect((await state())?.state).toMatch(/^feed/)
   await expect.poll(state).toMatchObject({ state: 'connected', lastFeedStatus: 'success' })
@@ -103,7 +104,7 @@ it('feeds at once when asked, and says how that went', async () => {
   await expect(client.send(feeding.feedNow(id, 8, 'high'))).rejects.toMatchObject({ code: 'ODStateNotSupported' })
 })
 
-it('knows what it has thrown, and how long the rest will last', async () => {
+it('reports how much it has dispensed and how many days the feed will last', async () => {
   await pass(10)
   const start = startOfDayIn(zone, today().subtract({ days: 6 }))
   const { feedUsages } = await client.send(feeding.getFeedUsage(id, 'Week', start))
@@ -118,7 +119,7 @@ it('knows what it has thrown, and how long the rest will last', async () => {
   })
 })
 
-it('measures its hopper, and fails when told', async () => {
+it('measures its hopper, and can be made to fail', async () => {
   const calibration = () => client.send(feeding.getFeederCalibration(id))
   await switchTo({ feedLevel: 0, measurings: ['GettingFullLevelTimedout'] })
   await client.send(feeding.fillHopper(id))

@@ -16,31 +16,31 @@ beforeAll(async () => {
 })
 afterAll(() => local.stop())
 
-it('keeps a marker with its photo under a new id after each change, for its owner and who has the link', async () => {
+it('gives a changed marker a new id, and serves its photo by a signed link', async () => {
   const { markers, mapTools } = await cloud.send(calls.filterMapObjects(allObjects))
-  const [known] = markers
-  if (!known) throw new Error('no markers')
+  const [marker] = markers
+  if (!marker) throw new Error('no markers')
   expect(mapTools.map(({ shape }) => shape[0]?.length)).toEqual([3, 5, 4])
   const [photo] = await cloud.send(calls.uploadMarkerImage(new File(['jpeg'], 'buck.jpg', { type: 'image/jpeg' })))
   if (!photo) throw new Error('no photo')
-  const advancedInfo = { ...known.advancedInfo, imageInfo: [photo] } as typeof known.advancedInfo
-  const changed = await cloud.send(calls.updateMarker({ ...known, name: 'Moved', advancedInfo }, () => false))
+  const advancedInfo = { ...marker.advancedInfo, imageInfo: [photo] } as typeof marker.advancedInfo
+  const changed = await cloud.send(calls.updateMarker({ ...marker, name: 'Moved', advancedInfo }, () => false))
   const { name, advancedInfo: info } = await cloud.send(calls.getMarker(changed?.markerId ?? ''))
-  expect([name, info?.imageInfo.length, changed?.markerId === known.markerId]).toEqual(['Moved', 1, false])
+  expect([name, info?.imageInfo.length, changed?.markerId === marker.markerId]).toEqual(['Moved', 1, false])
   const file = await fetch(info?.imageInfo[0]?.imagePreSignedURL ?? '')
   expect([await file.text(), file.headers.get('content-type')]).toEqual(['jpeg', 'image/jpeg'])
 })
 
-it('knows the soils of an area', async () => {
+it('returns the soils of an area', async () => {
   const { mapTools } = await cloud.send(calls.filterMapObjects({ categories: ['MapTools_Area'] }))
   const { soils } = await cloud.send(calls.getMapToolSoilData(mapTools[0]?.markerId ?? ''))
   expect(soils.map(({ wkt }) => wkt.length)).toEqual([1, 1, 1])
 })
 
-it('finds what was made in the last minute of a filter', async () => {
+it('finds objects created in the last minute of a filter’s period', async () => {
   const { markers } = await cloud.send(calls.filterMapObjects(allObjects))
-  const made = markers[0] && (await cloud.send(calls.createMarker({ ...markers[0], name: 'New' }, () => false)))
+  const created = markers[0] && (await cloud.send(calls.createMarker({ ...markers[0], name: 'New' }, () => false)))
   const to = Temporal.Now.plainDateTimeISO().toString({ smallestUnit: 'minute' })
   const found = await cloud.send(calls.filterMapObjects({ ...allObjects, to }))
-  expect(found.markers.map(({ markerId }) => markerId)).toContain(made?.markerId)
+  expect(found.markers.map(({ markerId }) => markerId)).toContain(created?.markerId)
 })

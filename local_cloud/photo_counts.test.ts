@@ -11,7 +11,7 @@ import type { TrackerType } from '../src/utils/periods'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
-// The tracker and the gallery tell of the same photos.
+// The photo tracker has to count the same photos that the gallery shows.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)
@@ -30,7 +30,7 @@ const filters: Readonly<Record<string, Partial<FilterModel>>> = {
   },
 }
 
-it.each(Object.keys(filters))('counts as many as the gallery has: %s', async name => {
+it.each(Object.keys(filters))('counts as many photos as the gallery: %s', async name => {
   const first = Temporal.Now.plainDateISO().subtract({ months: 10 })
   for (const type of ['day24h', 'week', 'month', 'quarter'] as const satisfies readonly TrackerType[]) {
     for (const page of [0, 3]) {

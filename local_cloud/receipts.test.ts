@@ -28,8 +28,11 @@ const instances = new Map<unknown, unknown>([
 ])
 const get = (key => instances.get(key)) as Get
 
-/** With and without live view and codes. To keep a plan costs nothing, but live view can be added to it. */
-const waysTo = ({ plan, liveView, duration, currentPrice }: PlanCardModel, hasLiveView: boolean) => {
+/**
+ * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan costs nothing, so it
+ * only counts if live view is added.
+ */
+const waysToBuy = ({ plan, liveView, duration, currentPrice }: PlanCardModel, hasLiveView: boolean) => {
   const change: FeatureExtensionAction = hasLiveView ? 'suspend' : 'enable'
   const changes = liveView && !plan.bundleInfo ? [undefined, change] : [undefined]
   const codes = duration === 'monthly' ? [undefined, 'SEASON20', 'FREEMONTH'] : [undefined, 'SEASON20']
@@ -45,25 +48,25 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
   const ids = devices.map(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier)
   const all = await send(getCameraPlans(ids, true))
   const catalogue = await send(getBasicCameraPlans())
-  const faults: string[] = []
+  const differences: string[] = []
   for (const { physicalDeviceIdentifier: id, deviceType } of devices) {
     const present = all.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
     const camera = { id, modelName: deviceType?.category } as AppCameraModel
     for (const plan of plansFor({ catalogue, category: camera.modelName ?? '', present, all })) {
-      for (const { featureExtensionAction, code } of waysTo(plan, hasLiveViewFeature(present))) {
+      for (const { featureExtensionAction, code } of waysToBuy(plan, hasLiveViewFeature(present))) {
         const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', present } as const
-        const question = { code: code ?? '', planId: plan.id, duration: monthsOf[plan.duration] }
-        const planCode = code ? await send(validatePromoCode(question, id)) : undefined
+        const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOf[plan.duration] }
+        const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
         const receipt = await checkoutOf(get, { ...args, featureExtensionAction }).price(choice)
         const { total, partialFeeDiscount = 0, promoCodeAmount = 0, scheduledFee } = receipt
         const isPaidNow = plan.currentPrice === undefined && scheduledFee === undefined
         const liveView = featureExtensionAction === 'enable' && plan.liveView ? featurePrice(plan.liveView) : 0
         const listed = liveView + (isPaidNow ? displayPrice(plan) - partialFeeDiscount - promoCodeAmount : 0)
-        const way = `${plan.displayName} ${plan.duration} ${featureExtensionAction} ${code}`
-        if (!isSameMoney(listed, total)) faults.push(`${way}: ${listed} isn't ${total}`)
+        const description = `${plan.displayName} ${plan.duration} ${featureExtensionAction} ${code}`
+        if (!isSameMoney(listed, total)) differences.push(`${description}: ${listed} isn't ${total}`)
       }
     }
   }
-  expect(faults).toEqual([])
+  expect(differences).toEqual([])
 })

@@ -3,14 +3,14 @@ import { expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { startCloud } from './start_cloud'
 
-it('gives a socket to the family that answers its path, and lets nobody else in', async () => {
+it('passes a WebSocket to the handler for its path, and refuses unknown paths', async () => {
   const cloud = await startCloud()
   const statusOf = async (path: string) => {
     const socket = new WebSocket(cloud.url.replace('http', 'ws') + path)
     const [, { statusCode }] = await once(socket, 'unexpected-response')
     return statusCode
   }
-  // The live view's own door asks for a signature.
+  // "/" belongs to live view, which requires a signature.
   expect([await statusOf('/'), await statusOf('/nobody')]).toEqual([403, 404])
   cloud.stop()
 })

@@ -15,7 +15,7 @@ import { type RequestedPage, toFilterRequest } from '../src/models/gallery/filte
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
-// The app's own operations ask and read here, so that cloud and app can't drift apart.
+// These tests use the app's own operations, so that the local cloud can't drift apart from the app.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)
@@ -37,7 +37,7 @@ beforeEach(async () => {
   await signIn(accounts.ranch)
 })
 
-it('answers so that the app can read every word', async () => {
+it('returns only data that the app can read', async () => {
   const unreadable: Fault[] = []
   const listening = faults.subscribe(fault => unreadable.push(fault))
   for (const who of [accounts.ranch, accounts.cabin, accounts.europe]) {
@@ -76,10 +76,10 @@ it('answers so that the app can read every word', async () => {
 
 describe('the gallery', () => {
   it.each([
-    ['by count', {}, 'createdTime'],
-    ['by the last item', { cursorBased: true }, 'createdTime'],
-    ['by the last upload, with short addresses', { shortUrls: true }, 'uploadedTime'],
-  ] as const)('pages %s without a gap or a repeat', async (_, version, imageOrder) => {
+    ['by number of items', {}, 'createdTime'],
+    ['after the last item', { cursorBased: true }, 'createdTime'],
+    ['after the last upload, with short URLs', { shortUrls: true }, 'uploadedTime'],
+  ] as const)('loads chunks %s without gaps or duplicates', async (_, version, imageOrder) => {
     const whole = await client.send(gallery.getImages(page({ takeCount: 700, imageOrder }), version))
     const paged: typeof whole = []
     while (paged.length < 700) {
@@ -96,7 +96,7 @@ describe('the gallery', () => {
     expect(paged.map(({ imageGuid }) => imageGuid)).toEqual(whole.map(({ imageGuid }) => imageGuid))
   })
 
-  it('gets the picture that a camera was asked for, and forgets it at a reset', async () => {
+  it('receives a requested photo, which a reset removes', async () => {
     await control('PUT', 'pace', 5)
     const [camera] = await client.send(devices.getCameras())
     const id = camera?.physicalDeviceIdentifier ?? ''
@@ -113,21 +113,23 @@ describe('the gallery', () => {
   })
 })
 
-it('keeps what a family remembers to itself, until a reset', async () => {
-  const neighbour = await startCloud()
+it('keeps the state of families separate from other local clouds, and clears it at a reset', async () => {
+  const other = await startCloud()
   const hasFlag = async ({ url }: { url: string }) => {
-    const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
-    return ((await answer.json()) as { feature: { name: string } }[]).some(({ feature }) => feature.name === 'user_log')
+    const response = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
+    return ((await response.json()) as { feature: { name: string } }[]).some(
+      ({ feature }) => feature.name === 'user_log',
+    )
   }
   await control('PUT', 'flags/user_log', true)
-  expect([await hasFlag(cloud), await hasFlag(neighbour)]).toEqual([true, false])
+  expect([await hasFlag(cloud), await hasFlag(other)]).toEqual([true, false])
   await control('POST', 'reset')
   expect(await hasFlag(cloud)).toBe(false)
-  neighbour.stop()
+  other.stop()
 })
 
 describe('tokens', () => {
-  it('run out, and are exchanged once', async () => {
+  it('expire, and can be refreshed only once', async () => {
     const { accessToken = '', refreshToken = '' } = await signIn(accounts.ranch)
     await control('POST', 'expire/access')
     await expect(client.send(account.getProfile())).rejects.toMatchObject({ status: 401 })
@@ -137,7 +139,7 @@ describe('tokens', () => {
     await expect(client.send(account.refreshToken(accessToken, refreshToken))).rejects.toMatchObject({ status: 401 })
   })
 
-  it('of a revoked session are forbidden, the refresh token too', async () => {
+  it('are forbidden after their session was revoked, including the refresh token', async () => {
     const { accessToken = '', refreshToken = '' } = await signIn(accounts.ranch)
     await control('POST', 'revoke')
     await expect(client.send(account.getProfile())).rejects.toMatchObject({ status: 403 })
@@ -153,7 +155,7 @@ describe('the media host', () => {
     return item?.thumbnailUrls?.[0] ?? ''
   }
 
-  it('opens signed addresses until they run out', async () => {
+  it('serves signed links until they expire', async () => {
     const url = await newest(false)
     expect((await fetch(url)).status).toBe(200)
     expect((await fetch(url.replace('thumbnail', 'image'))).status).toBe(403)
@@ -161,7 +163,7 @@ describe('the media host', () => {
     expect((await fetch(url)).status).toBe(403)
   })
 
-  it('opens short ones with the media token only, piece by piece if asked', async () => {
+  it('serves short URLs only with the media token, and supports ranges', async () => {
     const url = `${cloud.mediaUrl}/${await newest(true)}`
     const { accessToken } = await client.send(requestCloudFrontToken())
     const get = (token: string | undefined, more = {}) =>

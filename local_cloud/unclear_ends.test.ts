@@ -49,19 +49,20 @@ import { findRoutes } from './routes'
 import { answer } from './server'
 import { takeMedia } from './world/media'
 
-// Each change that finds out by itself how it has ended meets the local cloud while something goes wrong with its first
-// answer. The cloud has to end up as it does on a good day, and the app has to know it.
+// Many changes can find out their outcome after the response was lost. These tests send each of them to the local cloud and
+// simulate a problem with the first response. In the end, the server must have the same data as without the problem, and the
+// app must report success.
 
 const { main: routes } = await findRoutes()
 
-/** What becomes of the first answer, after the work was done. */
-const harms = ['unreadable', 'lost', 'silent', 'twice', 'outage'] as const
-type Harm = (typeof harms)[number]
+/** What happens to the first response, after the request was handled. */
+const responseFaults = ['unreadable', 'lost', 'silent', 'twice', 'outage'] as const
+type ResponseFault = (typeof responseFaults)[number]
 
-/** A phone that has just started, and what its user can see. */
+/** The parts of the app that the changes need, signed in, with some devices, photos and map objects to change. */
 type Phone = Awaited<ReturnType<typeof startPhone>>
 type Change = (phone: Phone) => Operation<unknown> | Promise<unknown>
-type Question = (phone: Phone) => Operation<unknown>
+type Query = (phone: Phone) => Operation<unknown>
 
 const slot = {
   id: undefined,
@@ -105,15 +106,15 @@ const line = {
   advancedInfo: undefined,
 } as const
 
-const groups = () => sharing.getGroups()
-const shares = () => sharing.getSharingStates()
-const cameras = () => devices.getCameras()
-const allPrograms = () => programs.getFeederPrograms()
-const map = () => objects.filterMapObjects(allObjects)
-const planOf = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
-const settingsOf = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
-const photos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
-const trash = () => gallery.getImagesList({ ...toFilterRequest(initialFilter, { takeCount: 100 }), isTrashed: true })
+const getGroups = () => sharing.getGroups()
+const getShares = () => sharing.getSharingStates()
+const getCameras = () => devices.getCameras()
+const getPrograms = () => programs.getFeederPrograms()
+const getMapObjects = () => objects.filterMapObjects(allObjects)
+const getPlan = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
+const getSettings = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
+const getPhotos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
+const getTrash = () => gallery.getImagesList({ ...toFilterRequest(initialFilter, { takeCount: 100 }), isTrashed: true })
 
 const [creek, favorites] = [1707951, 1707950]
 const [program, slotId] = [61, '61a']
@@ -122,7 +123,7 @@ const burst = {
   settings: { photoBurst: 3 },
   isThere: (told: DeviceValues | undefined) => told?.values.get('photoBurst') === 3,
 }
-const boxed = {
+const newDevice = {
   originalDeviceIdentifier: '860000000000101',
   physicalDeviceIdentifier: '301_860000000000101',
   deviceName: 'Spare',
@@ -130,63 +131,69 @@ const boxed = {
   ownerUserEmail: accounts.ranch.email,
   location: { latitude: 34.6, longitude: -94.1, state: null, city: null },
 }
-const deers = () => deer.getDeerProfiles()
+const getDeer = () => deer.getDeerProfiles()
 const deerNotes = modificationOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
 const newcomer = { name: 'Ann', lastName: 'Lee', email: 'ann@x.com', password, regionCode: 'US' } as const
 
 type Device = Phone['camera']
 const pairOf = (device: Device, old: Device) => ({ newDevice: device.key, oldDevice: old.key })
-function takeOver(device: Device, oldKey: string): void {
+function setReplacement(device: Device, oldKey: string): void {
   const flags = { isSettingsTransferred: null, isLocationTransferred: null }
   device.replacement = { id: 7, oldKey, status: 'OnboardingCompleted', ...flags }
 }
 
-/** Each change, and the question that tells of it. */
-const changes: Readonly<Record<string, readonly [Change, Question]>> = {
-  'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), groups],
-  'a group’s name': [() => sharing.renameGroup(creek, 'Creek'), groups],
-  'a deleted group': [({ groups }) => groups.deleteGroup(creek), groups],
-  'devices for a group': [({ camera }) => sharing.addDevicesToGroup(creek, [camera.key]), groups],
-  'devices that leave a group': [({ camera }) => sharing.removeDevicesFromGroup(favorites, [camera.key]), groups],
-  'the order in a group': [({ camera }) => sharing.setGroupDevicesOrder(favorites, [camera.key]), groups],
-  'the groups’ order': [() => sharing.setGroupsOrder([creek, favorites]), groups],
-  'the devices’ order': [({ camera }) => sharing.setCamerasOrder(17079, [camera.id]), cameras],
+/** Each change, with the request that shows its effect. */
+const changes: Readonly<Record<string, readonly [Change, Query]>> = {
+  'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), getGroups],
+  'a group’s name': [() => sharing.renameGroup(creek, 'Creek'), getGroups],
+  'a deleted group': [({ groups }) => groups.deleteGroup(creek), getGroups],
+  'devices for a group': [({ camera }) => sharing.addDevicesToGroup(creek, [camera.key]), getGroups],
+  'devices removed from a group': [({ camera }) => sharing.removeDevicesFromGroup(favorites, [camera.key]), getGroups],
+  'the order in a group': [({ camera }) => sharing.setGroupDevicesOrder(favorites, [camera.key]), getGroups],
+  'the groups’ order': [() => sharing.setGroupsOrder([creek, favorites]), getGroups],
+  'the devices’ order': [({ camera }) => sharing.setCamerasOrder(17079, [camera.id]), getCameras],
   'a shared device': [
     ({ camera }) => sharing.setAccessRights(['a@x.com'], new Map([[camera.key, 'viewOnly']])),
-    shares,
+    getShares,
   ],
-  'an end of sharing': [({ camera }) => sharing.unshareMultiple([camera.key], [accounts.cabin.email]), shares],
-  'an accepted offer': [({ offered }) => sharing.acceptShare(offered.key), cameras],
-  'a declined offer': [({ offered }) => sharing.refuseShare(offered.key), sharing.getShareInvites],
-  'a device given up': [({ foreign }) => sharing.refuseMultipleShares([accounts.ranch.email], [foreign.key]), cameras],
+  'a device that is no longer shared': [
+    ({ camera }) => sharing.unshareMultiple([camera.key], [accounts.cabin.email]),
+    getShares,
+  ],
+  'an accepted share offer': [({ offered }) => sharing.acceptShare(offered.key), getCameras],
+  'a declined share offer': [({ offered }) => sharing.refuseShare(offered.key), sharing.getShareInvites],
+  'a shared device that is removed': [
+    ({ foreign }) => sharing.refuseMultipleShares([accounts.ranch.email], [foreign.key]),
+    getCameras,
+  ],
 
-  'a new device': [() => activateDevice('trail-camera', boxed), cameras],
-  'a device that is switched on': [
+  'a new device': [() => activateDevice('trail-camera', newDevice), getCameras],
+  'the setup of a device': [
     ({ camera }) => {
       camera.setup = { sim: 'Activated', lifecycle: 'Idle', carrier: 'Att', isDualSim: false }
-      return startOnboarding('trail-camera', { ...boxed, physicalDeviceIdentifier: camera.key })
+      return startOnboarding('trail-camera', { ...newDevice, physicalDeviceIdentifier: camera.key })
     },
-    cameras,
+    getCameras,
   ],
-  'a choice for a new device': [
+  'what a replacement takes over': [
     ({ camera, feeder }) => {
-      takeOver(camera, feeder.key)
+      setReplacement(camera, feeder.key)
       return setReplacementTransferFlags(pairOf(camera, feeder), {
         isSettingsTransferred: true,
         isLocationTransferred: true,
       })
     },
-    cameras,
+    getCameras,
   ],
-  'a plan that moves': [
+  'a transferred plan': [
     ({ camera, ending }) => {
-      takeOver(camera, ending.key)
+      setReplacement(camera, ending.key)
       return plans.transferCameraPlan(camera.key, ending.key)
     },
-    cameras,
+    getCameras,
   ],
-  'an erased card': [({ camera }) => devices.formatSd(camera.key), settingsOf],
-  'a new firmware': [({ camera }) => devices.firmwareUpdate(camera.key), cameras],
+  'an erased memory card': [({ camera }) => devices.formatSd(camera.key), getSettings],
+  'a new firmware': [({ camera }) => devices.firmwareUpdate(camera.key), getCameras],
   'a device’s new name': [
     ({ camera }) =>
       devices.syncDevice([
@@ -197,13 +204,13 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
           syncContent: { name: 'X' },
         },
       ]),
-    cameras,
+    getCameras,
   ],
-  'a device’s rut': [({ camera }) => setEstrousDate(camera.key, { month: 11, day: 9 }), cameras],
-  'a device’s settings': [({ camera }) => settings.setDeviceSettings(camera.key, burst, Date.now()), settingsOf],
+  'the peak of the rut at a device': [({ camera }) => setEstrousDate(camera.key, { month: 11, day: 9 }), getCameras],
+  'a device’s settings': [({ camera }) => settings.setDeviceSettings(camera.key, burst, Date.now()), getSettings],
   'several devices’ settings': [
     ({ camera }) => settings.setSettingsOfDevices(new Map([[camera.key, burst]]), Date.now()),
-    settingsOf,
+    getSettings,
   ],
   'a photo on demand': [
     ({ camera }) => devices.requestOnDemand(camera.key, 'photo', false),
@@ -214,79 +221,82 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
     ({ feeder }) => settings.getHopperSize(feeder.id),
   ],
 
-  'a new marker': [({ objects }) => objects.markers.create(marker), map],
-  'a changed marker': [({ objects, marked }) => objects.markers.update({ ...marked, name: 'Moved' }), map],
-  'a deleted marker': [({ objects, marked }) => objects.markers.delete(marked.markerId), map],
-  'a new line': [({ objects }) => objects.tools.create(line), map],
-  'a changed line': [({ objects, drawn }) => objects.tools.update({ ...drawn, name: 'Moved' }), map],
-  'a shared marker': [({ marked }) => objects.shareMapObject(marked.markerId), map],
-  'a marker’s photo': [() => objects.uploadMarkerImage(new File(['jpeg'], 'buck.jpg', { type: 'image/jpeg' })), map],
-
-  'a new program': [({ feeders }) => feeders.createProgram('Evening', [slot], []), allPrograms],
-  'a program’s name': [() => programs.renameFeederProgram(program, 'Evening'), allPrograms],
-  'a deleted program': [({ feeders }) => feeders.deleteProgram(program), allPrograms],
-  'a feeder’s program': [({ feeder }) => programs.assignFeederProgram(feeder.id, program), allPrograms],
-  'a program that leaves a feeder': [
-    ({ feeder }) => programs.deleteDeviceFeederProgram(feeder.id, program),
-    allPrograms,
+  'a new marker': [({ objects }) => objects.markers.create(marker), getMapObjects],
+  'a changed marker': [({ objects, marked }) => objects.markers.update({ ...marked, name: 'Moved' }), getMapObjects],
+  'a deleted marker': [({ objects, marked }) => objects.markers.delete(marked.markerId), getMapObjects],
+  'a new line': [({ objects }) => objects.tools.create(line), getMapObjects],
+  'a changed line': [({ objects, drawn }) => objects.tools.update({ ...drawn, name: 'Moved' }), getMapObjects],
+  'a shared marker': [({ marked }) => objects.shareMapObject(marked.markerId), getMapObjects],
+  'a marker’s photo': [
+    () => objects.uploadMarkerImage(new File(['jpeg'], 'buck.jpg', { type: 'image/jpeg' })),
+    getMapObjects,
   ],
-  'a program at rest': [({ feeder }) => programs.activateFeederProgram(feeder.id, program, false), allPrograms],
-  'a new feeding time': [({ feeders }) => feeders.addTimeSlot(weekend, slot), allPrograms],
-  'a changed feeding time': [() => programs.updateTimeSlot(program, slotId, slot), allPrograms],
-  'a feeding time at rest': [() => programs.enableTimeSlot(program, slotId, false), allPrograms],
-  'a deleted feeding time': [() => programs.deleteTimeSlot(program, slotId), allPrograms],
+
+  'a new program': [({ feeders }) => feeders.createProgram('Evening', [slot], []), getPrograms],
+  'a program’s name': [() => programs.renameFeederProgram(program, 'Evening'), getPrograms],
+  'a deleted program': [({ feeders }) => feeders.deleteProgram(program), getPrograms],
+  'a feeder’s program': [({ feeder }) => programs.assignFeederProgram(feeder.id, program), getPrograms],
+  'a program removed from a feeder': [
+    ({ feeder }) => programs.deleteDeviceFeederProgram(feeder.id, program),
+    getPrograms,
+  ],
+  'a disabled program': [({ feeder }) => programs.activateFeederProgram(feeder.id, program, false), getPrograms],
+  'a new feeding time': [({ feeders }) => feeders.addTimeSlot(weekend, slot), getPrograms],
+  'a changed feeding time': [() => programs.updateTimeSlot(program, slotId, slot), getPrograms],
+  'a disabled feeding time': [() => programs.enableTimeSlot(program, slotId, false), getPrograms],
+  'a deleted feeding time': [() => programs.deleteTimeSlot(program, slotId), getPrograms],
   'a measured hopper': [
     async ({ cloud, feeder }) =>
       cloud.send(feeding.fillHopper(feeder.id, await cloud.send(feeding.getFeederCalibration(feeder.id)))),
     ({ feeder }) => feeding.getFeederCalibration(feeder.id),
   ],
-  'a measuring that is called off': [
+  'a canceled measurement of a hopper': [
     ({ feeder }) => feeding.cancelCalibration(feeder.id),
     ({ feeder }) => feeding.getFeederCalibration(feeder.id),
   ],
 
-  'a new deer': [({ herd }) => herd.save(new ProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), deers],
-  'a changed deer': [() => deer.updateDeerProfile(1, { ...deerNotes, name: 'Tines' }), deers],
-  'a deleted deer': [() => deer.deleteDeerProfile(1), deers],
-  'a deer’s face': [
+  'a new deer': [({ herd }) => herd.save(new ProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), getDeer],
+  'a changed deer': [() => deer.updateDeerProfile(1, { ...deerNotes, name: 'Tines' }), getDeer],
+  'a deleted deer': [() => deer.deleteDeerProfile(1), getDeer],
+  'a deer’s avatar': [
     ({ photo }) => deer.uploadDeerAvatar(1, { ...photo, picture: new Blob(['jpeg']) }),
     () => deer.getDeerProfile(1),
   ],
-  'a deer without its face': [() => deer.deleteDeerAvatar(1), deers],
+  'a deleted avatar of a deer': [() => deer.deleteDeerAvatar(1), getDeer],
 
-  'a favorite': [({ photo }) => gallery.updateFavorites([{ ...photo, isFavorite: true }]), photos],
-  'a photo’s tags': [({ photo }) => gallery.updateImage({ ...photo, tags: [{ name: 'Tines' }] }), photos],
-  'a tag for several photos': [({ photo }) => gallery.setTags([photo], ['Tines']), photos],
-  'deleted photos': [({ photo, files }) => files.deleteItems([photo]), photos],
-  'all photos deleted': [() => gallery.deleteUserImages(toFilterRequest(initialFilter, {})), photos],
-  'photos that are gone for good': [({ trashed }) => gallery.trashImages([trashed]), trash],
-  'photos brought back': [({ trashed }) => gallery.restoreImages([trashed]), trash],
-  'an empty trash': [() => gallery.trashAll(), trash],
-  'all photos brought back': [() => gallery.restoreAll(), trash],
-  'a photo in full quality': [({ photo }) => gallery.requestHq(photo, false), photos],
-  'a photo that isn’t wanted in full quality': [({ photo }) => gallery.cancelHq(photo), photos],
-  'a measured buck': [({ photo }) => estimateBuckScore({ ...photo, ownerUserId: 17079 }), photos],
+  'a favorite': [({ photo }) => gallery.updateFavorites([{ ...photo, isFavorite: true }]), getPhotos],
+  'a photo’s tags': [({ photo }) => gallery.updateImage({ ...photo, tags: [{ name: 'Tines' }] }), getPhotos],
+  'a tag for several photos': [({ photo }) => gallery.setTags([photo], ['Tines']), getPhotos],
+  'deleted photos': [({ photo, files }) => files.deleteItems([photo]), getPhotos],
+  'all photos deleted': [() => gallery.deleteUserImages(toFilterRequest(initialFilter, {})), getPhotos],
+  'permanently deleted photos': [({ trashed }) => gallery.trashImages([trashed]), getTrash],
+  'restored photos': [({ trashed }) => gallery.restoreImages([trashed]), getTrash],
+  'an emptied trash': [() => gallery.trashAll(), getTrash],
+  'a restored trash': [() => gallery.restoreAll(), getTrash],
+  'a requested high-quality version': [({ photo }) => gallery.requestHq(photo, false), getPhotos],
+  'a canceled high-quality version': [({ photo }) => gallery.cancelHq(photo), getPhotos],
+  'a buck’s score': [({ photo }) => estimateBuckScore({ ...photo, ownerUserId: 17079 }), getPhotos],
 
-  'a plan that ends': [({ camera }) => plans.unsubscribeCameraPlan(camera.key), planOf],
-  'a plan that goes on': [({ ending }) => plans.cancelUnsubscribing(ending.key), planOf],
-  'a plan that stays': [({ camera }) => plans.cancelDowngrading(camera.key), planOf],
-  'a pause': [({ camera }) => plans.updateReactivationPeriod(camera.key, 2), planOf],
-  'a plan without live view': [({ camera }) => plans.removeFeatureSubscription(camera.key, 1), planOf],
-  'a plan after its pause': [
+  'a canceled plan': [({ camera }) => plans.unsubscribeCameraPlan(camera.key), getPlan],
+  'a withdrawn cancellation of a plan': [({ ending }) => plans.cancelUnsubscribing(ending.key), getPlan],
+  'a withdrawn downgrade': [({ camera }) => plans.cancelDowngrading(camera.key), getPlan],
+  'a paused plan': [({ camera }) => plans.updateReactivationPeriod(camera.key, 2), getPlan],
+  'removed live view': [({ camera }) => plans.removeFeatureSubscription(camera.key, 1), getPlan],
+  'the plan after a pause': [
     ({ camera }) =>
       plans.updateReactivationPlan({
         basicSubscriptionId: 4,
         physicalDeviceIdentifier: camera.key,
         paymentCardId: 'card',
       }),
-    planOf,
+    getPlan,
   ],
-  'live view that stays': [
+  'continued live view': [
     ({ camera: { key } }) =>
       plans.addFeatureSubscription(key, 1, ask => ask(getCameraPlanById(key, true)).then(hasLiveViewFeature)),
-    planOf,
+    getPlan,
   ],
-  'a redeemed code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), planOf],
+  'a redeemed promo code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), getPlan],
   'a paid bill': [
     async ({ debts }) => {
       const result = await debts.pay()
@@ -294,23 +304,23 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
     },
     checkPaymentStatus,
   ],
-  'another card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), planOf],
+  'another payment card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), getPlan],
 
-  'a phone for notifications': [() => notifications.addPushEndpoint('channel'), getProfile],
-  'a phone without them': [() => notifications.removePushEndpoint('channel'), getProfile],
-  'no notifications': [() => notifications.setUserNotificationSettings(false), getUserSettings],
-  'a silent device': [
+  'a phone registered for notifications': [() => notifications.addPushEndpoint('channel'), getProfile],
+  'a phone unregistered from notifications': [() => notifications.removePushEndpoint('channel'), getProfile],
+  'disabled notifications': [() => notifications.setUserNotificationSettings(false), getUserSettings],
+  'a device without notifications': [
     ({ camera }) => notifications.setDevicesNotificationSettings([{ deviceId: camera.id, isEnabled: false }]),
-    cameras,
+    getCameras,
   ],
-  'seen photos': [({ camera }) => notifications.resetPhotosPushCounter([camera.key]), cameras],
+  'a reset counter of new photos': [({ camera }) => notifications.resetPhotosPushCounter([camera.key]), getCameras],
 
-  'an answer to the makers': [
+  'postponed feedback': [
     ({ camera }) => {
       camera.reports.add('FeedbackRequired')
       return sendUserFeedback('postpone')
     },
-    cameras,
+    getCameras,
   ],
   'a new account': [() => account.signUp(newcomer), () => login(newcomer.email, newcomer.password)],
   'another name': [() => account.updateProfile({ name: 'Wally', lastName: 'B', mobilePhone: null }), getProfile],
@@ -326,29 +336,29 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const questions = /\/(login|filter|device-management\/devices(\/settings)?|images|images-list)$/
+const readOnlyPosts = /\/(login|filter|device-management\/devices(\/settings)?|images|images-list)$/
 
-/** Answers as the local cloud does, until something goes wrong on the way back. */
-function serve(local: Cloud): { harm: Harm | undefined } {
-  const line: { harm: Harm | undefined } = { harm: undefined }
+/** Replaces `fetch` with the local cloud. If `fault` is set, it applies to the response of the next change. */
+function serve(local: Cloud): { fault: ResponseFault | undefined } {
+  const state: { fault: ResponseFault | undefined } = { fault: undefined }
   vi.stubGlobal('fetch', async (url: URL, init: RequestInit) => {
     const { method = 'GET', body: sent } = init
     const form = sent instanceof FormData ? new Response(sent) : undefined
     const headers = Object.fromEntries([...(init.headers as Headers), ...(form?.headers ?? [])])
     const body = form ? Buffer.from(await form.arrayBuffer()) : sent && JSON.parse(String(sent))
     const call = { cloud: local, method, path: url.pathname, query: url.searchParams, headers, body }
-    const { harm } = line
-    const isQuestion = method === 'GET' || (method === 'POST' && questions.test(url.pathname))
+    const { fault } = state
+    const isReadOnly = method === 'GET' || (method === 'POST' && readOnlyPosts.test(url.pathname))
     let reply = await answer(routes, call)
-    if (harm === undefined || isQuestion) return toResponse(reply)
-    line.harm = undefined
-    if (harm === 'lost') throw new TypeError('Failed to fetch')
-    if (harm === 'silent') await new Promise((_, reject) => init.signal?.addEventListener('abort', reject))
-    if (harm === 'twice') reply = await answer(routes, call)
-    if (harm === 'outage') return toResponse({ status: 500, body: { errors: [{ code: 'InternalError' }] } })
-    return harm === 'unreadable' ? new Response(`{${JSON.stringify(reply.body)?.slice(0, 9)}`) : toResponse(reply)
+    if (fault === undefined || isReadOnly) return toResponse(reply)
+    state.fault = undefined
+    if (fault === 'lost') throw new TypeError('Failed to fetch')
+    if (fault === 'silent') await new Promise((_, reject) => init.signal?.addEventListener('abort', reject))
+    if (fault === 'twice') reply = await answer(routes, call)
+    if (fault === 'outage') return toResponse({ status: 500, body: { errors: [{ code: 'InternalError' }] } })
+    return fault === 'unreadable' ? new Response(`{${JSON.stringify(reply.body)?.slice(0, 9)}`) : toResponse(reply)
   })
-  return line
+  return state
 }
 
 async function pass(seconds: number): Promise<void> {
@@ -361,12 +371,12 @@ const toResponse = ({ status, body }: Reply): Response =>
 async function startPhone(local: Cloud) {
   const cloud = new CloudProvider([], [])
   cloud.main.accessToken = (await cloud.send(login(accounts.ranch.email, password))).accessToken
-  const deviceCalled = (wanted: string) => {
-    const device = local.world.devices.find(({ name }) => name === wanted)
-    if (!device) throw new Error(`no ${wanted}`)
+  const deviceNamed = (deviceName: string) => {
+    const device = local.world.devices.find(({ name }) => name === deviceName)
+    if (!device) throw new Error(`no ${deviceName}`)
     return device
   }
-  const boxes = {
+  const emptyDatabase = {
     get: async () => undefined,
     getAll: async () => [],
     ...Object.fromEntries(
@@ -375,16 +385,25 @@ async function startPhone(local: Cloud) {
   } as never
   const preferences = new MemoryPreferences()
   const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
-  const objects = new MapObjectsUseCase(cloud, boxes, choices, { isOn: () => true }, { restrict: async all => all })
-  const listed = objects.known()
+  const objects = new MapObjectsUseCase(
+    cloud,
+    emptyDatabase,
+    choices,
+    { isOn: () => true },
+    { restrict: async all => all },
+  )
+  const loaded = objects.known()
   await pass(1)
-  await listed
+  await loaded
   const [marked] = objects.markers.list.records.value ?? []
   const [drawn] = objects.tools.list.records.value ?? []
   if (!marked || !drawn) throw new Error('nothing on the map')
   const [photo, trashed] = local.world.media.map(({ guid, device }) => ({ imageGuid: guid, deviceId: device.id }))
   if (!photo || !trashed) throw new Error('no photos')
-  const shown = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const localCameras = new LocalCamerasUseCase(
+    new CamerasDbProvider(emptyDatabase),
+    new GroupsDbProvider(emptyDatabase),
+  )
   const pictures = { forget: () => {} } as never
   return {
     cloud,
@@ -393,8 +412,8 @@ async function startPhone(local: Cloud) {
     drawn,
     photo,
     trashed,
-    groups: new CamerasGroupUseCase(cloud, shown),
-    files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, shown),
+    groups: new CamerasGroupUseCase(cloud, localCameras),
+    files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras),
     feeders: new FeederProgramUseCase(cloud, choices),
     debts: new Debts(
       new CardsUseCase(cloud),
@@ -403,16 +422,16 @@ async function startPhone(local: Cloud) {
       choices,
     ),
     herd: new DeerProfileUseCase(cloud, pictures, pictures),
-    camera: deviceCalled('Scrape Line'),
-    feeder: deviceCalled('Oak Flat Feeder'),
-    foreign: deviceCalled('Mercer Pond'),
-    ending: deviceCalled('Ferry Landing'),
-    offered: deviceCalled('Mercer Saltlick'),
+    camera: deviceNamed('Scrape Line'),
+    feeder: deviceNamed('Oak Flat Feeder'),
+    foreign: deviceNamed('Mercer Pond'),
+    ending: deviceNamed('Ferry Landing'),
+    offered: deviceNamed('Mercer Saltlick'),
   }
 }
 
-/** What differs between two days that went alike: times, the ids of what is new, and signatures. */
-const passing = new RegExp(
+/** Matches what differs between equal runs: times, ids of new objects, tokens and signatures. */
+const variableParts = new RegExp(
   [
     /(?<="(id|deerProfileId|expiredUnixTime)":)\d+/,
     /(?<="(Markers_|MapTools_|slot)|deer-avatars\/)\d+/,
@@ -425,20 +444,23 @@ const passing = new RegExp(
   'g',
 )
 
-/** How it ends for the user, and what the cloud has then. */
-async function endOf([change, question]: readonly [Change, Question], harm?: Harm): Promise<readonly unknown[]> {
+/** Makes a change in a new local cloud. Returns the outcome for the user, and the server's data afterwards. */
+async function outcomeOf(
+  [change, query]: readonly [Change, Query],
+  fault?: ResponseFault,
+): Promise<readonly unknown[]> {
   vi.setSystemTime('2026-11-03T15:00:00Z')
   const local = new Cloud()
-  // A few photos are enough, and made much sooner.
+  // A few photos are enough, and are created much faster.
   const { scenes, devices } = local.world
   const order = { devices: devices.slice(0, 3), scenes, count: 60, now: Date.now(), random: seeded('few') }
   const media = takeMedia(order).map((item, at) => ({ ...item, isTrashed: at % 2 === 1 }))
   Object.defineProperty(local.world, 'media', { value: media })
-  const line = serve(local)
+  const responses = serve(local)
   const phone = await startPhone(local)
-  line.harm = harm
-  const begun = change(phone)
-  const ended = Promise.resolve(begun instanceof Promise ? begun : phone.cloud.send(begun)).then(
+  responses.fault = fault
+  const started = change(phone)
+  const ended = Promise.resolve(started instanceof Promise ? started : phone.cloud.send(started)).then(
     () => 'done',
     error => AppFailure.from(error).kind,
   )
@@ -447,16 +469,16 @@ async function endOf([change, question]: readonly [Change, Question], harm?: Har
     isOver = true
   })
   while (!isOver) await pass(1)
-  if (line.harm) throw new Error('Nothing was sent')
-  // Devices come to an end, and what is there twice goes.
+  if (responses.fault) throw new Error('Nothing was sent')
+  // Gives devices time to finish, and the app to remove duplicates.
   await pass(40)
-  const told = JSON.stringify(await phone.cloud.send(question(phone)))
+  const data = JSON.stringify(await phone.cloud.send(query(phone)))
   local.stop()
-  return [await ended, JSON.parse(told.replace(passing, '0'))]
+  return [await ended, JSON.parse(data.replace(variableParts, '0'))]
 }
 
-it.each(Object.entries(changes))('%s is there once, whatever becomes of the answer', async (_, change) => {
-  const good = await endOf(change)
-  expect(good[0]).toBe('done')
-  for (const harm of harms) expect([harm, ...(await endOf(change, harm))]).toEqual([harm, ...good])
+it.each(Object.entries(changes))('takes effect once, whatever happens to the response: %s', async (_, change) => {
+  const expected = await outcomeOf(change)
+  expect(expected[0]).toBe('done')
+  for (const fault of responseFaults) expect([fault, ...(await outcomeOf(change, fault))]).toEqual([fault, ...expected])
 })

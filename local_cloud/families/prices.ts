@@ -9,7 +9,7 @@ import { devicesNamed } from './devices'
 /** Price of a package of thirty additional videos, without VAT. */
 export const packagePrice = 6
 
-/** Returns the monthly price of a bundle for `count` devices, the discount on the first month, and the amount due, with VAT. */
+/** Returns the monthly price of a bundle for `count` devices, the first month's discount and the amount due, with VAT. */
 export function bundleQuote(call: UserCall, count: number, promoCodes: readonly string[]) {
   const { bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')

@@ -3,7 +3,7 @@ import { createHash, createHmac } from 'node:crypto'
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest()
 
-/** What is signed of a request, in the order in which it is written down. */
+/** The parts of a request that are signed. */
 export interface Signed {
   readonly method: string
   readonly path: string
@@ -15,7 +15,7 @@ export interface Signed {
   readonly region: string
 }
 
-/** Signs as the signalling service does, to compare with what a viewer sends. */
+/** Returns the signature that the signaling service expects for a request. */
 export function awsSignature(secretKey: string, signed: Signed): string {
   const { method, path, query, headers, body, time, region } = signed
   const encode = (text: string) =>

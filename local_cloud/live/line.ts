@@ -5,12 +5,12 @@ interface Address {
   readonly port: number
 }
 
-/** The way between a camera and one viewer. All that they send each other runs through here, so that it can be cut. */
+/** Relays all packets between a camera and one viewer, so that tests can interrupt the connection. */
 export class Line {
   isCut = false
   readonly #sockets: Socket[] = []
 
-  /** Opens a door before the camera's own, and tells its port. */
+  /** Opens a port for the viewer that forwards to the camera's address, and returns its number. */
   async openBefore(camera: Address): Promise<number> {
     let viewer: Address | undefined
     const [outside, inside] = [createSocket('udp4'), createSocket('udp4')]

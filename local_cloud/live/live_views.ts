@@ -6,18 +6,18 @@ import type { Device } from '../world/device'
 import { awsSignature, type Signed } from './aws_signature'
 import { startCamera, type ViewerCandidate, Viewing } from './viewing'
 
-/** What tests and people at the keyboard change about all cameras. */
+/** Simulated behavior of all cameras, for tests and manual checks. */
 export interface LiveSwitches {
-  /** Milliseconds from the offer to the answer; null never answers. */
+  /** Milliseconds until a camera answers a viewer's offer. Null means never. */
   readonly answersAfterMs: number | null
   readonly hasPicture: boolean
-  /** Nothing gets through between cameras and viewers. */
+  /** Whether all packets between cameras and viewers are lost. */
   readonly isLineCut: boolean
-  /** The camera never tells that it turns. */
+  /** Whether cameras ignore requests to rotate. */
   readonly isStuck: boolean
 }
 
-/** What the cloud knows of live views: who looks now, and what the app has told in turn. */
+/** Number of current viewers, and a log of the app's requests, for tests. */
 export interface LiveViewAccount {
   readonly viewers: number
   readonly told: readonly { readonly what: string; readonly body: unknown }[]
@@ -30,16 +30,16 @@ interface Access {
 }
 
 const region = 'us-west-2'
-const longestAgeMs = 299_000
+const maxSignatureAgeMs = 299_000
 const finished = 'StreamFinished'
 const sitesWithClip = ['pond', 'trail', 'ridge', 'feeder']
 
-const isWithinReach = ({ traits }: Device) => !traits.has('no signal') && !traits.has('silent for weeks')
+const isReachable = ({ traits }: Device) => !traits.has('no signal') && !traits.has('silent for weeks')
 
-/** How a viewer hears from the camera. */
+/** Sends a signaling message from the camera to a viewer. */
 export type Tell = (messageType: 'SDP_ANSWER' | 'ICE_CANDIDATE', payload: object) => void
 
-/** All live views of one cloud: who may look, what the cameras do, and what the app told about it. */
+/** The live views of a local cloud: credentials of viewers, simulated cameras, and a log of the app's requests. */
 class LiveViews {
   readonly told: LiveViewAccount['told'][number][] = []
   readonly zones = new Map<Device, { zone: number; target?: number }>()
@@ -62,7 +62,7 @@ class LiveViews {
     for (const { viewing } of this.#viewings.values()) viewing.line.isCut = this.switches.isLineCut
   }
 
-  /** Cameras that are being looked at report this. */
+  /** Makes all cameras with a live view report this state. */
   report(state: string, error = 'None'): void {
     for (const device of this.cloud.world.devices) {
       if (device.onDemandState === 'StreamRequested' || device.onDemandState === 'StreamStarted') {
@@ -81,22 +81,22 @@ class LiveViews {
     return { region, accessKey, secretKey, channel: `cam-${device.id}`, sessionToken, expiresAt }
   }
 
-  /** Whose channel it is, when the signature is right and fresh. */
+  /** Returns the device for which a request was signed. Throws a `Refusal` if the signature is wrong or too old. */
   check(credential: string, signature: string, signed: Omit<Signed, 'region'>): Device {
     const [accessKey = '', day, ofRegion = ''] = credential.split('/')
     const access = this.#access.get(accessKey)
     const { time } = signed
     const at = Date.parse(time.replace(/(....)(..)(..)T(..)(..)(..)Z/, '$1-$2-$3T$4:$5:$6Z'))
-    const isFresh = Math.abs(Date.now() - at) <= longestAgeMs && time.startsWith(day ?? '?')
-    const isRight = access && awsSignature(access.secretKey, { ...signed, region: ofRegion }) === signature
-    if (!access || !isFresh || !isRight) throw new Refusal(403, 'InvalidSignatureException')
+    const isFresh = Math.abs(Date.now() - at) <= maxSignatureAgeMs && time.startsWith(day ?? '?')
+    const isValid = access && awsSignature(access.secretKey, { ...signed, region: ofRegion }) === signature
+    if (!access || !isFresh || !isValid) throw new Refusal(403, 'InvalidSignatureException')
     return access.device
   }
 
   start(device: Device): void {
     device.onDemandState = 'StreamRequested'
     device.onDemandError = 'None'
-    if (isWithinReach(device)) return
+    if (isReachable(device)) return
     this.cloud.later(() => {
       if (device.onDemandState === 'StreamRequested') device.onDemandState = 'StreamRequestTimeout'
     }, 8)
@@ -115,11 +115,11 @@ class LiveViews {
     this.cloud.later(() => this.zones.set(device, { zone: target }), 2)
   }
 
-  /** A viewer sends an offer. The camera wakes up when the cloud asks it to, and answers then. */
+  /** Handles a viewer's offer. The camera answers it once the app has requested the live view. */
   async look(device: Device, viewer: string, offer: string, tell: Tell): Promise<void> {
     this.leave(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches
-    if (answersAfterMs === null || !isWithinReach(device)) return
+    if (answersAfterMs === null || !isReachable(device)) return
     const camera = this.#nextCamera ?? startCamera()
     this.#nextCamera = undefined
     const viewing = new Viewing(camera, {
@@ -141,15 +141,15 @@ class LiveViews {
     if (this.#viewings.get(viewer)?.viewing === viewing) viewing.answer(offer)
   }
 
-  /** Without anyone looking a camera gives up after a while, also when nobody has told it to stop. */
+  /** Disconnects a viewer. A camera without viewers ends its live view after a while, even without a request to stop. */
   leave(viewer: string): void {
-    const left = this.#viewings.get(viewer)
-    if (!left) return
+    const ended = this.#viewings.get(viewer)
+    if (!ended) return
     this.#viewings.delete(viewer)
-    left.viewing.close()
+    ended.viewing.close()
     this.cloud.later(() => {
-      const isWatched = [...this.#viewings.values()].some(({ device }) => device === left.device)
-      if (!isWatched && left.device.onDemandState === 'StreamStarted') this.#finish(left.device)
+      const isWatched = [...this.#viewings.values()].some(({ device }) => device === ended.device)
+      if (!isWatched && ended.device.onDemandState === 'StreamStarted') this.#finish(ended.device)
     }, 20)
   }
 

@@ -1,8 +1,8 @@
 import type { Track } from 'node-datachannel'
 
 const packetBytes = 1150
-/** Seconds from 1900, where network time begins, to 1970. */
-const networkEpochSeconds = 2_208_988_800
+/** Seconds from 1900, the start of NTP timestamps, to 1970. */
+const ntpEpochSeconds = 2_208_988_800
 
 interface Format {
   readonly payloadType: number
@@ -10,10 +10,10 @@ interface Format {
   readonly clockRate: number
 }
 
-/** Sends frames over one track of a connection, and tells the other side each second how their times lie. */
+/** Sends audio or video as RTP packets. */
 export class RtpTrack {
   #sequence = Math.floor(Math.random() * 0xffff)
-  #picture = 0
+  #frameId = 0
   #packets = 0
   #bytes = 0
 
@@ -26,19 +26,19 @@ export class RtpTrack {
     this.#send(packet, time, true)
   }
 
-  /** VP9, cut into packets. Each picture but a key frame builds on the one before. */
+  /** Sends a VP9 frame in one or more packets. Each frame refers to the previous one, except for key frames. */
   sendPicture(picture: Buffer, time: number, isKey: boolean): void {
-    this.#picture = (this.#picture + 1) & 0x7fff
+    this.#frameId = (this.#frameId + 1) & 0x7fff
     for (let from = 0; from < picture.length; from += packetBytes) {
       const isFirst = from === 0
       const isLast = from + packetBytes >= picture.length
       const flags = 0x90 | (isKey ? 0 : 0x40) | (isFirst ? 0x08 : 0) | (isLast ? 0x04 : 0)
-      const about = [flags, 0x80 | (this.#picture >> 8), this.#picture & 0xff, ...(isKey ? [] : [1 << 1])]
-      this.#send(Buffer.concat([Buffer.from(about), picture.subarray(from, from + packetBytes)]), time, isLast)
+      const descriptor = [flags, 0x80 | (this.#frameId >> 8), this.#frameId & 0xff, ...(isKey ? [] : [1 << 1])]
+      this.#send(Buffer.concat([Buffer.from(descriptor), picture.subarray(from, from + packetBytes)]), time, isLast)
     }
   }
 
-  /** Without this, picture and sound would drift apart. */
+  /** Sends an RTCP sender report. Viewers need one regularly to synchronize audio and video. */
   report(time: number): void {
     const now = Date.now()
     const report = Buffer.alloc(28)
@@ -46,12 +46,12 @@ export class RtpTrack {
     report.writeUInt8(200, 1)
     report.writeUInt16BE(6, 2)
     report.writeUInt32BE(this.format.ssrc, 4)
-    report.writeUInt32BE((Math.floor(now / 1000) + networkEpochSeconds) >>> 0, 8)
+    report.writeUInt32BE((Math.floor(now / 1000) + ntpEpochSeconds) >>> 0, 8)
     report.writeUInt32BE(Math.floor(((now % 1000) / 1000) * 2 ** 32), 12)
     report.writeUInt32BE(time >>> 0, 16)
     report.writeUInt32BE(this.#packets >>> 0, 20)
     report.writeUInt32BE(this.#bytes >>> 0, 24)
-    this.#give(report)
+    this.#sendPacket(report)
   }
 
   #send(payload: Buffer, time: number, isLast: boolean): void {
@@ -64,10 +64,10 @@ export class RtpTrack {
     this.#sequence = (this.#sequence + 1) & 0xffff
     this.#packets++
     this.#bytes += payload.length
-    this.#give(Buffer.concat([header, payload]))
+    this.#sendPacket(Buffer.concat([header, payload]))
   }
 
-  #give(packet: Buffer): void {
+  #sendPacket(packet: Buffer): void {
     if (this.track.isOpen()) this.track.sendMessageBinary(packet)
   }
 }

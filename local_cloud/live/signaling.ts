@@ -5,7 +5,7 @@ import { liveViewsOf, type Tell } from './live_views'
 
 const socketsByViewer = ownState(() => new Map<string, WebSocket>())
 
-/** Where viewers and cameras find each other: a socket opened with a signed address. Who closes it has left. */
+/** The signaling WebSocket that connects a viewer with a camera. Its URL is signed. A viewer who closes it has left. */
 export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
   const query = new Map(call.query)
   const signature = query.get('X-Amz-Signature') ?? ''
@@ -32,7 +32,7 @@ export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
     socket.on('message', data => {
       const { action, messagePayload } = JSON.parse(String(data))
       const payload = JSON.parse(Buffer.from(messagePayload, 'base64').toString())
-      // The viewer's own addresses aren't needed: it knocks at the line's door.
+      // The viewer's ICE candidates aren't needed, because the viewer connects to the relay.
       if (action !== 'SDP_OFFER') return
       views.look(device, viewer, payload.sdp, tell).catch(error => console.error('local cloud: live view', error))
     })

@@ -9,13 +9,13 @@ export interface ViewerCandidate {
   readonly sdpMLineIndex: number
 }
 
-interface Wishes extends Omit<Scene, 'offer'> {
+interface ViewingOptions extends Omit<Scene, 'offer'> {
   readonly onAnswer: (sdp: string) => void
   readonly onCandidate: (candidate: ViewerCandidate) => void
   readonly onConnected: () => void
 }
 
-/** It takes a moment to start: best done when someone is about to look. */
+/** Starts a camera's process. This takes a moment, so call it before a viewer needs it. */
 export function startCamera(): ChildProcess {
   return fork(fileURLToPath(new URL('camera.ts', import.meta.url)), {
     execArgv: ['--import', 'tsx'],
@@ -23,34 +23,34 @@ export function startCamera(): ChildProcess {
   })
 }
 
-/** One viewer's connection to a camera, which sends its site's clip again and again, with the sounds of the woods. */
+/** A viewer's connection to a camera, which plays a video of its site and the sounds of the woods in a loop. */
 export class Viewing {
   readonly line = new Line()
 
   constructor(
     private readonly camera: ChildProcess,
-    private readonly wishes: Wishes,
+    private readonly options: ViewingOptions,
   ) {}
 
   answer(offer: string): void {
-    const { site, hasPicture, onAnswer, onCandidate, onConnected } = this.wishes
+    const { site, hasPicture, onAnswer, onCandidate, onConnected } = this.options
     let isAnswered = false
-    const early: ViewerCandidate[] = []
-    const hear = async (word: CameraWord) => {
-      if (word.kind === 'connected') return onConnected()
-      if (word.kind === 'answer') {
-        onAnswer(word.sdp)
+    const earlyCandidates: ViewerCandidate[] = []
+    const handleMessage = async (message: CameraWord) => {
+      if (message.kind === 'connected') return onConnected()
+      if (message.kind === 'answer') {
+        onAnswer(message.sdp)
         isAnswered = true
-        for (const candidate of early) onCandidate(candidate)
+        for (const candidate of earlyCandidates) onCandidate(candidate)
         return
       }
-      const candidate = await this.#throughLine(word.text)
+      const candidate = await this.#relayed(message.text)
       if (!candidate) return
-      const told = { candidate, sdpMid: word.sdpMid, sdpMLineIndex: word.sdpMLineIndex }
-      if (isAnswered) onCandidate(told)
-      else early.push(told)
+      const viewerCandidate = { candidate, sdpMid: message.sdpMid, sdpMLineIndex: message.sdpMLineIndex }
+      if (isAnswered) onCandidate(viewerCandidate)
+      else earlyCandidates.push(viewerCandidate)
     }
-    this.camera.on('message', word => void hear(word as CameraWord))
+    this.camera.on('message', word => void handleMessage(word as CameraWord))
     this.camera.send({ offer, site, hasPicture } satisfies Scene)
   }
 
@@ -59,7 +59,7 @@ export class Viewing {
     this.line.close()
   }
 
-  async #throughLine(candidate: string): Promise<string | undefined> {
+  async #relayed(candidate: string): Promise<string | undefined> {
     const parts = candidate.split(' ')
     const [, , protocol = '', , address = '', port = ''] = parts
     if (protocol.toLowerCase() !== 'udp' || address.includes(':')) return undefined

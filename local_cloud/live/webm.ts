@@ -1,11 +1,11 @@
-/** One picture, or one piece of sound, as it lies in a WebM file. */
+/** A video frame or an audio packet of a WebM file. */
 export interface Frame {
   readonly atMs: number
   readonly isKey: boolean
   readonly bytes: Buffer
 }
 
-/** What holds other elements. Recorders leave out how long these are, so they are walked into, never skipped. */
+/** Elements that contain others. Their length can be missing, so the parser reads their content one by one. */
 const segment = 0x18538067
 const cluster = 0x1f43b675
 const blockGroup = 0xa0
@@ -14,15 +14,15 @@ const clusterTime = 0xe7
 const simpleBlock = 0xa3
 const block = 0xa1
 
-/** The frames of a file with a single track. */
+/** Reads the frames of a file with a single track. */
 export function readWebm(file: Buffer): Frame[] {
   const frames: Frame[] = []
   let clusterMs = 0
   for (let at = 0; at < file.length; ) {
     const id = readId(file, at)
     const size = readSize(file, id.end)
-    const isHolder = id.value === segment || id.value === cluster || id.value === blockGroup
-    const end = isHolder ? size.end : size.end + size.value
+    const isContainer = id.value === segment || id.value === cluster || id.value === blockGroup
+    const end = isContainer ? size.end : size.end + size.value
     const content = file.subarray(size.end, end)
     if (id.value === clusterTime) clusterMs = content.readUIntBE(0, content.length)
     if (id.value === simpleBlock || id.value === block) {
@@ -35,17 +35,17 @@ export function readWebm(file: Buffer): Frame[] {
   return frames
 }
 
-interface Read {
+interface ReadNumber {
   readonly value: number
   readonly end: number
 }
 
-function readId(file: Buffer, at: number): Read {
+function readId(file: Buffer, at: number): ReadNumber {
   const length = Math.clz32(file.readUInt8(at)) - 23
   return { value: file.readUIntBE(at, length), end: at + length }
 }
 
-function readSize(file: Buffer, at: number): Read {
+function readSize(file: Buffer, at: number): ReadNumber {
   const first = file.readUInt8(at)
   const length = Math.clz32(first) - 23
   let value = first & (0xff >> length)

@@ -4,7 +4,10 @@ import type { Device } from '../world/device'
 import { charge } from './quotes'
 import { marketFor, walletOf } from './wallets'
 
-/** What is asked of a camera counts as its plan says. Where that has nothing left, a video can be had for money. */
+/**
+ * Returns whether the plan covers an on-demand photo or video. If the plan is used up, a video can use up an additional one
+ * or, with `force` in the request, is charged individually.
+ */
 export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
   if (!plan) return false
   if (plan.photosLeft !== 0) return true

@@ -5,7 +5,7 @@ import { midnight, monthsLater, type Plan } from '../world/plans'
 import { withVat } from './quotes'
 import { type Charge, marketFor, tillOf, walletOf } from './wallets'
 
-interface Line {
+interface BillLine {
   readonly billingType: 'Bill' | 'Refund' | 'Promotion' | 'Credit'
   /** Without VAT. */
   readonly balance: number
@@ -17,25 +17,25 @@ interface Line {
   readonly note?: string
 }
 
-const months = 14
+const historyMonths = 14
 
 /** The user's devices whose last bill wasn't paid. */
 export const unpaidPlans = (call: UserCall): readonly Device[] =>
   call.cloud.world.devices.filter(device => isOwnedBy(device, call.user) && device.plan?.status === 'ActiveNotPaid')
 
-/** With VAT. */
+/** Returns the unpaid amount for these devices, with VAT. */
 export function owedOn(call: UserCall, devices: readonly Device[]): number {
   const market = marketFor(call, call.user)
   return cents(devices.reduce((sum, { plan }) => sum + (plan ? withVat(priceOf(plan, market), market) : 0), 0))
 }
 
-/** What was paid since the cloud has started, and before that a bill for each month that the user's plans have lasted. */
+/** Returns the charges since the local cloud was started, and before that one bill for each month of the user's plans. */
 export function billingHistoryOf(call: UserCall) {
   const { cards, arrears, repaid } = walletOf(call, call.user)
   const market = marketFor(call, call.user)
-  const own = call.cloud.world.devices.filter(device => isOwnedBy(device, call.user))
+  const ownDevices = call.cloud.world.devices.filter(device => isOwnedBy(device, call.user))
   const unpaid = unpaidPlans(call)
-  const toRecord = (at: number, lines: readonly Line[], cardId?: string) => {
+  const toRecord = (at: number, lines: readonly BillLine[], cardId?: string) => {
     const balance = cents(lines.reduce((sum, line) => sum + line.balance, 0))
     const paymentCard = cards.find(card => card.cardId === cardId) ?? null
     return {
@@ -51,21 +51,21 @@ export function billingHistoryOf(call: UserCall) {
       })),
     }
   }
-  const charged = tillOf(call)
+  const charges = tillOf(call)
     .charges.filter(({ email, isRepayment }) => email === call.user.email && !isRepayment)
-    .map(charge => toRecord(charge.at, [lineOf(charge, own, market)], charge.cardId))
+    .map(charge => toRecord(charge.at, [lineOf(charge, ownDevices, market)], charge.cardId))
   const today = midnight(Date.now())
   const lastMonth = monthsLater(today, -1)
-  const debts: Line[] = [
+  const unpaidLines: BillLine[] = [
     ...monthlyLines(unpaid, lastMonth, market),
     ...(arrears + repaid > 0
       ? [{ billingType: 'Bill', balance: withoutVat(arrears + repaid, market), note: 'Your plans' } as const]
       : []),
   ].map(line => ({ ...line, ...(arrears + unpaid.length > 0 && { paymentState: 'Failed' }) }))
-  const past = Array.from({ length: months }, (_, index) => index + 1).flatMap(ago => {
+  const past = Array.from({ length: historyMonths }, (_, index) => index + 1).flatMap(ago => {
     const at = monthsLater(today, -ago)
-    const paid = ago === 1 ? own.filter(device => !unpaid.includes(device)) : own
-    const lines = [...monthlyLines(paid, at, market), ...(extras[ago] ?? [])]
+    const paidDevices = ago === 1 ? ownDevices.filter(device => !unpaid.includes(device)) : ownDevices
+    const lines = [...monthlyLines(paidDevices, at, market), ...(extraLines[ago] ?? [])]
     return lines.some(({ billingType }) => billingType === 'Bill') ? [toRecord(at, lines, cards[0]?.cardId)] : []
   })
   return {
@@ -73,24 +73,24 @@ export function billingHistoryOf(call: UserCall) {
     currentBalance: 0,
     billAmount: cents(arrears + owedOn(call, unpaid)),
     billingData: [
-      ...charged.toReversed(),
-      ...(debts.length > 0 ? [toRecord(lastMonth, debts, cards[0]?.cardId)] : []),
+      ...charges.toReversed(),
+      ...(unpaidLines.length > 0 ? [toRecord(lastMonth, unpaidLines, cards[0]?.cardId)] : []),
       ...past,
     ],
   }
 }
 
-/** Charges and debts are told with VAT, lines of bills without. */
+/** Removes the VAT: charges and unpaid amounts include it, lines of bills don't. */
 const withoutVat = (amount: number, { vatRate }: Market): number => cents(amount / (1 + vatRate / 100))
 
-function lineOf({ amount, what, device }: Charge, own: readonly Device[], market: Market): Line {
-  const known = own.find(({ key }) => key === device)
+function lineOf({ amount, what, device }: Charge, ownDevices: readonly Device[], market: Market): BillLine {
+  const chargedDevice = ownDevices.find(({ key }) => key === device)
   return {
     billingType: 'Bill',
     balance: withoutVat(amount, market),
     physicalDeviceIdentifier: device,
-    deviceName: known?.name,
-    imei: known?.imei,
+    deviceName: chargedDevice?.name,
+    imei: chargedDevice?.imei,
     note: what,
   }
 }
@@ -98,8 +98,8 @@ function lineOf({ amount, what, device }: Charge, own: readonly Device[], market
 const priceOf = ({ basicId, duration, place }: Plan, market: Market): number =>
   monthPrice(offerOf(basicId), duration, place, { ...market, markUp: 0 }) * duration
 
-function monthlyLines(own: readonly Device[], at: number, market: Market): Line[] {
-  return own.flatMap(({ key, name, imei, plan }) => {
+function monthlyLines(devices: readonly Device[], at: number, market: Market): BillLine[] {
+  return devices.flatMap(({ key, name, imei, plan }) => {
     if (plan?.duration !== 1 || plan.since > at) return []
     return {
       billingType: 'Bill',
@@ -112,8 +112,8 @@ function monthlyLines(own: readonly Device[], at: number, market: Market): Line[
   })
 }
 
-/** By how many months ago they came. */
-const extras: Readonly<Record<number, readonly Line[]>> = {
+/** Additional lines of some bills, by how many months ago they were issued. */
+const extraLines: Readonly<Record<number, readonly BillLine[]>> = {
   2: [{ billingType: 'Promotion', balance: -4, note: 'Welcome back' }],
   4: [{ billingType: 'Credit', balance: -2.5, note: 'From your last bill' }],
   6: [{ billingType: 'Refund', balance: -3, note: 'Photos that didn’t arrive' }],

@@ -1,6 +1,6 @@
 /**
- * The page where a card is typed in. In a frame it talks by messages and keeps what it is told in memory; on its own, in
- * the web view of a phone, it finds that in its storage and tells how it ended by where it goes.
+ * The page where users enter a payment card. In an iframe, it exchanges messages with the app. As a page of its own in the
+ * native app, it reads the access token from local storage and reports the result by opening a special URL.
  */
 export const cardForm = `<!doctype html>
 <html lang="en">
@@ -54,7 +54,7 @@ export const cardForm = `<!doctype html>
     event.preventDefault()
     const number = document.getElementById('number').value.replace(/\\s/g, '')
     const expires = document.getElementById('expires').value
-    // The bank's own page.
+    // Simulates a confirmation on the bank's page.
     if (number.endsWith('0005')) location.href = '?bank#' + number + ' ' + expires
     else save(number, expires)
   }

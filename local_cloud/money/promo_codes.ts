@@ -9,38 +9,38 @@ interface Benefit {
 
 export const freeLiveView = 'FIRSTLIVE'
 
-/** What can be typed in, and what it gives or why it doesn't. */
+/** The promo codes that users can enter, with their benefit, or with the error code if they can't be used. */
 const codes: Readonly<Record<string, Benefit | string>> = {
   SEASON20: { benefitType: 'PercentageDiscount', measure: 'Percents', value: 20 },
-  /** Of plans by the month. */
+  /** Only for monthly plans. */
   FREEMONTH: { benefitType: 'FreeOfCharge', measure: 'Months', value: 1 },
-  /** A camera's first live minutes. Only what brings it along offers it. */
+  /** Free live view for a camera. The server suggests it for certain devices. */
   [freeLiveView]: { benefitType: 'FreeOfChargeFeature', measure: 'Feature', value: features.LiveView.id },
   LATER10: 'PromoCodeDelayedApplying',
   OLD: 'PromoCodeExpired',
   USED: 'PromoCodeAlreadyActivated',
 }
 
-/** In percent: what codes take off that count from the next charge on. */
+/** Codes that apply only from the next charge on, with their discount in percent. */
 const laterDiscounts: Readonly<Record<string, number>> = { LATER10: 10 }
 
-export const laterDetails = (used: readonly string[]) =>
-  used.flatMap(code => {
+export const laterDetails = (usedCodes: readonly string[]) =>
+  usedCodes.flatMap(code => {
     const value = laterDiscounts[code]
     return value === undefined ? [] : { type: 'PercentageDiscount', value, code }
   })
 
-/** `months` are those of the plan that it is for. */
+/** Returns the benefit of a code. Throws a `Refusal` if it can't be used for a plan with this duration in months. */
 export function checkCode(code: string, months = 1): Benefit {
-  const known = Object.hasOwn(codes, code) ? codes[code] : undefined
-  if (typeof known !== 'object') throw new Refusal(400, known ?? 'PromoCodeNotFound')
-  if (known.measure === 'Months' && months !== 1) throw new Refusal(400, 'InvalidPromoCodeDuration')
-  return known
+  const benefit = Object.hasOwn(codes, code) ? codes[code] : undefined
+  if (typeof benefit !== 'object') throw new Refusal(400, benefit ?? 'PromoCodeNotFound')
+  if (benefit.measure === 'Months' && months !== 1) throw new Refusal(400, 'InvalidPromoCodeDuration')
+  return benefit
 }
 
-/** What the codes take off a price. */
-export const benefitOf = (used: readonly string[], price: number): number =>
-  used.reduce((sum, code) => {
+/** Returns the total discount of these codes on a price. */
+export const benefitOf = (usedCodes: readonly string[], price: number): number =>
+  usedCodes.reduce((sum, code) => {
     const { benefitType, value } = checkCode(code)
     if (benefitType === 'FreeOfChargeFeature') return sum
     return sum + (benefitType === 'PercentageDiscount' ? (price * value) / 100 : price)

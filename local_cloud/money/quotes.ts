@@ -19,7 +19,7 @@ import { midnight, monthsLater, type Plan } from '../world/plans'
 import { benefitOf, freeLiveView } from './promo_codes'
 import { type Charge, marketFor, tillOf, walletOf } from './wallets'
 
-/** What somebody wants of a device's plan. */
+/** A requested change of a device's plan. */
 export interface Wish {
   readonly device: Device
   readonly basicId: number
@@ -28,15 +28,15 @@ export interface Wish {
   readonly promoCodes?: readonly string[]
 }
 
-/** What it would cost. Amounts are without VAT unless they say so. */
+/** The price of a plan change. Amounts are without VAT, except for `dueWithVat`. */
 export interface Quote {
   readonly plan: number
   readonly feature: number
-  /** The rest of what is paid for the present plan. */
+  /** Credit for the unused days of the current plan. */
   readonly credit: number
   readonly promo: number
   readonly dueWithVat: number
-  /** `changes` begins at once, `later` when the paid time ends, `stays` is about a feature alone. */
+  /** `changes` starts the plan at once, `later` after the paid period; `stays` keeps the plan and only adds a feature. */
   readonly kind: 'changes' | 'later' | 'stays'
   readonly regular: number
   readonly nextAt: number
@@ -44,7 +44,7 @@ export interface Quote {
 
 const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
 
-/** Which of the user's devices on a plan this one is, or would be. */
+/** Returns the position that a device has, or would have, among the user's devices on a plan, starting at 1. */
 export function placeOn(call: UserCall, basicId: number, device?: Device): number {
   if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
   const others = devicesOf(call.user, call.cloud.world.devices).filter(
@@ -70,8 +70,8 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
   const promo = kind === 'stays' ? 0 : cents(Math.min(regular, benefitOf(promoCodes, regular)))
   const isNow = kind === 'changes'
   const due = isNow ? regular : 0
-  // What is left of the present plan pays for what the codes leave.
-  const credit = isNow && plan && !isPaused(plan) ? cents(Math.min(due - promo, restOf(call, plan))) : 0
+  // Promo codes are deducted first. The credit covers at most the remaining amount.
+  const credit = isNow && plan && !isPaused(plan) ? cents(Math.min(due - promo, creditFor(call, plan))) : 0
   const lines = [isNow ? yearOrMonth(regular, duration, market) : 0, withVat(featurePrice, market)]
   const discounts = [isNow ? withVat(promo, market) : 0, withVat(credit, market)]
   const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
@@ -80,7 +80,7 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
     feature: featurePrice,
     credit,
     promo,
-    // The lines that a receipt shows, and nothing else: each is rounded by itself.
+    // Adds up exactly the lines of the receipt, each of which is rounded.
     dueWithVat: Math.max(0, cents(sum(lines) - sum(discounts))),
     kind,
     regular,
@@ -90,20 +90,20 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
 
 export const withVat = (amount: number, market: Market): number => vatOf(amount, market)?.grossAmount ?? amount
 
-/** VAT is reckoned for each month, as the catalogue tells it. */
+/** Adds VAT to the price of a whole billing period. It's rounded for each month, like the prices of the plans on offer. */
 export const yearOrMonth = (price: number, duration: number, market: Market): number =>
   cents(withVat(price / duration, market) * duration)
 
-function restOf(call: UserCall, plan: Plan): number {
+function creditFor(call: UserCall, plan: Plan): number {
   const market = { ...marketFor(call, call.user), markUp: 0 }
   const paid = monthPrice(offerOf(plan.basicId), plan.duration, plan.place, market) * plan.duration
-  const left = Math.max(0, plan.expiresAt - midnight(Date.now())) / dayMs
-  return cents((paid * left) / (plan.duration * 30.5))
+  const daysLeft = Math.max(0, plan.expiresAt - midnight(Date.now())) / dayMs
+  return cents((paid * daysLeft) / (plan.duration * 30.5))
 }
 
 /**
- * Has the bank charge a card. The caller has read by then what is due: a second request that comes before the bank has
- * answered reads the same, and is charged as well.
+ * Charges a card. Like on a real server, repeated requests aren't detected: if another one arrives while the bank is still
+ * busy with the first, both are charged.
  */
 export async function charge(
   call: UserCall,
@@ -122,14 +122,14 @@ export async function charge(
   till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
 }
 
-/** Puts the device on what was paid for. */
+/** Applies a plan change to the device, after it was paid. */
 export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, cardId: string): void {
   const { device, basicId, duration, feature, promoCodes = [] } = wish
-  const former = device.plan
-  if (kind === 'later' && former) {
-    former.next = { basicId, duration }
-    former.status = 'DowngradingActive'
-    former.cardId = cardId
+  const previous = device.plan
+  if (kind === 'later' && previous) {
+    previous.next = { basicId, duration }
+    previous.status = 'DowngradingActive'
+    previous.cardId = cardId
     return
   }
   if (kind === 'changes') {
@@ -137,7 +137,7 @@ export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, ca
     const place = placeOn(call, basicId, device)
     device.traits.delete('no plan')
     device.plan = {
-      id: former?.id ?? 26_000 + device.id,
+      id: previous?.id ?? 26_000 + device.id,
       basicId,
       status: 'Active',
       duration,
@@ -149,10 +149,10 @@ export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, ca
       cardId,
       photosUsed: 0,
       photosLeft: photos,
-      hasLiveView: former?.hasLiveView ?? false,
-      liveSeconds: former?.liveSeconds ?? 0,
-      liveSecondsUsed: former?.liveSecondsUsed ?? 0,
-      additionalVideos: former?.additionalVideos ?? 0,
+      hasLiveView: previous?.hasLiveView ?? false,
+      liveSeconds: previous?.liveSeconds ?? 0,
+      liveSecondsUsed: previous?.liveSecondsUsed ?? 0,
+      additionalVideos: previous?.additionalVideos ?? 0,
       promoCodes: [...promoCodes],
     }
   }

@@ -10,7 +10,7 @@ export interface Card {
   readonly expMonth: number
   readonly isNearlyExpired: boolean
   isDefault: boolean
-  /** The bank says no to every charge. */
+  /** Whether the bank refuses every charge. */
   readonly isRefusing?: boolean
 }
 
@@ -22,27 +22,27 @@ export interface Charge {
   readonly amount: number
   readonly what: string
   readonly device?: string
-  /** Of a former bill, which tells of it. */
+  /** Whether this pays an earlier bill. The billing history contains that bill, so it doesn't list this charge. */
   readonly isRepayment?: boolean
 }
 
-/** A user's cards, and what they owe. */
+/** The payment cards and unpaid amounts of a user. */
 interface Wallet {
   cards: Card[]
-  /** Locks the app until it is paid. */
+  /** An unpaid amount that locks the app. */
   arrears: number
-  /** What was owed before. */
+  /** Sum of earlier `arrears` that were paid. */
   repaid: number
 }
 
-/** What the cloud does with money, and how it is told to behave. */
-interface Till {
+/** All payment data, and settings for tests. */
+interface PaymentData {
   readonly wallets: Map<string, Wallet>
   readonly charges: Charge[]
   markUp: number
-  /** How long the bank takes for a charge. */
+  /** Milliseconds that the bank takes for a charge. */
   bankMs: number
-  /** Devices that bring free live minutes along, by their names. */
+  /** Names of devices that come with a promo code for free live view. */
   readonly gifts: Set<string>
 }
 
@@ -57,7 +57,7 @@ const card = (cardId: string, type: string, lastFour: string, more: Partial<Card
   ...more,
 })
 
-export const tillOf = ownState((): Till => {
+export const tillOf = ownState((): PaymentData => {
   const wallet = (...cards: Card[]): Wallet => ({ cards, arrears: 0, repaid: 0 })
   return {
     wallets: new Map([
@@ -86,8 +86,8 @@ export const marketFor = (call: Pick<Call, 'cloud'>, { region }: User) => market
 let lastCard = 0
 
 /**
- * The last four digits decide what a card is like: 0003 is refused with each charge, 0004 is about to expire. All others
- * are good until the date that was typed. It becomes the default one, in the place of `replaces` when there is one.
+ * Adds a card and makes it the default one. Removes the card with the id `replaces`, if there is one. The last four digits
+ * simulate problems: the bank refuses every charge of 0003, and 0004 is about to expire.
  */
 export function addCard(wallet: Wallet, number: string, expires: string, replaces: string): Card {
   const lastFour = number.slice(-4)

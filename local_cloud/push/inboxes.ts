@@ -7,7 +7,7 @@ export interface Letter {
   readonly title: string
   readonly preview?: string
   readonly type?: 'Account' | 'System' | 'Camera' | 'Marketing'
-  /** Whom it is for, where several use one phone. */
+  /** The user for whom it is, in case several share a phone. */
   readonly userId?: number
   readonly html: string
 }
@@ -24,10 +24,11 @@ export interface Notification {
   readonly link?: string
 }
 
-/** What the push service keeps: whose each phone is, and an inbox for each account, the newest first. */
+/** The state of the push service. Each account has an inbox, with the newest message first. */
 export const pushState = ownState(({ world }) => ({
-  /** Whose phone each channel is, by their e-mail. The maker's cloud tells it. */
+  /** The email address of the user of each channel, which the vendor's server registers. A channel is a signed-in phone. */
   owners: new Map<string, string>(),
+  /** Open WebSockets by channel. */
   lines: new Map<string, Set<WebSocket>>(),
   inboxes: new Map([...world.users.values()].map(({ email, id }) => [email, firstMessages(email, id, world)])),
 }))
@@ -35,17 +36,17 @@ export const pushState = ownState(({ world }) => ({
 export function sendLetter(call: Pick<Call, 'cloud'>, email: string, letter: Letter): void {
   const message = { ...letter, id: randomUUID(), sentAtMs: Date.now(), isRead: false }
   pushState(call).inboxes.get(email)?.unshift(message)
-  tellPhones(call, email, {})
+  sendToPhones(call, email, {})
 }
 
 export function notify(call: Pick<Call, 'cloud'>, email: string, notification: Notification): void {
-  tellPhones(call, email, { notification })
+  sendToPhones(call, email, { notification })
 }
 
-function tellPhones(call: Pick<Call, 'cloud'>, email: string, news: object): void {
+function sendToPhones(call: Pick<Call, 'cloud'>, email: string, message: object): void {
   const { owners, lines } = pushState(call)
   for (const [channel, owner] of owners) {
-    if (owner === email) for (const line of lines.get(channel) ?? []) line.send(JSON.stringify(news))
+    if (owner === email) for (const line of lines.get(channel) ?? []) line.send(JSON.stringify(message))
   }
 }
 

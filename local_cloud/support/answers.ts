@@ -1,5 +1,5 @@
-/** What owners ask most, and what helps them. */
-const helpful = {
+/** Common questions and their answers. */
+const answersByQuestion = {
   'My camera is offline': `A camera that stays silent has nearly always lost **power** or **signal**. Check these in order:
 
 1. Open the camera and look at the screen. Is it dark? Put in fresh batteries, all of one kind.
@@ -42,19 +42,19 @@ Below 20 °F alkaline batteries last half as long. Lithium ones don't mind.`,
 - If its settings have **Motion sensitivity**, set that to *Low*.`,
 } as const satisfies Readonly<Record<string, string>>
 
-const known: Readonly<Record<string, string>> = helpful
+const answers: Readonly<Record<string, string>> = answersByQuestion
 
-/** Offered with the greeting: so the first question takes one tap. */
-export const commonQuestions = Object.keys(known)
+/** The greeting offers these as buttons. */
+export const commonQuestions = Object.keys(answers)
 
 export const greeting = 'Hello! I know your cameras and feeders.'
 export const offer = 'What can I help you with? Choose a question, or write your own.'
 
 export function answerTo(question: string): string {
-  return known[question] ?? `I’ll look into that: “${question}”. Which camera is it about?`
+  return answers[question] ?? `I’ll look into that: “${question}”. Which camera is it about?`
 }
 
-/** Two thousand words, as somebody gets who asks for everything at once. */
+/** A very long answer, to test how the app copes with it. */
 export const longAnswer = Array.from({ length: 40 }, (_, step) => {
   const words = 'Turn the camera off and on again, and check that its light blinks twice before you close the door. '
   return `## Step ${step + 1}\n\n${words.repeat(2)}\n\n- **First** the batteries\n- then the card`

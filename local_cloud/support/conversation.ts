@@ -3,7 +3,7 @@ import type { Cloud } from '../cloud'
 import { answerTo, longAnswer } from './answers'
 import type { Listener } from './listener'
 
-interface Element {
+interface UiElement {
   readonly type: string
   readonly label: string
   readonly value: string
@@ -14,11 +14,11 @@ const chunkMs = 60
 const secondMs = 1000
 const agent = { agent_name: 'Dana' }
 
-export const quickReply = (text: string): Element => ({ type: 'quick_reply', label: text, value: text })
+export const quickReply = (text: string): UiElement => ({ type: 'quick_reply', label: text, value: text })
 
 /**
- * One conversation as the support service keeps it. An answer that was begun is written to its end, also when nobody
- * listens any more, and is found in the history then.
+ * A conversation with the support. An answer is always completed, even if the connection is lost in the meantime. The app
+ * then finds it in the history.
  */
 export class Conversation {
   readonly #messages: object[] = []
@@ -26,11 +26,11 @@ export class Conversation {
   #state = 'ai_active'
   #handoverId: string | undefined
   #listener: Listener | undefined
-  /** Answers are written one after the other. */
-  #writing: Promise<void> = Promise.resolve()
+  /** Resolves when the last answer is complete: answers are written one after the other. */
+  #lastAnswer: Promise<void> = Promise.resolve()
 
-  /** Some words make the service do what else happens once in a while. */
-  readonly #specials: Readonly<Record<string, (to: Listener, rest: string) => void | Promise<void>>> = {
+  /** Special cases that can be tested: a message that starts with one of these words triggers them. */
+  readonly #specialCases: Readonly<Record<string, (to: Listener, rest: string) => void | Promise<void>>> = {
     silent: () => {},
     drop: to => to.spoil('cut'),
     close: (to, code) => to.close(Number(code)),
@@ -39,11 +39,11 @@ export class Conversation {
     long: to => this.write(longAnswer, to, undefined, chunkMs / 4),
     slow: to => this.write('word '.repeat(140).trim(), to, undefined, secondMs),
     error: to => {
-      this.#begin(to, 'I was about')
+      this.#startAnswer(to, 'I was about')
       to.tell({ type: 'error', error: 'on purpose' })
     },
     twice: to => {
-      this.#begin(to, 'First')
+      this.#startAnswer(to, 'First')
       return this.write('Second', to)
     },
     buttons: to => {
@@ -66,39 +66,42 @@ export class Conversation {
     return { summary, messages: this.#messages, events: this.#events }
   }
 
-  /** `by` is where the question came from, and where its answer goes. */
+  /** Handles a message from the user. `by` is the chat that it came from, and that gets the answer. */
   hear(text: string, by: Listener): void {
     this.#listener = by
-    this.#keep('user', text)
-    if (this.#state === 'agent_active') this.#answerAsPerson(text)
-    else if (this.#state === 'ai_active') this.#writing = this.#writing.then(() => this.#answer(text, by))
+    this.#addMessage('user', text)
+    if (this.#state === 'agent_active') this.#answerAsAgent(text)
+    else if (this.#state === 'ai_active') this.#lastAnswer = this.#lastAnswer.then(() => this.#answer(text, by))
   }
 
-  /** The same phone has opened another line. */
+  /** Continues the conversation on a new connection of the same phone. */
   moveTo(line: Listener): void {
     if (this.#listener?.token === line.token) this.#listener = line
   }
 
-  /** Asking twice is the same as once. Whoever has written nothing yet is found by their open chat. */
+  /**
+   * Requests an agent and returns the handover's id. Repeated requests return the same one. `from` is the user's open chat,
+   * in case they haven't written anything yet.
+   */
   callPerson(from?: Listener): string {
     if (this.#handoverId) return this.#handoverId
     this.#listener = from ?? this.#listener
     const id = randomUUID()
     this.#handoverId = id
     this.#state = 'agent_connecting'
-    this.#note('initiated')
+    this.#addEvent('initiated')
     this.#listener?.tell({ type: 'handover_initiated', handover_id: id })
-    this.cloud.later(() => this.#handoverId === id && this.#join(), 2)
+    this.cloud.later(() => this.#handoverId === id && this.#agentJoins(), 2)
     return id
   }
 
   cancel(id: string): void {
     if (this.#handoverId !== id) return
-    this.#note('cancelled')
+    this.#addEvent('cancelled')
     this.#backToAssistant()
   }
 
-  async write(text: string, to: Listener, elements?: readonly Element[], pauseMs = chunkMs): Promise<void> {
+  async write(text: string, to: Listener, elements?: readonly UiElement[], pauseMs = chunkMs): Promise<void> {
     const id = randomUUID()
     const at = new Date()
     to.tell({ type: 'start', message_id: id })
@@ -107,44 +110,44 @@ export class Conversation {
       to.tell({ type: 'chunk', content: part })
     }
     to.tell({ type: 'end', ...(elements && { ui_elements: elements }) })
-    this.#keep('ai', text, { message_id: id, timestamp: at.toISOString() })
+    this.#addMessage('ai', text, { message_id: id, timestamp: at.toISOString() })
   }
 
   async #answer(text: string, to: Listener): Promise<void> {
     await this.#pause(chunkMs)
-    const [word = '', ...others] = text.split(' ')
-    const special = this.#specials[word]
-    if (special) await special(to, others.join(' '))
+    const [word = '', ...rest] = text.split(' ')
+    const special = this.#specialCases[word]
+    if (special) await special(to, rest.join(' '))
     else await this.write(answerTo(text), to)
   }
 
-  #begin(to: Listener, content: string): void {
+  #startAnswer(to: Listener, content: string): void {
     to.tell({ type: 'start', message_id: randomUUID() })
     to.tell({ type: 'chunk', content })
   }
 
-  #join(): void {
+  #agentJoins(): void {
     this.#state = 'agent_active'
-    this.#note('agent_joined', agent)
+    this.#addEvent('agent_joined', agent)
     this.#listener?.tell({ type: 'agent_joined', ...agent })
-    this.#sayAsPerson('Hi, this is Dana. What can I do for you?')
+    this.#sendAsAgent('Hi, this is Dana. What can I do for you?')
   }
 
-  #answerAsPerson(text: string): void {
+  #answerAsAgent(text: string): void {
     if (!/\b(bye|thanks)\b/i.test(text)) {
-      this.#sayAsPerson(`Let me see. You wrote “${text}”.`)
+      this.#sendAsAgent(`Let me see. You wrote “${text}”.`)
       return
     }
-    this.#note('completed')
+    this.#addEvent('completed')
     this.#listener?.tell({ type: 'handover_complete' })
     this.#backToAssistant()
   }
 
-  #sayAsPerson(content: string): void {
+  #sendAsAgent(content: string): void {
     this.#listener?.tell({ type: 'agent_typing', ...agent })
     this.cloud.later(() => {
       const id = randomUUID()
-      this.#keep('agent', content, { message_id: id, ...agent })
+      this.#addMessage('agent', content, { message_id: id, ...agent })
       this.#listener?.tell({ type: 'agent_message', message_id: id, content, ...agent })
     })
   }
@@ -154,12 +157,12 @@ export class Conversation {
     this.#state = 'ai_active'
   }
 
-  #keep(sender: string, content: string, more: object = {}): void {
-    const own = { message_id: randomUUID(), timestamp: new Date().toISOString() }
-    this.#messages.push({ ...own, sender_type: sender, content, ...more })
+  #addMessage(sender: string, content: string, more: object = {}): void {
+    const defaults = { message_id: randomUUID(), timestamp: new Date().toISOString() }
+    this.#messages.push({ ...defaults, sender_type: sender, content, ...more })
   }
 
-  #note(subtype: string, details: object = {}): void {
+  #addEvent(subtype: string, details: object = {}): void {
     const timestamp = new Date().toISOString()
     const event = { event_id: randomUUID(), event_type: 'handover', event_subtype: subtype, timestamp, details }
     this.#events.push(event)

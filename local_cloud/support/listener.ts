@@ -1,22 +1,22 @@
 import type { WebSocket } from 'ws'
 
-/** What a bad line does: breaks, dies without a word, or keeps back for some seconds what goes either way. */
+/** A connection problem: `cut` closes it, `silent` drops all messages, `held` delays them for some seconds, both ways. */
 export type LineFault = 'cut' | 'silent' | 'held'
 
-const heldMs = 6000
+const delayMs = 6000
 
-/** One open chat on a phone, over a line that can be spoiled. */
+/** The connection of an open chat, with simulated problems. */
 export class Listener {
   #isSilent = false
-  #heldUntil = 0
+  #delayedUntil = 0
 
   constructor(
-    /** Whose token has opened it. */
+    /** The access token with which the chat was opened. */
     readonly token: string,
     private readonly socket: WebSocket,
     onText: (text: string) => void,
   ) {
-    socket.on('message', data => this.#pass(() => onText(String(data))))
+    socket.on('message', data => this.#deliver(() => onText(String(data))))
   }
 
   get isOpen(): boolean {
@@ -24,23 +24,23 @@ export class Listener {
   }
 
   tell(frame: object): void {
-    this.#pass(() => this.isOpen && this.socket.send(JSON.stringify(frame)))
+    this.#deliver(() => this.isOpen && this.socket.send(JSON.stringify(frame)))
   }
 
   spoil(fault: LineFault): void {
     if (fault === 'cut') this.socket.terminate()
     if (fault === 'silent') this.#isSilent = true
-    if (fault === 'held') this.#heldUntil = Date.now() + heldMs
+    if (fault === 'held') this.#delayedUntil = Date.now() + delayMs
   }
 
   close(code: number): void {
     this.socket.close(code)
   }
 
-  #pass(step: () => void): void {
+  #deliver(action: () => void): void {
     if (this.#isSilent) return
-    const leftMs = this.#heldUntil - Date.now()
-    if (leftMs > 0) setTimeout(step, leftMs).unref()
-    else step()
+    const remainingMs = this.#delayedUntil - Date.now()
+    if (remainingMs > 0) setTimeout(action, remainingMs).unref()
+    else action()
   }
 }

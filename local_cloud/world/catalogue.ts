@@ -1,19 +1,19 @@
 import { modelOf } from './models'
 
-// What the maker sells. Prices are for a month, also by the year, and without VAT.
+// The plans on offer. All prices are per month, even those of yearly plans, and without VAT.
 
 interface Offer {
   readonly id: number
   readonly name: string
   readonly displayName: string
   readonly kind: 'camera' | 'feeder' | 'weatherStation'
-  /** Without a number there is no limit. */
+  /** Null means unlimited. */
   readonly photos: number | null
   readonly month: number
   readonly year?: number
-  /** What the first, second, third device costs by the month. */
+  /** Monthly prices of the first, second, and all further devices on the plan. */
   readonly tiers?: readonly number[]
-  /** So many devices for one price; further ones cost `month`. */
+  /** A number of devices for one price. Each further device costs `month`. */
   readonly bundle?: { readonly size: number; readonly price: number }
   readonly isDefault?: true
 }
@@ -55,8 +55,8 @@ export const offers: readonly Offer[] = [
 ]
 
 const cameras = '300 301 308 309 404 408 409 503 508 509 524 528 540 603 608 609'.split(' ')
-const codes = { camera: cameras, feeder: ['527'], weatherStation: ['420'] } as const
-const categoriesOf = ({ kind }: Offer) => codes[kind].map(code => modelOf(code).category)
+const modelCodes = { camera: cameras, feeder: ['527'], weatherStation: ['420'] } as const
+const categoriesOf = ({ kind }: Offer) => modelCodes[kind].map(code => modelOf(code).category)
 
 export const offerOf = (id: number): Offer => {
   const offer = offers.find(each => each.id === id)
@@ -67,13 +67,13 @@ export const offerOf = (id: number): Offer => {
 export const kindOf = (code: string): Offer['kind'] =>
   code === '527' ? 'feeder' : code === '420' ? 'weatherStation' : 'camera'
 
-/** What live view includes a month, and what more of it costs. */
+/** Live view time per month. A renewal adds more. */
 export const liveViewSeconds = 150 * 60
 export const renewalSeconds = 30 * 60
 export const features = { LiveView: { id: 2, price: 5 }, LiveViewRenewal: { id: 3, price: 2.5 } } as const
 export type FeatureName = keyof typeof features
 
-/** Beyond a plan's limit. */
+/** Prices of single photos and videos beyond a plan's limit. */
 export const singlePrices = {
   hdPhotoPrice: 0.05,
   hdVideoPrice: 0.25,
@@ -83,9 +83,9 @@ export const singlePrices = {
 
 export interface Market {
   readonly currencyCode: 'USD' | 'EUR'
-  /** In percent; none where prices are told without VAT. */
+  /** Percent. 0 where prices are shown without VAT. */
   readonly vatRate: number
-  /** What the maker has put on top of all prices meanwhile. */
+  /** Amount that is added to all prices, to simulate a price increase. */
   readonly markUp: number
 }
 
@@ -100,13 +100,13 @@ export const vatOf = (netAmount: number, { vatRate }: Market) => {
   return { netAmount, vatRate, vatAmount, grossAmount: cents(netAmount + vatAmount) }
 }
 
-/** A month's price for the user's device at that place among those on the plan, the first being 1. */
+/** Returns the monthly price of a device. `place` is its position among the user's devices on the plan, starting at 1. */
 export function monthPrice(offer: Offer, duration: number, place: number, { markUp }: Market): number {
-  const byMonth = offer.tiers?.[Math.min(place, offer.tiers.length) - 1] ?? offer.month
-  return (duration === 12 ? (offer.year ?? offer.month) : byMonth) + markUp
+  const monthly = offer.tiers?.[Math.min(place, offer.tiers.length) - 1] ?? offer.month
+  return (duration === 12 ? (offer.year ?? offer.month) : monthly) + markUp
 }
 
-/** `placeOn` tells which of the user's devices on a plan the next one, or the one in question, would be. */
+/** Returns all plans on offer. `placeOn` returns the position that the user's next device would have on a plan. */
 export const catalogueFor = (market: Market, placeOn: (id: number) => number, inBundle = 0) =>
   offers.map(offer => basicPlanToJson(offer, market, placeOn(offer.id), inBundle))
 
@@ -162,9 +162,9 @@ export function basicPlanToJson(offer: Offer, market: Market, place: number, inB
 function priceToJson(offer: Offer, duration: number, market: Market, place: number, isAdditionalCameraPrice = false) {
   const price = monthPrice(offer, duration, place, market)
   const { hdVideoPrice, videoOnDemandPrice } = singlePrices
-  // Where there is no end of photos, none costs more.
-  const ofCamera = offer.photos === null ? { hdVideoPrice, videoOnDemandPrice } : singlePrices
-  const single = offer.kind === 'camera' ? ofCamera : {}
+  // With unlimited photos, only videos can go beyond the limit.
+  const cameraPrices = offer.photos === null ? { hdVideoPrice, videoOnDemandPrice } : singlePrices
+  const extraPrices = offer.kind === 'camera' ? cameraPrices : {}
   return {
     duration,
     price,
@@ -181,9 +181,9 @@ function priceToJson(offer: Offer, duration: number, market: Market, place: numb
       )
       .filter(({ subscriptionId, duration: months }) => subscriptionId !== offer.id || months !== duration),
     tiers: duration === 1 && offer.tiers ? offer.tiers.map((tier, at) => ({ cameraTier: at + 1, price: tier })) : null,
-    ...single,
+    ...extraPrices,
     ...Object.fromEntries(
-      Object.entries<number>(single).map(([key, amount]) => [
+      Object.entries<number>(extraPrices).map(([key, amount]) => [
         key.replace('Price', 'VatPriceInfo'),
         vatOf(amount, market),
       ]),
@@ -193,7 +193,7 @@ function priceToJson(offer: Offer, duration: number, market: Market, place: numb
   }
 }
 
-/** More photos, or the same by the year, begin at once; less begins when what is paid has ended. */
+/** An "Update" (a larger plan, or yearly instead of monthly) starts at once, a "Downgrade" after the paid period. */
 export function transitionOf(offer: Offer, duration: number, other: Offer, months: number): 'Update' | 'Downgrade' {
   if (other.id === offer.id) return months > duration ? 'Update' : 'Downgrade'
   return other.month > offer.month ? 'Update' : 'Downgrade'

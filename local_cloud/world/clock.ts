@@ -5,17 +5,17 @@ export const dayMs = 24 * hourMs
 const formats = new Map<string, Intl.DateTimeFormat>()
 const offsets = new Map<string, Map<number, number>>()
 
-/** Milliseconds that a zone's clocks are ahead of UTC. Asking the platform is slow, so a day is asked for once. */
+/** Returns the offset of a time zone from UTC in milliseconds. Cached for each day, because `Intl` is slow. */
 function offsetOf(zone: string, at: number): number {
   const day = Math.floor(at / dayMs)
-  const ofZone = offsets.get(zone) ?? new Map<number, number>()
-  offsets.set(zone, ofZone)
-  const known = ofZone.get(day)
-  if (known !== undefined) return known
+  const byDay = offsets.get(zone) ?? new Map<number, number>()
+  offsets.set(zone, byDay)
+  const cached = byDay.get(day)
+  if (cached !== undefined) return cached
   const offset = lookUpOffset(zone, day * dayMs)
-  // On the two days a year when the clocks change, each moment counts.
+  // Not cached for days on which the clocks change: the offset depends on the time.
   if (offset !== lookUpOffset(zone, (day + 1) * dayMs)) return lookUpOffset(zone, at)
-  ofZone.set(day, offset)
+  byDay.set(day, offset)
   return offset
 }
 
@@ -27,13 +27,13 @@ function lookUpOffset(zone: string, at: number): number {
   return (sign === '-' ? -1 : 1) * (Number(hours ?? 0) * hourMs + Number(minutes ?? 0) * minuteMs)
 }
 
-/** What the clocks of a zone show, as if it were UTC. */
+/** Converts a timestamp to the local time of a zone, written as a timestamp in UTC. */
 export const wallClock = (at: number, zone: string): number => at + offsetOf(zone, at)
 
-/** When the clocks of a zone show that. */
+/** Converts a local time, as returned by `wallClock`, back to a timestamp. */
 export const instantAt = (wall: number, zone: string): number => wall - offsetOf(zone, wall - offsetOf(zone, wall))
 
-/** As in "2026-11-05T18:22:00.159-06:00". */
+/** Formats a timestamp in a time zone, as in "2026-11-05T18:22:00.159-06:00". */
 export function isoIn(zone: string, at: number): string {
   const offset = offsetOf(zone, at)
   const minutes = Math.abs(offset) / minuteMs
@@ -42,7 +42,7 @@ export function isoIn(zone: string, at: number): string {
   return new Date(at + offset).toISOString().replace('Z', zoneText)
 }
 
-const someNewMoon = Date.UTC(2000, 0, 6, 18, 14)
+const knownNewMoon = Date.UTC(2000, 0, 6, 18, 14)
 
-/** Eighths of the moon's way: 0 new, 2 first quarter, 4 full, 6 last quarter. */
-export const moonPhaseAt = (at: number): number => Math.round(((at - someNewMoon) / (29.530588 * dayMs)) * 8) % 8
+/** Returns the moon phase in eighths of its cycle: 0 new, 2 first quarter, 4 full, 6 last quarter. */
+export const moonPhaseAt = (at: number): number => Math.round(((at - knownNewMoon) / (29.530588 * dayMs)) * 8) % 8

@@ -15,9 +15,9 @@ interface Share {
 }
 
 export interface Device {
-  /** The number by which media and feeders are found. */
+  /** The id in requests about media and feeders. */
   readonly id: number
-  /** Model code and device number: how everything else finds a device. */
+  /** The physical identifier, which most other requests use: model code and IMEI. */
   readonly key: string
   readonly imei: string
   readonly model: DeviceModel
@@ -28,7 +28,7 @@ export interface Device {
   name: string
   latitude: number
   longitude: number
-  /** Undefined until somebody has turned it. */
+  /** Direction in degrees. Undefined until the user has set it. */
   rotateAngle: number | undefined
   timezone: string
   estrousDate: string | null
@@ -43,11 +43,11 @@ export interface Device {
   onDemandState: string
   onDemandError?: string
   newPhotos: number
-  /** Events that don't follow from anything else here. */
+  /** Active events that don't follow from the other fields. */
   readonly reports: Set<string>
   feeder: FeederLife
   setup?: Setup
-  /** The takeover of another device's place. */
+  /** Set if the device replaces another one. */
   replacement?: {
     readonly id: number
     readonly oldKey: string
@@ -101,7 +101,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
     shares: sharesOf(traits),
     plan: planFor(traits, id, model, random, now),
     firmware: traits.has('old firmware') ? `25240.${code}.018` : model.newestFirmware,
-    lastSyncAt: Math.round(now - sinceSync(traits, random)),
+    lastSyncAt: Math.round(now - timeSinceSync(traits, random)),
     battery: Math.floor(batteryOf(traits, random)),
     sdCardFreeSpace: traits.has('full card') ? 1 : traits.has('nearly full card') ? 8 : Math.floor(35 + random() * 60),
     onDemandState: traits.has('on demand off') ? 'Off' : isSilent ? 'CameraDisconnected' : 'OnDemandEnabled',
@@ -111,7 +111,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
   }
 }
 
-function sinceSync(traits: ReadonlySet<Trait>, random: Random): number {
+function timeSinceSync(traits: ReadonlySet<Trait>, random: Random): number {
   if (traits.has('silent for weeks')) return between(random, 18, 40) * dayMs
   if (traits.has('no signal')) return between(random, 5, 30) * hourMs
   return (traits.has('busy') ? between(random, 0, 4) : between(random, 3, 50)) * minuteMs
@@ -137,12 +137,12 @@ export const isOwnedBy = (device: Device, user: User) => device.owner.id === use
 
 export const shareWith = (device: Device, user: User) => device.shares.find(({ email }) => email === user.email)
 
-/** Own and shared ones, as the user has ordered them. */
+/** Returns the devices that a user owns or has accepted from others, in the user's order. */
 export function devicesOf(user: User, devices: readonly Device[]): Device[] {
-  const place = ({ id }: Device) => user.order.get(id) ?? -1
+  const position = ({ id }: Device) => user.order.get(id) ?? -1
   return devices
     .filter(device => isOwnedBy(device, user) || shareWith(device, user)?.isAccepted)
-    .sort((one, other) => place(one) - place(other))
+    .sort((one, other) => position(one) - position(other))
 }
 
 function lifecycleOf({ traits, setup }: Device) {
@@ -166,7 +166,7 @@ const typeToJson = ({ category, typeName, code }: DeviceModel) => ({
   model: code,
 })
 
-/** The short form that pictures carry. */
+/** The short form of a device that media contain. */
 export const deviceReference = (device: Device, user: User) => ({
   name: device.name,
   physicalDeviceIdentifier: device.key,
@@ -225,9 +225,9 @@ export function deviceToJson(device: Device, user: User) {
   }
 }
 
-const steps = [75, 55, 45, 25, 15, 5]
+const batterySteps = [75, 55, 45, 25, 15, 5]
 
-export const batteryBar = (percent: number) => `Level_${steps.find(step => percent >= step) ?? 5}`
+export const batteryBar = (percent: number) => `Level_${batterySteps.find(step => percent >= step) ?? 5}`
 
 const signalOf = ({ traits }: Device) =>
   traits.has('no signal')
@@ -244,7 +244,7 @@ export const stateToJson = ({ onDemandState, onDemandError = 'None', newPhotos, 
   newPhotoCounter: newPhotos,
 })
 
-/** What every kind of device tells about itself. */
+/** The status fields that all kinds of devices have. */
 export const healthOf = (device: Device) => ({
   physicalDeviceIdentifier: device.key,
   lastSyncDateUnixTime: device.lastSyncAt,
@@ -254,11 +254,11 @@ export const healthOf = (device: Device) => ({
   batteryLevelBar: batteryBar(device.battery),
 })
 
-/** What the app marks a device for. */
+/** Returns the active events of a device, such as a low battery. */
 export function eventsOf(device: Device): string[] {
   const { traits, battery, sdCardFreeSpace, firmware, model, newPhotos, plan, reports } = device
   const { feedLevel } = device.feeder
-  const tellsLevel = model.code === '527' && !traits.has('not calibrated')
+  const hasFeedLevel = model.code === '527' && !traits.has('not calibrated')
   const events: readonly (readonly [string, boolean])[] = [
     ['NewFWForFOTA', firmware !== model.newestFirmware && !reports.has('PendingFW')],
     ['RedOnBattery', battery < 15],
@@ -266,8 +266,8 @@ export function eventsOf(device: Device): string[] {
     ['SdCardAlmostFull', sdCardFreeSpace > 5 && sdCardFreeSpace <= 10],
     ['AtPlanLimit', plan?.photosLeft === 0],
     ['NewPhotos', newPhotos > 0],
-    ['LowFeedLevel', tellsLevel && feedLevel > 0 && feedLevel <= 20],
-    ['EmptyFeedLevel', tellsLevel && feedLevel === 0],
+    ['LowFeedLevel', hasFeedLevel && feedLevel > 0 && feedLevel <= 20],
+    ['EmptyFeedLevel', hasFeedLevel && feedLevel === 0],
     ['FeederMotorJam', traits.has('motor jammed')],
   ]
   return [...events.filter(([, isActive]) => isActive).map(([event]) => event), ...reports]

@@ -3,7 +3,7 @@ import type { Device } from './device'
 
 type Settings = Readonly<Record<string, unknown>>
 
-/** What a device is set to, and what waits in the cloud until it asks. */
+/** The current settings of a device, and changes that wait on the server until its next sync. */
 export interface DeviceSettings {
   applied: Settings
   appliedAt: number
@@ -12,10 +12,10 @@ export interface DeviceSettings {
   waitingSince: number
 }
 
-const ofAll: Settings = { transmit: true, timeFormat: '12H', temperatureUnits: 'fahrenheit' }
+const commonSettings: Settings = { transmit: true, timeFormat: '12H', temperatureUnits: 'fahrenheit' }
 
-const ofCameras: Settings = {
-  ...ofAll,
+const cameraSettings: Settings = {
+  ...commonSettings,
   uploadFrequency: 'instant',
   uploadTime: '00:00',
   uploadResolution: 'high',
@@ -43,9 +43,9 @@ const ofCameras: Settings = {
 
 const allCells = Array.from({ length: 16 }, (_, index) => index + 1)
 
-/** They tell some things in words of their own. */
-const ofSecondBrand: Settings = {
-  ...ofAll,
+/** The second brand has other names for some settings. */
+const secondBrandSettings: Settings = {
+  ...commonSettings,
   scheduling: '08:00,17:30',
   immediate: false,
   active: 'day',
@@ -60,15 +60,15 @@ const ofSecondBrand: Settings = {
   firmwareUploadRequired: false,
 }
 
-function firstSettings({ model, onDemandState, traits, setup }: Device): Settings {
+function defaultSettings({ model, onDemandState, traits, setup }: Device): Settings {
   if (setup && setup.lifecycle !== 'Active') return {}
   const onDemandMode = onDemandState !== 'Off'
-  if (traits.has('second brand')) return { ...ofSecondBrand, onDemandMode }
-  if (model.code === '527') return { ...ofAll, cornType: 'wholeCorn', batteryType: 'Lead12Volt', onDemandMode }
-  if (model.code === '420') return { ...ofAll, uploadFrequency: 'every30Mins' }
+  if (traits.has('second brand')) return { ...secondBrandSettings, onDemandMode }
+  if (model.code === '527') return { ...commonSettings, cornType: 'wholeCorn', batteryType: 'Lead12Volt', onDemandMode }
+  if (model.code === '420') return { ...commonSettings, uploadFrequency: 'every30Mins' }
   const zones = model.panorama === 'Panoramic360' ? 6 : model.panorama === 'Panoramic180' ? 3 : 1
   return {
-    ...ofCameras,
+    ...cameraSettings,
     onDemandMode,
     ...(model.panorama === 'Panoramic360' && { mode: '360Panoramic', activeZone: '1,2,3,4,5,6' }),
     ...(model.panorama === 'Panoramic180' && { mode: '180Panoramic' }),
@@ -82,31 +82,31 @@ function firstSettings({ model, onDemandState, traits, setup }: Device): Setting
 }
 
 export const newSettings = (device: Device): DeviceSettings => ({
-  applied: firstSettings(device),
+  applied: defaultSettings(device),
   appliedAt: device.onboardedAt,
   status: 'Applied',
   waiting: undefined,
   waitingSince: 0,
 })
 
-const group = (status: string, timestamp: number, settings: Settings) => ({
+const toGroup = (status: string, timestamp: number, settings: Settings) => ({
   status,
   timestamp,
   values: Object.entries(settings).map(([key, value]) => ({ key, value })),
 })
 
 export const settingsToJson = ({ applied, appliedAt, status, waiting, waitingSince }: DeviceSettings) => [
-  group(status, appliedAt, applied),
-  ...(waiting ? [group('Pending', waitingSince, waiting)] : []),
+  toGroup(status, appliedAt, applied),
+  ...(waiting ? [toGroup('Pending', waitingSince, waiting)] : []),
 ]
 
-/** A device takes its settings when it next calls. Some are out of reach, and some don't want them. */
+/** Stores changed settings. The device applies or rejects them at its next sync, which never comes without a signal. */
 export function leaveSettings(
   cloud: Cloud,
   device: Device,
   settings: DeviceSettings,
   sent: { readonly settings: Settings; readonly timestamp: number },
-  isWilling: () => boolean,
+  isAccepted: () => boolean,
 ): void {
   settings.waiting = { ...settings.waiting, ...sent.settings }
   settings.waitingSince = sent.timestamp
@@ -117,7 +117,7 @@ export function leaveSettings(
     const { waiting } = settings
     settings.waiting = undefined
     settings.appliedAt = Date.now()
-    settings.status = isWilling() ? 'Applied' : 'Failed'
+    settings.status = isAccepted() ? 'Applied' : 'Failed'
     const isPending = device.onDemandState === 'OnDemandPending'
     if (isPending) device.onDemandState = settings.status === 'Failed' ? 'Off' : 'OnDemandEnabled'
     if (settings.status === 'Failed') return

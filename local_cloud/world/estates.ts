@@ -1,6 +1,6 @@
 import type { Site } from '../pictures/manifest'
 
-/** What sets a device apart from a healthy one with a good plan. */
+/** A special condition of a device. Without any, it works well and has a good plan. */
 export type Trait =
   | 'busy'
   | 'quiet'
@@ -36,7 +36,7 @@ export type Trait =
   | 'not calibrated'
   | 'second brand'
 
-/** Name, model code, where it looks, and what is special about it. */
+/** A device: its name, model code, the site that it watches, and its special conditions. */
 export type Row = readonly [name: string, model: string, site: Site | undefined, ...traits: Trait[]]
 
 export interface Place {
@@ -46,7 +46,7 @@ export interface Place {
   readonly devices: readonly Row[]
 }
 
-/** Sixty devices on some two thousand acres, four of them a neighbour's. */
+/** The devices of the ranch. Its owner has sixty with those that the neighbor shares. */
 export const ranch: readonly Place[] = [
   {
     group: 'Creek Bottom',
@@ -161,8 +161,8 @@ export const ranch: readonly Place[] = [
   },
 ]
 
-/** The neighbour's side of the fence. The first four look after the boundary together with the ranch. */
-export const neighbour: readonly Place[] = [
+/** The neighbor's devices. The first four are shared with the owner of the ranch; the last one is a share offer. */
+export const neighbor: readonly Place[] = [
   {
     latitude: 34.6391,
     longitude: -94.2226,

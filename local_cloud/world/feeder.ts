@@ -21,13 +21,13 @@ export interface FeederProgram {
   readonly owner: User
   name: string
   timeSlots: readonly TimeSlot[]
-  /** By the feeders' numbers. */
+  /** By device id. */
   readonly feeders: Map<number, { readonly color: string; isActive: boolean }>
 }
 
 interface Feeding {
   readonly at: number
-  /** None when somebody asked for it. */
+  /** Null if a user requested the feeding. */
   readonly programId: number | null
   readonly color: string
   readonly pounds: number
@@ -37,22 +37,22 @@ interface Feeding {
 export interface FeederLife {
   state: string
   lastFeedStatus: string
-  /** In percent of what the hopper holds. */
+  /** Percent of the hopper's capacity. */
   feedLevel: number
   hopperPounds: number
   readonly calibration: { state: string; type: string | null; updatedAt: number }
   /** Oldest first. */
   feedings: readonly Feeding[]
-  /** Up to when its programs have run. They need no timers: what was due is done when somebody asks. */
+  /** The time up to which programs were simulated. There are no timers: each request first runs the feedings due since. */
   livedUntil: number
-  /** How its next feedings and measurings end, in the cloud's words. Usually well. */
+  /** Results of the next feedings and measurements, to simulate errors. Empty if they should succeed. */
   readonly nextFeedings: string[]
   readonly nextMeasurings: string[]
 }
 
 const poundsPerSecond: Readonly<Record<string, number>> = { Slow: 0.06, Medium: 0.1, Fast: 0.16 }
 const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
-const keptMs = 100 * dayMs
+const historyMs = 100 * dayMs
 
 export function newFeederLife(traits: Device['traits'], now: number, random: Random): FeederLife {
   return {
@@ -68,16 +68,16 @@ export function newFeederLife(traits: Device['traits'], now: number, random: Ran
   }
 }
 
-interface Due extends TimeSlot {
+interface DueFeeding extends TimeSlot {
   readonly at: number
   readonly program: FeederProgram
 }
 
-/** When the feeder's programs want to feed between two moments, by its own clock and its own sun. */
-function dueBetween(device: Device, programs: readonly FeederProgram[], from: number, to: number): Due[] {
+/** Returns the feedings that are due in a period, in the feeder's time zone and with dawn and dusk at its location. */
+function dueBetween(device: Device, programs: readonly FeederProgram[], from: number, to: number): DueFeeding[] {
   const running = programs.filter(({ feeders }) => feeders.get(device.id)?.isActive)
   if (running.length === 0) return []
-  const due: Due[] = []
+  const due: DueFeeding[] = []
   const firstDay = Math.floor(wallClock(from, device.timezone) / dayMs) * dayMs
   for (let day = firstDay; day <= wallClock(to, device.timezone); day += dayMs) {
     const weekday = weekdays[new Date(day).getUTCDay()] ?? ''
@@ -98,8 +98,8 @@ function momentOf({ hours, minutes, sunPosition }: TimeSlot, day: number, { time
   return (sunPosition === 'Dawn' ? times.dawn : times.dusk)?.getTime() ?? Number.POSITIVE_INFINITY
 }
 
-/** What was due since somebody last asked has been thrown by now. A feeder without a signal tells it later. */
-function liveOn(device: Device, programs: readonly FeederProgram[], now = Date.now()): void {
+/** Runs the feedings that were due since the last call. For a disconnected feeder, this waits until it's connected again. */
+function runDueFeedings(device: Device, programs: readonly FeederProgram[], now = Date.now()): void {
   const { feeder } = device
   if (feeder.state === 'Disconnected') return
   for (const { at, program, duration, speed } of dueBetween(device, programs, feeder.livedUntil, now)) {
@@ -110,30 +110,30 @@ function liveOn(device: Device, programs: readonly FeederProgram[], now = Date.n
   feeder.livedUntil = now
 }
 
-/** The same devices, after the feeders among them have done what was due. */
+/** Runs the due feedings of all feeders among these devices, and returns the devices. */
 export function feedersAtWork(devices: readonly Device[], programs: readonly FeederProgram[]): readonly Device[] {
-  for (const device of devices) if (device.model.code === '527') liveOn(device, programs)
+  for (const device of devices) if (device.model.code === '527') runDueFeedings(device, programs)
   return devices
 }
 
-/** Feeds, unless the motor is jammed or nothing is left. Says how it went. */
+/** Dispenses feed and returns the result. Fails if the motor is jammed or the hopper is empty. */
 export function throwFeed(
   { feeder, traits }: Device,
   seconds: number,
   speed: string,
   { at, program }: { readonly at: number; readonly program?: FeederProgram },
 ): string {
-  const isAble = feeder.feedLevel > 0 && !traits.has('motor jammed')
-  const end = feeder.nextFeedings.shift() ?? (isAble ? 'Success' : 'Failed')
-  const wanted = seconds * (poundsPerSecond[speed] ?? 0.1)
-  const pounds = end === 'Success' ? Math.min(wanted, (feeder.feedLevel / 100) * feeder.hopperPounds) : 0
+  const canFeed = feeder.feedLevel > 0 && !traits.has('motor jammed')
+  const result = feeder.nextFeedings.shift() ?? (canFeed ? 'Success' : 'Failed')
+  const requestedPounds = seconds * (poundsPerSecond[speed] ?? 0.1)
+  const pounds = result === 'Success' ? Math.min(requestedPounds, (feeder.feedLevel / 100) * feeder.hopperPounds) : 0
   feeder.feedLevel = Math.max(0, feeder.feedLevel - (pounds / feeder.hopperPounds) * 100)
   if (feeder.feedLevel < 0.2) feeder.feedLevel = 0
-  remember(feeder, { at, pounds, isFinished: end === 'Success', program })
-  return end
+  addToHistory(feeder, { at, pounds, isFinished: result === 'Success', program })
+  return result
 }
 
-function remember(
+function addToHistory(
   feeder: FeederLife,
   {
     program,
@@ -141,11 +141,11 @@ function remember(
   }: Pick<Feeding, 'at' | 'pounds' | 'isFinished'> & { readonly program?: FeederProgram | undefined },
 ): void {
   const color = program?.feeders.values().next().value?.color ?? ''
-  const kept = feeder.feedings.filter(({ at }) => at > feeding.at - keptMs)
-  feeder.feedings = [...kept, { ...feeding, programId: program?.id ?? null, color }]
+  const recent = feeder.feedings.filter(({ at }) => at > feeding.at - historyMs)
+  feeder.feedings = [...recent, { ...feeding, programId: program?.id ?? null, color }]
 }
 
-/** What a new world's feeder has done before it began, with a hopper that was always refilled in time. */
+/** Creates the feeding history of a feeder, as if its hopper had always been refilled in time. */
 export function rememberPast(device: Device, programs: readonly FeederProgram[], days: number, now: number): void {
   const color = (program: FeederProgram) => program.feeders.get(device.id)?.color ?? ''
   device.feeder.feedings = dueBetween(device, programs, now - days * dayMs, now).map(
@@ -159,16 +159,16 @@ export function rememberPast(device: Device, programs: readonly FeederProgram[],
   )
 }
 
-/** So many days pass for the feeder at once: all that it has done lies so much further back, and no clock is touched. */
+/** Simulates that days have passed for a feeder: moves its history into the past, and leaves the clock alone. */
 export function letDaysPass(device: Device, programs: readonly FeederProgram[], days: number): void {
-  liveOn(device, programs)
+  runDueFeedings(device, programs)
   const { feeder } = device
   feeder.feedings = feeder.feedings.map(feeding => ({ ...feeding, at: feeding.at - days * dayMs }))
   feeder.livedUntil -= days * dayMs
-  liveOn(device, programs)
+  runDueFeedings(device, programs)
 }
 
-/** Each day of a period, by the feeder's clock: its midnight. Weeks begin on Monday. */
+/** Returns the days of a period, each as its midnight in the feeder's local time. Weeks start on Monday. */
 export function daysOfPeriod(range: string, wall: number, count = 1): number[] {
   const day = Math.floor(wall / dayMs) * dayMs
   const date = new Date(day)
@@ -182,36 +182,36 @@ export function daysOfPeriod(range: string, wall: number, count = 1): number[] {
   return Array.from({ length: Math.round((end - first) / dayMs) }, (_, at) => first + at * dayMs)
 }
 
-/** What the programs have done on each of these days, or are going to do. */
+/** Returns for each of these days which programs feed, and whether they have finished. */
 export function statusesOf(device: Device, programs: readonly FeederProgram[], days: readonly number[], now: number) {
   const { id, timezone, feeder } = device
   const first = instantAt(days[0] ?? 0, timezone)
   const end = instantAt((days.at(-1) ?? 0) + dayMs, timezone)
   const dayOf = (at: number) => Math.floor(wallClock(at, timezone) / dayMs) * dayMs
-  const told = new Map<string, { programId: number | null; color: string; day: number; isFinished: boolean }>()
+  const statuses = new Map<string, { programId: number | null; color: string; day: number; isFinished: boolean }>()
   for (const { at, programId, color, isFinished } of feeder.feedings) {
     if (programId === null || at < first || at >= end) continue
     const program = programs.find(each => each.id === programId)
-    told.set(`${programId} ${dayOf(at)}`, {
+    statuses.set(`${programId} ${dayOf(at)}`, {
       programId: program ? programId : null,
       color: program?.feeders.get(id)?.color ?? color,
       day: dayOf(at),
       isFinished,
     })
   }
-  // A day is done when nothing is left to do.
+  // A program with feedings still to come hasn't finished its day.
   for (const { at, program } of dueBetween(device, programs, Math.max(now, first - 1), end - 1)) {
     const color = program.feeders.get(id)?.color ?? ''
-    told.set(`${program.id} ${dayOf(at)}`, { programId: program.id, color, day: dayOf(at), isFinished: false })
+    statuses.set(`${program.id} ${dayOf(at)}`, { programId: program.id, color, day: dayOf(at), isFinished: false })
   }
-  return [...told.values()].map(({ day, ...status }) => ({
+  return [...statuses.values()].map(({ day, ...status }) => ({
     ...status,
     feederId: id,
     day: isoIn(timezone, instantAt(day, timezone)),
   }))
 }
 
-/** What the feeder has thrown, one sum for each hour or day. */
+/** Returns how many pounds a feeder has dispensed, for each hour of a day or each day of a longer period. */
 export function usageOf({ feeder, timezone }: Device, range: string, startDate: string) {
   const start = Date.parse(startDate.replace(/([+-]\d\d)(\d\d)$/, '$1:$2'))
   const days = daysOfPeriod(range === 'ThreeMonths' ? 'Month' : range, wallClock(start, timezone), 3)
@@ -229,7 +229,7 @@ export function usageOf({ feeder, timezone }: Device, range: string, startDate: 
   })
 }
 
-/** Undefined when no program feeds it. */
+/** Returns how many days the feed will last. Undefined if no program is active. */
 export function daysLeftOf(device: Device, programs: readonly FeederProgram[], now: number): number | undefined {
   const week = dueBetween(device, programs, now, now + 7 * dayMs)
   if (week.length === 0) return undefined

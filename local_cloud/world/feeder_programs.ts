@@ -1,7 +1,6 @@
 import type { Device } from './device'
 import { type FeederProgram, rememberPast, type TimeSlot } from './feeder'
 
-/** The first is the one that the app shows before others. */
 const colors = ['0xFFEB3843', '0xFF48CAE4', '0xFFFFB020', '0xFF63ED00', '0xFFBF5AF2', '0xFF5083F7']
 export const colorOf = (programId: number): string => colors[programId % colors.length] ?? '0xFFEB3843'
 
@@ -20,13 +19,13 @@ const slot = (id: string, more: Partial<TimeSlot>): TimeSlot => ({
 })
 
 /**
- * What the feeders of a ranch feed by, and have fed by for three months. Those whose hopper runs out have been left alone:
- * an alert over the list would stop everybody who signs in.
+ * Creates the feeding programs of the ranch, with a history of three months. Feeders with a low or empty hopper have none,
+ * because the app would show an alert after every sign-in.
  */
 export function firstPrograms(devices: readonly Device[], now: number): FeederProgram[] {
-  const isLeftAlone = ({ traits }: Device) =>
+  const hasNoPrograms = ({ traits }: Device) =>
     traits.has('not calibrated') || traits.has('hopper low') || traits.has('hopper empty')
-  const feeders = devices.filter(device => device.model.code === '527' && !isLeftAlone(device))
+  const feeders = devices.filter(device => device.model.code === '527' && !hasNoPrograms(device))
   const [first] = feeders
   if (!first) return []
   const program = (id: number, name: string, on: readonly Device[], timeSlots: TimeSlot[], isActive = true) => ({

@@ -17,11 +17,11 @@ export interface MapObject {
 
 export interface Photo {
   readonly name: string
-  /** What was sent, or a picture of a camera. */
+  /** An uploaded file, or the path of a camera's photo. */
   readonly source: { readonly bytes: Buffer; readonly type: string } | { readonly path: string }
 }
 
-/** What users have marked and drawn. Nothing keeps its id when it is changed. */
+/** The markers, lines and areas of all users. Every change gives an object a new id. */
 export class MapObjects {
   readonly photos = new Map<string, Photo>()
   readonly #byOwner = new Map<number, MapObject[]>()
@@ -39,15 +39,16 @@ export class MapObjects {
     return id
   }
 
+  /** Returns the objects of a user. Creates examples on the first call. */
   of(user: Pick<User, 'id'>): MapObject[] {
-    const known = this.#byOwner.get(user.id)
-    if (known) return known
-    const first = this.#firstOf(user)
-    this.#byOwner.set(user.id, first)
-    return first
+    const existing = this.#byOwner.get(user.id)
+    if (existing) return existing
+    const examples = this.#createExamples(user)
+    this.#byOwner.set(user.id, examples)
+    return examples
   }
 
-  /** Whoever has the link to it may ask. */
+  /** Returns an object that its owner has shared by a link. */
   shared(id: string | undefined): MapObject | undefined {
     return [...this.#byOwner.values()].flat().find(object => object.id === id && object.isShared)
   }
@@ -58,8 +59,8 @@ export class MapObjects {
     return object
   }
 
-  /** Some of each kind, around the first device. Who has only just signed up has marked nothing. */
-  #firstOf({ id }: Pick<User, 'id'>): MapObject[] {
+  /** Creates examples of each kind around the user's first device. New users have none. */
+  #createExamples({ id }: Pick<User, 'id'>): MapObject[] {
     const { world } = this.cloud
     const user = [...world.users.values()].find(each => each.id === id)
     const isNew = !user || Date.now() - user.registeredAt < dayMs
@@ -88,7 +89,7 @@ export class MapObjects {
         color,
         longitude: place[0],
         latitude: place[1],
-        advancedInfo: { observedDate: wall(daysAgo), story: '', imageInfo: [], ...info },
+        advancedInfo: { observedDate: dateTimeDaysAgo(daysAgo), story: '', imageInfo: [], ...info },
       })
     const shape = (points: readonly (readonly [number, number])[]) => points.map(point => point.join(' ')).join(', ')
     const tool = (name: string, category: string, wkt: string, daysAgo: number, more = {}) =>
@@ -101,7 +102,7 @@ export class MapObjects {
         size: 1,
         mapToolCategory: 'Other',
         soilsList: null,
-        advancedInfo: { observedDate: wall(daysAgo), story: '', imageInfo: [] },
+        advancedInfo: { observedDate: dateTimeDaysAgo(daysAgo), story: '', imageInfo: [] },
         ...more,
       })
     const photos = world.media
@@ -143,6 +144,6 @@ export class MapObjects {
   }
 }
 
-const wall = (daysAgo: number) => new Date(Date.now() - daysAgo * dayMs).toISOString().slice(0, 19)
+const dateTimeDaysAgo = (daysAgo: number) => new Date(Date.now() - daysAgo * dayMs).toISOString().slice(0, 19)
 
 export const mapObjectsOf = ownState(cloud => new MapObjects(cloud))

@@ -12,7 +12,7 @@ export interface Media {
   device: Device
   readonly scene: Scene
   readonly type: MediaType
-  /** No two of a user are the same, nor are the times of upload: a page can go on where another ended. */
+  /** Unique for each user, like the time of upload, so that a chunk can start after the last item of the previous one. */
   takenAt: number
   sendingMs: number
   readonly isOnDemand: boolean
@@ -21,12 +21,12 @@ export interface Media {
   tags: readonly string[]
   isColorized: boolean
   isTrashed: boolean
-  /** How far the measuring of the buck's antlers is, once somebody has asked for it. */
+  /** The state of the antler score, after the user has requested one. */
   buckScoring?: 'InProgress' | 'Completed'
   changedAt?: number
 }
 
-/** Whether the picture's information bar shows the time at which it was taken. */
+/** Whether the information bar shows the time at which the item was taken. */
 export function isPrintedTimeTrue({ scene, takenAt, device }: Media): boolean {
   const minutes = Math.floor(wallClock(takenAt, device.timezone) / minuteMs) % 1440
   return Math.abs(minutes - scene.clock) <= 1
@@ -42,23 +42,30 @@ export interface Order {
   readonly random: Random
 }
 
-/** What the devices took within the last year, newest first. */
+/** Creates the media that the devices took within the last year, newest first. */
 export function takeMedia({ devices, scenes, count, now, random }: Order): Media[] {
   const cameras = devices.filter(({ model, plan }) => takesPictures(model) && plan)
   const media = latestMedia(cameras, scenes, now, random)
-  const busyness = Array.from({ length: 365 }, (_, daysAgo) => busynessOf(now - daysAgo * dayMs, random))
-  const perShare = (count - media.length) / busyness.reduce((sum, share) => sum + share, 0)
-  const views = viewsBySeason(cameras, scenes)
-  const wheel = cameras.flatMap(device => Array<Device>(weightOf(device)).fill(device))
-  let owed = 0
-  // What a day could not hold, an older one takes; twice round is more than enough.
+  const activity = Array.from({ length: 365 }, (_, daysAgo) => activityOf(now - daysAgo * dayMs, random))
+  const mediaPerUnit = (count - media.length) / activity.reduce((sum, share) => sum + share, 0)
+  const scenesBySeason = findScenesBySeason(cameras, scenes)
+  const weightedCameras = cameras.flatMap(device => Array<Device>(weightOf(device)).fill(device))
+  let due = 0
+  // If a day has too few scenes, older days get the rest. Going through the year twice is more than enough.
   for (let daysAgo = 0; media.length < count && daysAgo < 730; daysAgo++) {
-    owed += daysAgo < 365 ? (busyness[daysAgo] ?? 0) * perShare : 0
-    const wanted = Math.min(Math.round(owed), count - media.length)
+    due += daysAgo < 365 ? (activity[daysAgo] ?? 0) * mediaPerUnit : 0
+    const dayCount = Math.min(Math.round(due), count - media.length)
     const at = now - (daysAgo % 365) * dayMs
-    const taken = mediaOfDay({ at, now, wheel, views: views[seasonAt(at)], wanted, random })
-    owed -= taken.length
-    media.push(...taken.sort(newestFirst))
+    const dayMedia = mediaOfDay({
+      at,
+      now,
+      weightedCameras,
+      scenesByCamera: scenesBySeason[seasonAt(at)],
+      count: dayCount,
+      random,
+    })
+    due -= dayMedia.length
+    media.push(...dayMedia.sort(newestFirst))
   }
   let before = Number.POSITIVE_INFINITY
   const uploads = new Set<number>()
@@ -72,20 +79,20 @@ export function takeMedia({ devices, scenes, count, now, random }: Order): Media
   return media
 }
 
-/** Some cameras have no signal for weeks. The photos of that time come long after newer ones: only just now. */
+/** Whether the camera had no signal then. It uploads the photos of that time only now, long after newer ones. */
 const isBacklog = ({ device, takenAt }: Media, now: number): boolean =>
   device.traits.has('sends late') && takenAt < now - 60 * dayMs && takenAt > now - 120 * dayMs
 
 export const newestFirst = (one: Media, other: Media): number => other.takenAt - one.takenAt
 
-/** Some days hardly anything moves, on others everything does. Autumn is the best time. */
-function busynessOf(at: number, random: Random): number {
+/** Returns how many media a day has compared with others. It varies a lot, and is highest in autumn. */
+function activityOf(at: number, random: Random): number {
   if (random() < 0.07) return 0
   const season = { winter: 0.9, spring: 0.8, summer: 0.9, autumn: 1.7 }[seasonAt(at)]
   return season * (0.25 + random() ** 3 * 3)
 }
 
-/** The first page is worth looking at whenever the cloud starts: a few pictures of the last minutes. */
+/** Creates a few photos of the last minutes, so that the gallery starts with recent ones. */
 function latestMedia(cameras: readonly Device[], scenes: readonly Scene[], now: number, random: Random): Media[] {
   return cameras
     .filter(({ traits }) => traits.has('busy'))
@@ -97,7 +104,7 @@ function latestMedia(cameras: readonly Device[], scenes: readonly Scene[], now: 
     })
 }
 
-/** The picture whose light fits the hour best. */
+/** Returns the scene that fits the time of day best. Undefined if the site has none of this kind. */
 export function sceneNow(
   device: Device,
   scenes: readonly Scene[],
@@ -109,45 +116,54 @@ export function sceneNow(
   const isDark = minutes < 360 || minutes >= 1140
   const hoursApart = ({ clock }: Scene) => Math.min(Math.abs(clock - minutes), 1440 - Math.abs(clock - minutes)) / 60
   const distance = (scene: Scene) => hoursApart(scene) + (scene.isNight === isDark ? 0 : 24)
-  const seen = kind ? scenes.filter(scene => scene.kind === kind) : scenes.filter(scene => scene.kind !== 'panorama')
-  return scenesFor(seen, device, seasonAt(wall)).sort((one, other) => distance(one) - distance(other))[0]
+  const candidates = kind
+    ? scenes.filter(scene => scene.kind === kind)
+    : scenes.filter(scene => scene.kind !== 'panorama')
+  return scenesFor(candidates, device, seasonAt(wall)).sort((one, other) => distance(one) - distance(other))[0]
 }
 
-type Views = ReadonlyMap<Device, readonly Scene[]>
+type ScenesByCamera = ReadonlyMap<Device, readonly Scene[]>
 
-function viewsBySeason(cameras: readonly Device[], scenes: readonly Scene[]): Record<Season, Views> {
-  const plain = scenes.filter(({ kind }) => kind !== 'panorama')
-  const viewsIn = (season: Season) =>
-    new Map(cameras.map(device => [device, scenesFor(device.model.panorama ? scenes : plain, device, season)]))
-  return { winter: viewsIn('winter'), spring: viewsIn('spring'), summer: viewsIn('summer'), autumn: viewsIn('autumn') }
+function findScenesBySeason(cameras: readonly Device[], scenes: readonly Scene[]): Record<Season, ScenesByCamera> {
+  const withoutPanoramas = scenes.filter(({ kind }) => kind !== 'panorama')
+  const scenesIn = (season: Season) =>
+    new Map(
+      cameras.map(device => [device, scenesFor(device.model.panorama ? scenes : withoutPanoramas, device, season)]),
+    )
+  return {
+    winter: scenesIn('winter'),
+    spring: scenesIn('spring'),
+    summer: scenesIn('summer'),
+    autumn: scenesIn('autumn'),
+  }
 }
 
 interface Day {
   readonly at: number
   readonly now: number
-  /** Each camera as often as it is busy. */
-  readonly wheel: readonly Device[]
-  readonly views: Views
-  readonly wanted: number
+  /** Busy cameras are in the list several times, so that they are picked more often. */
+  readonly weightedCameras: readonly Device[]
+  readonly scenesByCamera: ScenesByCamera
+  readonly count: number
   readonly random: Random
 }
 
-/** Cameras see their site's pictures at the time that these show, those of the night's moon more often. */
-function mediaOfDay({ at: day, now, wheel, views, wanted, random }: Day): Media[] {
+/** Creates the media of a day. Each scene is taken at the time in its information bar, and more often in its moon phase. */
+function mediaOfDay({ at: day, now, weightedCameras, scenesByCamera, count, random }: Day): Media[] {
   const media: Media[] = []
   const seen = new Map<Device, Scene[]>()
   const moon = moonPhaseAt(day)
-  for (let tries = 0; media.length < wanted && tries < wanted * 4; tries++) {
-    const device = wheel[Math.floor(random() * wheel.length)]
-    const scenes = device && views.get(device)
+  for (let tries = 0; media.length < count && tries < count * 4; tries++) {
+    const device = weightedCameras[Math.floor(random() * weightedCameras.length)]
+    const scenes = device && scenesByCamera.get(device)
     const scene = scenes?.[Math.floor(random() * scenes.length)]
     if (!device || !scene || random() > likelihoodOf(scene, moon) || seen.get(device)?.includes(scene)) continue
     seen.set(device, [...(seen.get(device) ?? []), scene])
     const midnight = Math.floor(wallClock(day, device.timezone) / dayMs) * dayMs
     let at = instantAt(midnight + scene.clock * minuteMs, device.timezone) + random() * 40_000
     const burst = scene.kind === 'photo' ? 1 + Math.floor(random() ** 2 * 4) : 1
-    for (let shot = 0; shot < burst && media.length < wanted; shot++) {
-      if (at > Math.min(now, sentUntil(device)) || at < device.onboardedAt) break
+    for (let shot = 0; shot < burst && media.length < count; shot++) {
+      if (at > Math.min(now, lastUploadOf(device)) || at < device.onboardedAt) break
       media.push(newMedia(device, scene, at, random))
       at += between(random, 1500, 6000)
     }
@@ -155,19 +171,19 @@ function mediaOfDay({ at: day, now, wheel, views, wanted, random }: Day): Media[
   return media
 }
 
-/** Without a plan a camera goes on, but sends nothing. */
-const sentUntil = ({ plan, lastSyncAt }: Device) =>
+/** Returns the time of the last upload. A camera without a plan still takes photos, but doesn't send them. */
+const lastUploadOf = ({ plan, lastSyncAt }: Device) =>
   plan?.status === 'Reactivation' ? Math.min(plan.expiresAt, lastSyncAt) : lastSyncAt
 
 function likelihoodOf({ kind, moonPhase }: Scene, moon: number): number {
   if (kind !== 'photo') return 1
-  const apart = Math.abs(moonPhase - moon)
-  return 1 / (1 + Math.min(apart, 8 - apart))
+  const difference = Math.abs(moonPhase - moon)
+  return 1 / (1 + Math.min(difference, 8 - difference))
 }
 
 const weightOf = ({ traits }: Device) => (traits.has('busy') ? 12 : traits.has('quiet') ? 1 : 3)
 
-/** What each camera has sent this month, by how busy it is: the media themselves are made when they are asked for. */
+/** Estimates how many photos each camera has sent this month. The media can't be counted, as they are created later. */
 export function countMonth({ devices, count }: Pick<Order, 'devices' | 'count'>): void {
   const cameras = devices.filter(({ model }) => takesPictures(model))
   const weights = cameras.reduce((sum, camera) => sum + weightOf(camera), 0)
@@ -195,7 +211,7 @@ export const newMedia = (device: Device, scene: Scene, at: number, random: Rando
   isTrashed: false,
 })
 
-/** The file of a night picture with its colours guessed, where there is one. */
+/** Returns the file of the colorized version of a night photo. Undefined if there is none. */
 export function colorizedOf({ pictures: [picture] }: Scene): string | undefined {
   return picture?.kind === 'photo' ? picture.colorized : undefined
 }

@@ -6,7 +6,7 @@ import type { User } from './user'
 
 type Maybe<T> = T | null | undefined
 
-/** The body of all list requests. */
+/** The body of all requests for lists of media. */
 export interface FilterRequest {
   readonly skipCount?: Maybe<number>
   readonly takeCount?: Maybe<number>
@@ -45,16 +45,16 @@ export interface FilterRequest {
 
 type Test = (media: Media) => boolean
 
-/** All media of these devices that pass, newest first by the request's order. */
+/** Returns the media of these devices that match the filter, newest first by the requested time. */
 export function filterMedia(
   media: readonly Media[],
   devices: readonly Device[],
   user: User,
   request: FilterRequest,
 ): Media[] {
-  const wanted = new Set(devices.filter(deviceTest(user, request)))
+  const matchingDevices = new Set(devices.filter(deviceTest(user, request)))
   const tests = testsOf(request)
-  const found = media.filter(item => wanted.has(item.device) && tests.every(test => test(item)))
+  const found = media.filter(item => matchingDevices.has(item.device) && tests.every(test => test(item)))
   return isByUpload(request) ? found.sort((one, other) => uploadedAt(other) - uploadedAt(one)) : found
 }
 
@@ -80,7 +80,7 @@ function testsOf(request: FilterRequest): Test[] {
   const except = new Set(exceptGuids)
   const tests: readonly (readonly [isOn: unknown, test: Test])[] = [
     [true, item => item.isTrashed === (request.isTrashed ?? false)],
-    // Requests name what the camera's clock showed, though they write it with the offset of UTC.
+    // Requests mean the camera's local time, though they write it with the offset of UTC.
     [
       request.startDate || request.endDate,
       within(request.startDate, request.endDate, ({ takenAt, device }) => wallClock(takenAt, device.timezone)),
@@ -93,7 +93,7 @@ function testsOf(request: FilterRequest): Test[] {
     ...ranges(request),
     [windDirectionRange, ({ takenAt }) => isBetweenAny(weatherAt(takenAt).windDirection, windDirectionRange ?? [])],
     [pressureTendencies, ({ takenAt }) => pressureTendencies?.includes(weatherAt(takenAt).pressureTendency) ?? true],
-    [moonPhase, ({ scene }) => moonPhase?.some(name => isSameName(name, moonPhases[scene.moonPhase])) ?? true],
+    [moonPhase, ({ scene }) => moonPhase?.some(name => isSamePhase(name, moonPhases[scene.moonPhase])) ?? true],
     [tags?.length, item => item.tags.some(tag => tags?.includes(tag))],
     [request.photosType === 'Nothing', ({ scene }) => scene.subjects.length === 0],
     [request.onlyFavorites, item => item.isFavorite],
@@ -124,7 +124,7 @@ function within(start: Maybe<string>, end: Maybe<string>, value: (media: Media) 
   return media => value(media) >= from && value(media) <= to
 }
 
-/** A range may go past midnight. */
+/** Matches a time of day. The range can include midnight. */
 function timeOfDay(start: Maybe<string>, end: Maybe<string>): Test {
   const minutes = (text: string) => {
     const [hour = 0, minute = 0] = text.split(':').map(Number)
@@ -141,5 +141,5 @@ function timeOfDay(start: Maybe<string>, end: Maybe<string>): Test {
 const isBetweenAny = (value: number, list: readonly { readonly from: number; readonly to: number }[]) =>
   list.some(({ from, to }) => value >= from && value <= to)
 
-/** Requests name moon phases as the app does, "newMoon"; answers say "NewMoon". */
-const isSameName = (one: string, other: string | undefined) => one.toLowerCase() === other?.toLowerCase()
+/** Compares names of moon phases: "newMoon" in requests is "NewMoon" in responses. */
+const isSamePhase = (one: string, other: string | undefined) => one.toLowerCase() === other?.toLowerCase()

@@ -5,10 +5,10 @@ import { colorizedOf, isPrintedTimeTrue, type Media, uploadedAt } from './media'
 import { tagNames } from './scenes'
 import type { User } from './user'
 
-/** Makes an address of a path on the media host. */
+/** Returns the URL for a path on the media host. */
 export type Link = (path: string) => string
 
-/** The ways a picture comes: each names a file of the same scene. */
+/** The versions of a photo or video. */
 type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
 
 export const moonPhases = [
@@ -41,19 +41,19 @@ const directions = [
   'North_NorthWest',
 ]
 
-interface Around {
-  /** The zone that was set off: there is something to see. */
+interface Zones {
+  /** The zone whose motion sensor triggered the panorama. */
   readonly pirZone: number | null
-  /** Those whose pictures belong to the item, from left to right. */
+  /** The zones whose photos belong to the item, from left to right. */
   readonly zones: readonly number[]
-  /** Which part of the scene a zone sees, from 1. */
+  /** Returns the number of the scene's part that a zone shows, starting at 1. */
   readonly partOf: (zone: number) => number
 }
 
-const sixthOf = (number: number) => ((number + 5) % 6) + 1
+const wrapZone = (number: number) => ((number + 5) % 6) + 1
 
-function aroundOf({ type, device, takenAt, scene }: Media): Around {
-  // A few stills in a row, until the video is asked for.
+function zonesOf({ type, device, takenAt, scene }: Media): Zones {
+  // A series of still images, until the user requests the video.
   if (type === 'AnimatedThumbnails') return { pirZone: null, zones: [1, 2, 3], partOf: still => still }
   if (type !== 'Panoramic180' && type !== 'Panoramic360') return { pirZone: null, zones: [1], partOf: () => 1 }
   const busiest =
@@ -66,14 +66,14 @@ function aroundOf({ type, device, takenAt, scene }: Media): Around {
   const pirZone = device.model.code === '528' ? 2 : 1 + (takenAt % 6)
   return {
     pirZone,
-    zones: [-1, 0, 1].map(beside => sixthOf(pirZone + beside)),
-    partOf: zone => sixthOf(zone - pirZone + busiest + 6),
+    zones: [-1, 0, 1].map(beside => wrapZone(pirZone + beside)),
+    partOf: zone => wrapZone(zone - pirZone + busiest + 6),
   }
 }
 
 export function mediaToJson(media: Media, user: User, link: Link) {
   const { device, scene, guid, takenAt, type, hqStatus } = media
-  const { pirZone, zones, partOf } = aroundOf(media)
+  const { pirZone, zones, partOf } = zonesOf(media)
   const urls = (variant: Variant) => zones.map(zone => link(pathOf(media, variant, partOf(zone))))
   const imageUrls = urls('image')
   const thumbnailUrls = urls('thumbnail')
@@ -113,12 +113,12 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
     fileExtension: type === 'CameraVideo' ? extensionOf(media) : 'jpg',
     is4KSupported: device.model.typeName.includes('4K'),
-    // Only those can be coloured, and nobody should be offered more.
+    // The app offers to colorize these photos, so they must have a colorized version.
     isGrayscale: scene.isNight && colorizedOf(scene) !== undefined,
   }
 }
 
-/** The number after the file name's underscore tells the app which part of a panorama it is. */
+/** Returns a path on the media host. The app reads the part of a panorama from the number after the underscore. */
 export function pathOf(media: Media, variant: Variant, part = 1): string {
   const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
@@ -126,17 +126,17 @@ export function pathOf(media: Media, variant: Variant, part = 1): string {
   return `media/${device.id}/${scene.name}/${variant}${bar}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 
-/** There from the oldest cameras too, which film in a way that browsers don't know. */
-const filmedOldStyle = 'trail_video_01'
+/** The only scene that is also available as AVI, the format of the oldest cameras, which browsers can't play. */
+const sceneWithAvi = 'trail_video_01'
 
 function extensionOf({ scene: { name, pictures }, device, type }: Media): string {
-  if (name === filmedOldStyle && type === 'CameraVideo' && device.model.code.startsWith('3')) return 'avi'
+  if (name === sceneWithAvi && type === 'CameraVideo' && device.model.code.startsWith('3')) return 'avi'
   return pictures[0]?.file.split('.').at(-1) ?? ''
 }
 
 export const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
 
-/** Pixels of the plain picture. */
+/** Pixels of a photo in normal quality. */
 const photoSize = { width: 1920, height: 1080 }
 const panoramaPartSize = { width: 640, height: 360 }
 
@@ -150,7 +150,7 @@ export function boxesOf(media: Media) {
     (box.x + box.width) * width,
     (box.y + box.height) * height,
   ]
-  const { zones, partOf } = aroundOf(media)
+  const { zones, partOf } = zonesOf(media)
   return zones.flatMap(zone =>
     (scene.pictures[partOf(zone) - 1]?.subjects ?? []).flatMap(({ animal, each }) =>
       each.map(box => ({
@@ -164,7 +164,7 @@ export function boxesOf(media: Media) {
   )
 }
 
-/** Fronts pass every few days; wind and pressure follow them. Miles an hour, degrees, inches of mercury. */
+/** Returns wind (miles per hour, degrees) and pressure (inches of mercury), which change as fronts pass every few days. */
 export function weatherAt(at: number) {
   const front = Math.sin(at / (1.1 * dayMs)) + Math.sin(at / (0.37 * dayMs)) / 2
   const isFalling = Math.cos(at / (1.1 * dayMs))

@@ -1,6 +1,6 @@
 export interface DeviceModel {
   readonly code: string
-  /** How the cloud calls the kind of device. */
+  /** The server's name for the kind of device. */
   readonly category: string
   readonly typeName: string
   readonly panorama?: 'Panoramic180' | 'Panoramic360'

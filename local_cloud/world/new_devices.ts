@@ -3,30 +3,30 @@ import { type Device, makeDevices } from './device'
 import type { Trait } from './estates'
 import type { User } from './user'
 
-/** A device in its box, which anybody can add. */
+/** A device that isn't registered yet, so that any user can add it. */
 export interface NewDevice {
   readonly imei: string
   readonly code: string
   readonly about: string
   readonly isDualSim?: true
-  /** What the cloud says to whom it isn't for, and when. */
+  /** The error code with which the server refuses the device, and the request that fails. */
   readonly refusal?: { readonly at: 'type' | 'activate' | 'start'; readonly code: string }
-  /** How its activation ends instead. */
+  /** Makes the setup fail: the SIM card can't be activated, or the device never contacts the server. */
   readonly fails?: 'SIM' | 'contact'
 }
 
-const numbered = (last: number) => `8600000000${String(last).padStart(5, '0')}`
+const imeiOf = (last: number) => `8600000000${String(last).padStart(5, '0')}`
 
 export const newDevices: readonly NewDevice[] = [
-  { imei: numbered(101), code: '301', about: 'camera with a memory card' },
-  { imei: numbered(102), code: '608', about: 'camera with internal storage and live view' },
-  { imei: numbered(103), code: '308', about: 'camera with two SIM cards', isDualSim: true },
-  { imei: numbered(104), code: '527', about: 'feeder' },
-  { imei: numbered(105), code: '420', about: 'weather station' },
-  { imei: numbered(106), code: '608', about: 'another camera, to replace an old one' },
-  { imei: numbered(201), code: '300', about: 'SIM fails', fails: 'SIM' },
-  { imei: numbered(202), code: '300', about: 'never calls', fails: 'contact' },
-  { imei: numbered(203), code: '308', about: 'two SIM cards, and neither works', isDualSim: true, fails: 'SIM' },
+  { imei: imeiOf(101), code: '301', about: 'camera with a memory card' },
+  { imei: imeiOf(102), code: '608', about: 'camera with internal storage and live view' },
+  { imei: imeiOf(103), code: '308', about: 'camera with two SIM cards', isDualSim: true },
+  { imei: imeiOf(104), code: '527', about: 'feeder' },
+  { imei: imeiOf(105), code: '420', about: 'weather station' },
+  { imei: imeiOf(106), code: '608', about: 'another camera, to replace an old one' },
+  { imei: imeiOf(201), code: '300', about: 'SIM fails', fails: 'SIM' },
+  { imei: imeiOf(202), code: '300', about: 'never calls', fails: 'contact' },
+  { imei: imeiOf(203), code: '308', about: 'two SIM cards, and neither works', isDualSim: true, fails: 'SIM' },
   ...(
     [
       ['type', 'DeviceBelongsToUSRegion'],
@@ -40,14 +40,14 @@ export const newDevices: readonly NewDevice[] = [
       ['start', 'SomethingElse'],
     ] as const
   ).map(([at, code], index) => ({
-    imei: numbered(301 + index),
+    imei: imeiOf(301 + index),
     code: '300',
     about: `refused: ${code}`,
     refusal: { at, code },
   })),
 ]
 
-/** Where a device stands that is being set up. It goes before what its traits say. */
+/** The progress of a device's setup. It overrides the device's traits. */
 export interface Setup {
   sim: 'Activation' | 'Activated' | 'ActivationFailed'
   lifecycle: 'Idle' | 'Onboarding' | 'TimeoutOnboarding' | 'Active'
@@ -57,7 +57,7 @@ export interface Setup {
 
 const traitsOf = (code: string): readonly Trait[] => (code === '527' ? ['no plan', 'not calibrated'] : ['no plan'])
 
-/** Out of its box, with nobody's settings on it. */
+/** Registers a new device for a user. */
 export function unpack({ imei, code, isDualSim }: NewDevice, name: string, owner: User, id: number): Device {
   const place = { latitude: 0, longitude: 0, devices: [[name, code, 'trail', ...traitsOf(code)] as const] }
   const [device] = makeDevices({
@@ -68,7 +68,7 @@ export function unpack({ imei, code, isDualSim }: NewDevice, name: string, owner
     random: seeded(imei),
     now: Date.now(),
   })
-  if (!device) throw new RangeError(`No device came out of the box ${imei}`)
+  if (!device) throw new RangeError(`No device was created for ${imei}`)
   const setup: Setup = { sim: 'Activation', lifecycle: 'Idle', carrier: 'Att', isDualSim: isDualSim === true }
   return { ...device, imei, key: `${code}_${imei}`, sdCardFreeSpace: 100, onboardedAt: Date.now(), setup }
 }

@@ -4,9 +4,9 @@ import type { Media } from './media'
 import { directionAt, moonPhases, weatherAt } from './media_json'
 import { sunTimesAt } from './sky'
 
-// How the cloud sorts what the cameras have seen before it counts it.
+// Counts photos and videos by time, weather, sun, moon, direction and tags, as the photo tracker and heat map need it.
 
-/** Cameras that look all around see their animals on every side. */
+/** Returns the direction in which the camera saw something: for 360° panoramas any direction, otherwise always its own. */
 function directionOf({ device, takenAt, type }: Media): string {
   const angle = type === 'Panoramic360' ? Math.floor(takenAt / minuteMs) * 157.5 : (device.rotateAngle ?? 0)
   return directionAt(angle) ?? 'unknown'
@@ -14,12 +14,12 @@ function directionOf({ device, takenAt, type }: Media): string {
 
 const sunHours = new Map<string, readonly [rise: number, set: number]>()
 
-/** By the camera's clock, in milliseconds since its midnight. */
+/** Returns sunrise and sunset at the camera, in milliseconds after midnight of its local time. */
 function sunOf(wall: number, at: number, device: Device): readonly [rise: number, set: number] {
   const { id, latitude: lat, longitude: lon, timezone: zone } = device
   const key = `${id} ${Math.floor(wall / dayMs)}`
-  const known = sunHours.get(key)
-  if (known) return known
+  const cached = sunHours.get(key)
+  if (cached) return cached
   const { sunrise = 0, sunset = 0 } = sunTimesAt(at, { lat, lon, zone })
   const hours = [wallClock(sunrise, zone) % dayMs, wallClock(sunset, zone) % dayMs] as const
   sunHours.set(key, hours)
@@ -35,40 +35,40 @@ function sunPhaseOf({ takenAt, device }: Media): string {
   return clock > rise && clock < set ? 'Daytime' : 'Night'
 }
 
-const kinds = {
+const valuesOf = {
   SunPhase: media => [sunPhaseOf(media)],
   MoonPhase: ({ scene }) => [moonPhases[scene.moonPhase] ?? ''],
   Direction: media => [directionOf(media)],
-  // In degrees, as it is measured.
+  // In degrees.
   WindDirection: ({ takenAt }) => [String(weatherAt(takenAt).windDirection)],
   AirPressure: ({ takenAt }) => [String(weatherAt(takenAt).pressure)],
   Tags: ({ tags }) => tags,
   Temperature: ({ scene }) => [String(scene.temperatureF)],
 } as const satisfies Readonly<Record<string, (media: Media) => readonly string[]>>
 
-const isKind = (name: string): name is keyof typeof kinds => name in kinds
+const isAggregation = (name: string): name is keyof typeof valuesOf => name in valuesOf
 
-function amounts(values: readonly string[]) {
+function countValues(values: readonly string[]) {
   const counts = new Map<string, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
   return [...counts]
 }
 
-function perTime(media: readonly Media[], stepMs: number) {
+function countByTime(media: readonly Media[], stepMs: number) {
   const starts = media.map(({ takenAt, device: { timezone } }) => {
     const wall = wallClock(takenAt, timezone)
     return isoIn(timezone, instantAt(wall - (wall % stepMs), timezone))
   })
-  return amounts(starts)
+  return countValues(starts)
     .sort(([one], [other]) => one.localeCompare(other))
     .map(([startDate, count]) => ({ startDate, endDate: null, value: null, count }))
 }
 
-/** The counts of one kind, the most frequent first; those of hours or days in the order of time. */
+/** Returns the counts for an aggregation, highest first, or by time for "PerDay". Undefined for unknown aggregations. */
 export function countsOf(media: readonly Media[], aggregation: string, granularity: unknown = 'd') {
-  if (aggregation === 'PerDay') return perTime(media, granularity === 'h' ? hourMs : dayMs)
-  if (!isKind(aggregation)) return undefined
-  return amounts(media.flatMap(kinds[aggregation]))
+  if (aggregation === 'PerDay') return countByTime(media, granularity === 'h' ? hourMs : dayMs)
+  if (!isAggregation(aggregation)) return undefined
+  return countValues(media.flatMap(valuesOf[aggregation]))
     .sort(([, one], [, other]) => other - one)
     .map(([value, count]) => ({ value, count, startDate: null, endDate: null }))
 }

@@ -4,7 +4,7 @@ import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offe
 import { dayMs } from './clock'
 import type { Trait } from './estates'
 
-/** What a device's owner pays for. */
+/** The plan of a device. */
 export interface Plan {
   readonly id: number
   basicId: number
@@ -12,20 +12,20 @@ export interface Plan {
   /** Months. */
   duration: number
   since: number
-  /** A midnight in UTC, as all ends and charges are. */
+  /** Midnight in UTC, like the ends of all billing periods. */
   expiresAt: number
-  /** Which of the owner's devices on this plan it was. */
+  /** Position among the owner's devices on the same plan, starting at 1. The price can depend on it. */
   place: number
-  /** What it goes on with, when that is another one. */
+  /** The plan after this billing period, if it's another one. */
   next: { readonly basicId: number; readonly duration: number } | undefined
   resumesAt: number | undefined
-  /** The card that pays; none until the owner has chosen one. */
+  /** The payment card. Undefined until the owner has chosen one. */
   cardId: string | undefined
   photosUsed: number
-  /** None where the plan has no limit. */
+  /** Null if the plan is unlimited. */
   photosLeft: number | null
   hasLiveView: boolean
-  /** Of the month, with what was bought on top. */
+  /** Live view time of this month, including renewals. */
   liveSeconds: number
   liveSecondsUsed: number
   additionalVideos: number
@@ -43,7 +43,7 @@ const statusOf = (traits: ReadonlySet<Trait>) =>
 
 export const midnight = (at: number) => Math.floor(at / dayMs) * dayMs
 
-/** As calendars do it: a month after 31 January is the last of February. */
+/** Adds months to a date. In a shorter month, this is the last day: January 31 + 1 month = February 28. */
 export function monthsLater(at: number, months: number): number {
   const day = new Date(at)
   const target = new Date(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + months, 1))
@@ -51,7 +51,7 @@ export function monthsLater(at: number, months: number): number {
   return target.setUTCDate(Math.min(day.getUTCDate(), lastDay))
 }
 
-interface Equipment {
+interface PlannedDevice {
   readonly code: string
   readonly hasLiveView: boolean
 }
@@ -59,7 +59,7 @@ interface Equipment {
 export function planFor(
   traits: ReadonlySet<Trait>,
   device: number,
-  { code, hasLiveView }: Equipment,
+  { code, hasLiveView }: PlannedDevice,
   random: Random,
   now: number,
 ): Plan | undefined {
@@ -92,13 +92,13 @@ export function planFor(
   }
 }
 
-/** So many photos more have come by the plan. Without a limit nothing runs out, and with none left nothing is owed. */
+/** Counts sent photos against the plan's limit, if it has one. */
 export function countSent(plan: Plan, photos = 1): void {
   plan.photosUsed += photos
   if (plan.photosLeft !== null) plan.photosLeft = Math.max(0, plan.photosLeft - photos)
 }
 
-/** The owner's first device on a plan pays more than the next ones. */
+/** Sets the position of each device among the owner's devices on the same plan. Later ones can be cheaper. */
 export function numberPlans(plans: readonly Plan[]): void {
   const counts = new Map<number, number>()
   for (const plan of plans.toSorted((one, other) => one.since - other.since)) {
@@ -115,7 +115,7 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
   const daysRemaining = Math.max(0, Math.ceil((plan.expiresAt - now) / dayMs))
   const counter = (counterName: string, used: number, leftLimit: number | null) => ({ counterName, used, leftLimit })
   const { photos } = offer
-  const goesOn = plan.status === 'Active' || plan.status === 'DowngradingActive'
+  const isRenewing = plan.status === 'Active' || plan.status === 'DowngradingActive'
   return {
     currencyCode: market.currencyCode,
     finalPrice: monthPrice(offer, plan.duration, plan.place, { ...market, markUp: 0 }),
@@ -133,7 +133,7 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
       daysTillLimitReset: plan.duration === 12 ? daysRemaining % 30 : daysRemaining,
       daysRemaining,
       resumeOnDate: plan.resumesAt ?? null,
-      nextBillingDate: goesOn ? plan.expiresAt : null,
+      nextBillingDate: isRenewing ? plan.expiresAt : null,
       currencyCode: market.currencyCode,
       physicalDeviceIdentifier,
       basicSubscriptionId: plan.basicId,

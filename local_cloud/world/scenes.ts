@@ -1,18 +1,18 @@
 import type { Animal, Picture, Season, Site, Subject } from '../pictures/manifest'
 
-/** What a camera can see from where it hangs: one picture, one video, or the parts of one look around. */
+/** A prepared photo, video or panorama, which the cameras at its site can take. */
 export interface Scene {
   readonly name: string
   readonly kind: 'photo' | 'video' | 'panorama'
   readonly site: Site
   readonly season: Season
   readonly isNight: boolean
-  /** Minutes after midnight, as the picture's information bar shows them. */
+  /** The time in the photo's information bar, in minutes after midnight. */
   readonly clock: number
   readonly temperatureF: number
   readonly moonPhase: number
   readonly subjects: readonly Subject[]
-  /** What the recognition calls them. */
+  /** The tags that the animal recognition adds. */
   readonly tags: readonly string[]
   readonly pictures: readonly Picture[]
 }
@@ -67,23 +67,23 @@ export function seasonAt(wall: number): Season {
   return seasons[Math.floor(((month + 1) % 12) / 3)] ?? 'winter'
 }
 
-interface Outlook {
+interface Viewpoint {
   readonly site?: Site | undefined
   readonly latitude: number
   readonly longitude: number
 }
 
-/** What a camera may see in a season: all pictures of one day fit together. */
-export function scenesFor(scenes: readonly Scene[], { site, latitude, longitude }: Outlook, season: Season): Scene[] {
+/** Returns the scenes that a camera can take in a season, so that all media of a day fit together. */
+export function scenesFor(scenes: readonly Scene[], { site, latitude, longitude }: Viewpoint, season: Season): Scene[] {
   const ofSite = scenes.filter(scene => scene.site === site)
   const isNorthWoods = latitude > 45 && longitude < 0
-  // Elsewhere snow is gone before anybody has seen it.
-  const looks = season === 'winter' && !isNorthWoods ? looksOf.autumn : looksOf[season]
-  return ofSite.filter(scene => looks.includes(scene.season))
+  // Only the north has snow. Elsewhere, winter looks like autumn.
+  const matchingSeasons = season === 'winter' && !isNorthWoods ? similarSeasons.autumn : similarSeasons[season]
+  return ofSite.filter(scene => matchingSeasons.includes(scene.season))
 }
 
-/** From spring to the end of summer everything is green. */
-const looksOf: Readonly<Record<Season, readonly Season[]>> = {
+/** Which seasons look alike, so that their scenes can be mixed. */
+const similarSeasons: Readonly<Record<Season, readonly Season[]>> = {
   winter: ['winter'],
   spring: ['spring', 'summer'],
   summer: ['spring', 'summer'],

@@ -3,28 +3,31 @@ import { dayMs, hourMs, instantAt, isoIn, moonPhaseAt, wallClock } from './clock
 import { moonPhases, weatherAt } from './media_json'
 
 const round = (value: number, digits = 0) => Number(value.toFixed(digits))
-const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** How cold the nights are around a moment. */
+/** Returns the lowest temperature around a time, which changes with the season and from day to day. */
 function coldestAt(at: number): number {
   const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
-  const spell = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)
-  return 56 - 18 * Math.cos(yearPart) + spell
+  const variation = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)
+  return 56 - 18 * Math.cos(yearPart) + variation
 }
 
 const sunWarmth = 17
 
-/** The weather at any moment, past or to come, in the units of the weather gateway. Photos and stations tell the same. */
+/**
+ * Returns the weather at any time, past or future, in the units of the weather gateway. Weather stations use it too, and
+ * photos have the same wind and pressure.
+ */
 export function skyAt(at: number, zone: string) {
   const { wind, windDirection, pressure, pressureTendency } = weatherAt(at)
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const sun = Math.max(0, Math.sin(((hour - 6.5) / 12) * Math.PI))
-  // No hour is warmer or colder than what is told of its day.
+  // The temperature never leaves the range that is reported for its day.
   const lowest = coldestAt(at + (12 - hour) * hourMs)
   const highest = lowest + sunWarmth
-  const temperature = within(coldestAt(at) + sun * sunWarmth, lowest, highest)
-  const cloud = round(within(45 + (29.95 - pressure) * 170, 4, 100))
-  const chance = round(within((cloud - 48) * 1.8, 0, 95))
+  const temperature = clamp(coldestAt(at) + sun * sunWarmth, lowest, highest)
+  const cloud = round(clamp(45 + (29.95 - pressure) * 170, 4, 100))
+  const chance = round(clamp((cloud - 48) * 1.8, 0, 95))
   const isFreezing = temperature < 33
   const rainIn = chance > 60 ? round((chance - 60) / 400, 2) : 0
   const isNight = sun === 0
@@ -70,7 +73,7 @@ export interface Place {
   readonly zone: string
 }
 
-/** Sunrise and sunset of the day that a moment lies in. Undefined where the sun doesn't rise or set. */
+/** Returns sunrise and sunset of a day at a place. Undefined if the sun doesn't rise or set there. */
 export function sunTimesAt(at: number, { lat, lon, zone }: Place) {
   const wall = wallClock(at, zone)
   const noon = instantAt(wall - (wall % dayMs) + dayMs / 2, zone)
@@ -78,7 +81,7 @@ export function sunTimesAt(at: number, { lat, lon, zone }: Place) {
   return { sunrise: sunrise?.getTime(), sunset: sunset?.getTime() }
 }
 
-/** Sun and moon of the day that a moment lies in, by the clock of the place. */
+/** Returns the data about sun and moon for a day, in the local time of the place. */
 export function sunAndMoonAt(at: number, place: Place) {
   const { zone } = place
   const wall = wallClock(at, zone)

@@ -10,14 +10,14 @@ export interface User {
   readonly email: string
   readonly region: 'US' | 'EU'
   readonly registeredAt: number
-  /** The code that refuses every sign-in. */
+  /** Set if the account is locked: the error code of every sign-in. */
   lock?: 'UserLockedByFailedLogin' | 'UserLockedByAdmin'
   password: string
   name: string
   lastName: string
   mobilePhone: string | null
   groups: Group[]
-  /** Places in the list, by the devices' numbers. */
+  /** Positions in the list of cameras, by device id. */
   readonly order: Map<number, number>
   hasPushNotifications: boolean
 }

@@ -3,11 +3,11 @@ import { type Device, healthOf } from './device'
 import { moonPhases } from './media_json'
 import { skyAt } from './sky'
 
-const hectopascals = 33.8639
-const metersInSecond = 0.44704
-const millimeters = 25.4
+const hectopascalsPerInch = 33.8639
+const metersPerSecondPerMph = 0.44704
+const millimetersPerInch = 25.4
 
-/** What a weather station has measured last. */
+/** Returns the latest measurements of a weather station. */
 export function stationToJson(device: Device) {
   const at = device.lastSyncAt
   const sky = skyAt(at, device.timezone)
@@ -24,11 +24,11 @@ export function stationToJson(device: Device) {
     humidity: sky.humidity,
     light: Math.round(sky.sun * 54_000),
     uvi: sky.uvi,
-    avgWindSpeed: Math.round(sky.wind * metersInSecond * 10) / 10,
-    gustWindSpeed: Math.round(sky.gust * metersInSecond * 10) / 10,
+    avgWindSpeed: Math.round(sky.wind * metersPerSecondPerMph * 10) / 10,
+    gustWindSpeed: Math.round(sky.gust * metersPerSecondPerMph * 10) / 10,
     windDirection: sky.windDirection,
-    rainFall: Math.round(sky.rainIn * millimeters * 10) / 10,
-    pressure: Math.round(sky.pressure * hectopascals),
+    rainFall: Math.round(sky.rainIn * millimetersPerInch * 10) / 10,
+    pressure: Math.round(sky.pressure * hectopascalsPerInch),
     pressureTendency: sky.pressureTendency,
     cloudCoverage: sky.cloud,
     createdDate: isoIn(device.timezone, at),

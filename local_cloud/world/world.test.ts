@@ -10,19 +10,19 @@ import { createWorld } from './world'
 const now = Date.UTC(2026, 10, 18, 15, 20)
 const world = createWorld('seed', now)
 
-const told = ({ devices, media }: typeof world) => ({
+const summaryOf = ({ devices, media }: typeof world) => ({
   devices: devices.map(({ key, battery, latitude, plan }) => [key, battery, latitude, plan]),
   media: media.map(({ guid, takenAt, scene, device }) => [guid, takenAt, scene.name, device.key]),
 })
 
-it('is the same each time, also when something has changed meanwhile', () => {
-  const again = createWorld('seed', now)
-  again.devices.pop()
-  expect(told(createWorld('seed', now))).toEqual(told(world))
-  expect(told(createWorld('another seed', now))).not.toEqual(told(world))
+it('creates the same data from the same seed, even after an earlier world was changed', () => {
+  const changed = createWorld('seed', now)
+  changed.devices.pop()
+  expect(summaryOf(createWorld('seed', now))).toEqual(summaryOf(world))
+  expect(summaryOf(createWorld('another seed', now))).not.toEqual(summaryOf(world))
 })
 
-it('has the pictures of one year, the newest some minutes old', () => {
+it('has the media of one year, the newest a few minutes old', () => {
   const walt = world.users.get(accounts.ranch.email)
   const devices = new Set(walt && devicesOf(walt, world.devices))
   const media = world.media.filter(({ device, isTrashed }) => devices.has(device) && !isTrashed)
@@ -33,17 +33,19 @@ it('has the pictures of one year, the newest some minutes old', () => {
   expect(new Set(media.map(uploadedAt)).size).toBe(20_000)
 })
 
-it('shows each camera its own site, at the time that the picture says', () => {
+it('gives each camera scenes of its own site, at the time in their information bar', () => {
   expect(world.media.filter(({ device, scene }) => scene.site !== device.site)).toEqual([])
-  const strange = world.media.filter(media => !isPrintedTimeTrue(media))
-  // The newest ones, and those of the hour that is left out in spring.
-  expect(strange.length).toBeLessThan(20)
-  expect(strange.filter(media => media.scene.kind === 'photo').map(media => pathOf(media, 'image'))).toEqual(
-    strange.flatMap(media => (media.scene.kind === 'photo' ? expect.stringContaining('/image-without-bar/') : [])),
+  const withWrongTime = world.media.filter(media => !isPrintedTimeTrue(media))
+  // Only the newest items, and those in the hour that is skipped when daylight saving time starts.
+  expect(withWrongTime.length).toBeLessThan(20)
+  expect(withWrongTime.filter(media => media.scene.kind === 'photo').map(media => pathOf(media, 'image'))).toEqual(
+    withWrongTime.flatMap(media =>
+      media.scene.kind === 'photo' ? expect.stringContaining('/image-without-bar/') : [],
+    ),
   )
 })
 
-it('finds for a day what the cameras’ own clocks put on it', () => {
+it('filters days by the local time of each camera', () => {
   const walt = world.users.get(accounts.ranch.email)
   if (!walt) throw new Error('no such user')
   const day = { startDate: '2026-11-10T00:00:00.000+00:00', endDate: '2026-11-10T23:59:59.999+00:00' }
@@ -56,11 +58,11 @@ it.each([
   ['US/Central', Date.UTC(2026, 6, 4, 12), '2026-07-04T07:00:00.000-05:00'],
   ['US/Central', Date.UTC(2026, 11, 4, 12), '2026-12-04T06:00:00.000-06:00'],
   ['Europe/Berlin', Date.UTC(2026, 11, 4, 23, 30), '2026-12-05T00:30:00.000+01:00'],
-])('writes times as the clocks in %s show them', (zone, at, text) => {
+])('formats timestamps in the time zone %s', (zone, at, text) => {
   expect(isoIn(zone, at)).toBe(text)
 })
 
-it('shows on one day pictures of one season', () => {
+it('has scenes of only one season on each day', () => {
   const seasons = new Map<string, Set<string>>()
   for (const { device, scene, takenAt } of world.media) {
     const key = `${device.owner.email} ${isoIn(device.timezone, takenAt).slice(0, 10)}`

@@ -4,7 +4,7 @@ import { seeded } from '../pictures/random'
 import { dayMs } from './clock'
 import { deletedMedia } from './deleted_media'
 import { type Device, devicesOf, makeDevices } from './device'
-import { cabin, europe, neighbour, type Place, ranch } from './estates'
+import { cabin, europe, neighbor, type Place, ranch } from './estates'
 import type { FeederProgram } from './feeder'
 import { firstPrograms } from './feeder_programs'
 import { countMonth, type Media, newestFirst, takeMedia } from './media'
@@ -13,7 +13,7 @@ import { newUser, type User } from './user'
 
 export interface World {
   readonly scenes: readonly Scene[]
-  /** By e-mail. */
+  /** By email address. */
   readonly users: Map<string, User>
   readonly devices: Device[]
   readonly feederPrograms: FeederProgram[]
@@ -21,26 +21,29 @@ export interface World {
   readonly media: Media[]
 }
 
-const album = toScenes(readPictures())
+const scenes = toScenes(readPictures())
 
-/** The same seed and time give the same world, down to each picture. */
+/** Creates the users, devices and media of a local cloud. The same seed and time always result in the same data. */
 export function createWorld(seed: string, now: number): World {
-  const person = (id: number, email: string, name: string, lastName: string, more: Partial<User> = {}) =>
+  const createUser = (id: number, email: string, name: string, lastName: string, more: Partial<User> = {}) =>
     newUser({ id, email, password, name, lastName, registeredAt: now - 900 * dayMs, ...more })
-  const walt = person(17079, accounts.ranch.email, 'Walt', 'Brannigan', { mobilePhone: '+14795550142' })
-  const hannah = person(17112, accounts.cabin.email, 'Hannah', 'Lindqvist')
-  const jonas = person(41007, accounts.europe.email, 'Jonas', 'Albers', { region: 'EU', mobilePhone: '+4958215550177' })
-  const dale = person(17240, 'dale@example.com', 'Dale', 'Mercer')
-  const locked = person(17301, accounts.locked.email, 'Ray', 'Dunn', { lock: 'UserLockedByFailedLogin' })
-  const blocked = person(17302, accounts.lockedByAdmin.email, 'Kim', 'Dunn', { lock: 'UserLockedByAdmin' })
+  const walt = createUser(17079, accounts.ranch.email, 'Walt', 'Brannigan', { mobilePhone: '+14795550142' })
+  const hannah = createUser(17112, accounts.cabin.email, 'Hannah', 'Lindqvist')
+  const jonas = createUser(41007, accounts.europe.email, 'Jonas', 'Albers', {
+    region: 'EU',
+    mobilePhone: '+4958215550177',
+  })
+  const dale = createUser(17240, 'dale@example.com', 'Dale', 'Mercer')
+  const locked = createUser(17301, accounts.locked.email, 'Ray', 'Dunn', { lock: 'UserLockedByFailedLogin' })
+  const blocked = createUser(17302, accounts.lockedByAdmin.email, 'Kim', 'Dunn', { lock: 'UserLockedByAdmin' })
 
-  const estate = (owner: User, places: readonly Place[], firstId: number, timezone: string) =>
+  const createDevices = (owner: User, places: readonly Place[], firstId: number, timezone: string) =>
     makeDevices({ owner, places, firstId, timezone, random: seeded(`${seed} ${owner.id}`), now })
-  const ranchDevices = estate(walt, ranch, 31600, 'US/Central')
-  const neighbourDevices = estate(dale, neighbour, 31700, 'US/Central')
-  const cabinDevices = estate(hannah, cabin, 31800, 'US/Central')
-  const europeDevices = estate(jonas, europe, 52100, 'Europe/Berlin')
-  neighbourDevices.forEach((device, index) => {
+  const ranchDevices = createDevices(walt, ranch, 31600, 'US/Central')
+  const neighborDevices = createDevices(dale, neighbor, 31700, 'US/Central')
+  const cabinDevices = createDevices(hannah, cabin, 31800, 'US/Central')
+  const europeDevices = createDevices(jonas, europe, 52100, 'Europe/Berlin')
+  neighborDevices.forEach((device, index) => {
     device.shares.push({
       email: walt.email,
       isAccepted: index < 4,
@@ -52,36 +55,36 @@ export function createWorld(seed: string, now: number): World {
     {
       id: walt.id * 100 + 50,
       name: 'Favorites',
-      devices: [...ranchDevices, ...neighbourDevices].filter(isBusy).map(({ key }) => key),
+      devices: [...ranchDevices, ...neighborDevices].filter(isBusy).map(({ key }) => key),
     },
     { id: walt.id * 100 + 51, name: 'New Lease', devices: [] },
   )
   groupByPlace(hannah, cabin, cabinDevices)
   groupByPlace(jonas, europe, europeDevices)
 
-  const devices = [...ranchDevices, ...neighbourDevices, ...cabinDevices, ...europeDevices]
-  const orders = [
+  const devices = [...ranchDevices, ...neighborDevices, ...cabinDevices, ...europeDevices]
+  const mediaCounts = [
     [walt, 20_000],
     [hannah, 600],
     [jonas, 400],
   ] as const
-  const takers = orders.map(([owner, count]) => ({
+  const mediaOptions = mediaCounts.map(([owner, count]) => ({
     devices: devicesOf(owner, devices),
-    scenes: album,
+    scenes,
     count,
     now,
     random: seeded(`${seed} ${owner.id} media`),
   }))
-  takers.forEach(countMonth)
+  mediaOptions.forEach(countMonth)
   let media: Media[] | undefined
   return {
-    scenes: album,
+    scenes,
     users: new Map([walt, hannah, jonas, dale, locked, blocked].map(user => [user.email, user])),
     devices,
     feederPrograms: firstPrograms(ranchDevices, now),
-    // Made when first asked for: a journey that never opens the gallery needn't wait for it.
+    // Created on first use, because it takes long and many tests don't need it.
     get media() {
-      media ??= [...takers.flatMap(takeMedia), ...takers.flatMap(deletedMedia)].sort(newestFirst)
+      media ??= [...mediaOptions.flatMap(takeMedia), ...mediaOptions.flatMap(deletedMedia)].sort(newestFirst)
       return media
     },
   }
