@@ -1,41 +1,42 @@
 import { noise } from '../pictures/random'
 
-// The lie of the land, the same at every start. All of it comes from smooth noise over metres of the flat map.
+// Generates the terrain for maps: hills, streams, woods, trails, roads and fields. It's calculated from smooth noise, and
+// the same at every start. `x` and `y` are meters on the flat map, see `Spot`.
 
-/** 0 along the middle of a stream. */
+/** Returns 0 in the middle of a stream, and a higher or lower number away from it. */
 export const streamAt = (x: number, y: number) => (noise(x / 5200, y / 5200 + 40, 4) - 0.5) * 5200
 const streamDistance = (x: number, y: number) => Math.abs(streamAt(x, y))
 
-/** Metres above the sea. Streams run in valleys. */
+/** Returns the height above sea level in meters. Streams run in valleys. */
 export function heightAt(x: number, y: number, octaves = 6): number {
   const hills = noise(x / 4200 + 7, y / 4200, octaves)
   const away = Math.min(1, streamDistance(x, y) / 1200)
   return 180 + hills * 260 * (0.35 + 0.65 * away * away * (3 - 2 * away))
 }
 
-/** Metres from the middle of a stream to its bank. Where they are many, it is a pond. */
+/** Returns the distance from the middle of a stream to its bank in meters. Where it's large, there is a pond. */
 export const streamReach = (x: number, y: number) => 10 + 240 * Math.max(0, noise(x / 1500, y / 1500 + 80, 2) - 0.62)
-/** Above 0 is water. */
+/** Returns a positive number in water. */
 export const waterAt = (x: number, y: number) => streamReach(x, y) - streamDistance(x, y)
 
-/** Where woods would grow without people, above 0. */
+/** Returns a positive number where woods would grow naturally. */
 export const wildWoodsAt = (x: number, y: number, octaves = 5) => noise(x / 2600 + 20, y / 2600, octaves) - 0.47
-/** They keep to the streams, and end at the edges of fields: here one was cleared, there one was given up. */
+/** Adds the influence of streams and fields to `wildWoodsAt`: woods follow streams, and often end at the edge of a field. */
 export const woodsFor = (wild: number, streamM: number, { use }: Field) =>
   wild + Math.max(0, 1 - streamM / 170) * 0.12 + (use - 0.5) * 0.1
 
-/** Above 0 are woods. */
+/** Returns a positive number in woods. */
 export function woodsAt(x: number, y: number, octaves?: number): number {
   const field = fieldAt(x + eastBend(x, y), y + southBend(x, y))
   return woodsFor(wildWoodsAt(x, y, octaves), streamDistance(x, y), field)
 }
 
-/** 0 on a trail. */
+/** Returns 0 on a trail. */
 export const trailAt = (x: number, y: number) => noise(x / 1700, y / 1700 + 200, 3) - 0.52
 
 /**
- * The old survey parted the land into square miles. Its lines give way to hills: these are the metres between a place
- * and where it would lie in a perfect grid.
+ * Roads and fields follow a grid of square miles, which is slightly distorted. These functions return how many meters a
+ * place is away from its position in the perfect grid.
  */
 export const eastBend = (x: number, y: number) => (noise(x / 2900, y / 2300 + 300, 2) - 0.5) * 520
 export const southBend = (x: number, y: number) => (noise(x / 2300, y / 2900 + 400, 2) - 0.5) * 520
@@ -43,7 +44,7 @@ export const southBend = (x: number, y: number) => (noise(x / 2300, y / 2900 + 4
 export const mileM = 1950
 const parcelM = mileM / 2
 
-/** Where two lines of the survey cross. */
+/** Returns the place on the map where two lines of the grid cross. */
 export function crossingAt(column: number, row: number): { readonly x: number; readonly y: number } {
   const [east, south] = [column * mileM, row * mileM]
   let [x, y] = [east, south]
@@ -51,11 +52,11 @@ export function crossingAt(column: number, row: number): { readonly x: number; r
   return { x, y }
 }
 
-/** Roads follow the survey from crossing to crossing, but not everywhere. */
+/** Whether a road leads from this crossing of the grid to the next one. */
 export const isRoadToEast = (column: number, row: number) => noise(column, row + 500, 1) < 0.62
 export const isRoadToSouth = (column: number, row: number) => noise(column, row + 900, 1) < 0.62
 
-/** Metres to the next road from a place in the survey's grid. */
+/** Returns the distance from a position in the grid to the nearest road in meters, at most 100. */
 export function roadDistance(east: number, south: number): number {
   const [column, row] = [Math.round(east / mileM), Math.round(south / mileM)]
   const toEast = Math.abs(south - row * mileM)
@@ -66,17 +67,17 @@ export function roadDistance(east: number, south: number): number {
   )
 }
 
-/** In the survey's grid. */
+/** A field. Its edges are positions in the grid. */
 export interface Field {
   readonly left: number
   readonly right: number
   readonly top: number
   readonly bottom: number
-  /** Between 0 and 1, for what is done with it. */
+  /** A number between 0 and 1 that determines what grows in the field. */
   readonly use: number
 }
 
-/** The field at a place in the survey's grid. Owners have parted their land again and again. */
+/** Returns the field at a position in the grid. Each parcel is divided up to three times. */
 export function fieldAt(east: number, south: number): Field {
   let left = Math.floor(east / parcelM) * parcelM
   let top = Math.floor(south / parcelM) * parcelM
@@ -97,6 +98,6 @@ export function fieldAt(east: number, south: number): Field {
   return { left, right, top, bottom, use: (chance * 389.3) % 1 }
 }
 
-/** Metres to the next edge of a field, less than 0 outside. */
+/** Returns the distance to the nearest edge of a field in meters, negative outside of it. */
 export const edgeDistance = ({ left, right, top, bottom }: Field, east: number, south: number) =>
   Math.min(east - left, right - east, south - top, bottom - south)

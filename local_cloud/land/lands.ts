@@ -9,7 +9,7 @@ interface Land {
   readonly id: number
   readonly name: string
   readonly color: string
-  /** What the land service tells of it, by label. */
+  /** Details that the app shows, by label. */
   readonly facts: Readonly<Record<string, string>>
 }
 
@@ -29,13 +29,13 @@ const owners = [
 ]
 
 const halfMile = mileM / 2
-/** Parcels meet where the old survey lines cross. */
+/** Returns a corner of the parcels, which follow the grid of roads and fields. */
 const cornerAt = (column: number, row: number): Position => lonLatOf(crossingAt(column / 2, row / 2))
 
 function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {
   const [first, last] = [Math.floor((x - reachM) / halfMile), Math.ceil((x + reachM) / halfMile)]
   const [top, bottom] = [Math.floor((y - reachM) / halfMile), Math.ceil((y + reachM) / halfMile)]
-  const found: Feature<Polygon, Land>[] = []
+  const features: Feature<Polygon, Land>[] = []
   for (let column = first; column < last; column += 1) {
     for (let row = top; row < bottom; row += 1) {
       const owner = Math.floor(noise(column / 1.7, row / 1.7, 1) * 997) % owners.length
@@ -47,7 +47,7 @@ function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {
         [column, row],
       ].map(([east = 0, south = 0]) => cornerAt(east, south))
       const address = `${100 + ((column * 37 + row * 11) % 900)} County Road ${101 + (row % 40) * 7}`
-      found.push(
+      features.push(
         land([ring], {
           kind: 'private',
           id: column * 100_000 + row,
@@ -58,15 +58,15 @@ function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {
       )
     }
   }
-  return found
+  return features
 }
 
 const publicNames = ['Blue Ridge State Forest', 'Beaver Creek Wildlife Area', 'Old Mill County Park']
 const huntingNames = ['Zone 12: deer, turkey', 'Zone 13: deer, black bear', 'Walk-in hunting area']
 const colors = ['#4f9d69', '#d9a441', '#7f7bd1']
 
-/** Wide areas with natural edges around the estate. */
-function commons(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, Land>[] {
+/** Creates large areas with irregular edges around an estate. */
+function irregularAreas(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, Land>[] {
   const names = kind === 'public' ? publicNames : huntingNames
   return names.map((name, index) => {
     const turn = ((index + (kind === 'public' ? 0 : 0.4)) / names.length) * 2 * Math.PI
@@ -74,8 +74,8 @@ function commons(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, L
     const middle = { x: estate.x + Math.cos(turn) * reach, y: estate.y + Math.sin(turn) * reach }
     const corners = Array.from({ length: 48 }, (_, step) => {
       const angle = (step / 48) * 2 * Math.PI
-      const far = reach * (0.5 + 0.7 * noise(Math.cos(angle) * 2 + index * 9, Math.sin(angle) * 2 + 50, 3))
-      return lonLatOf({ x: middle.x + Math.cos(angle) * far, y: middle.y + Math.sin(angle) * far })
+      const distance = reach * (0.5 + 0.7 * noise(Math.cos(angle) * 2 + index * 9, Math.sin(angle) * 2 + 50, 3))
+      return lonLatOf({ x: middle.x + Math.cos(angle) * distance, y: middle.y + Math.sin(angle) * distance })
     })
     return land([[...corners, ...corners.slice(0, 1)]], {
       kind,
@@ -96,23 +96,23 @@ const land = (coordinates: Position[][], properties: Land): Feature<Polygon, Lan
   geometry: { type: 'Polygon', coordinates },
 })
 
-const makers = {
+const landCreators = {
   private: parcels,
-  public: (estate: Estate) => commons(estate, 'public'),
-  hunting: (estate: Estate) => commons(estate, 'hunting'),
+  public: (estate: Estate) => irregularAreas(estate, 'public'),
+  hunting: (estate: Estate) => irregularAreas(estate, 'hunting'),
 }
-export type LandKind = keyof typeof makers
+export type LandKind = keyof typeof landCreators
 
 export const landsOf = (kind: LandKind): FeatureCollection<Polygon, Land> => ({
   type: 'FeatureCollection',
-  features: estates.flatMap(makers[kind]),
+  features: estates.flatMap(landCreators[kind]),
 })
 
-/** All land of a kind at a place, as the land service writes it. */
+/** Returns all land of a kind at a location, in the format of the third-party land service. */
 export function describeLands(kind: LandKind, place: { readonly lon: number; readonly lat: number }) {
   const distanceTo = ({ x, y }: Spot) => Math.hypot(x - spotAt(place).x, y - spotAt(place).y)
   const [nearest] = estates.toSorted((a, b) => distanceTo(a) - distanceTo(b))
-  const hits = nearest ? makers[kind](nearest) : []
+  const hits = nearest ? landCreators[kind](nearest) : []
   return hits
     .filter(({ geometry }) => booleanPointInPolygon([place.lon, place.lat], geometry))
     .map(({ geometry, properties: { id, name, color, facts } }) => ({

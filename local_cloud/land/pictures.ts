@@ -4,19 +4,19 @@ import { gridOf, nearness, type Tile } from './places'
 import { toPng } from './png'
 
 /** Red, green, blue and opacity, 0 to 255 each. */
-export type Colour = readonly [number, number, number, number]
-type Paint = (x: number, y: number, column: number, row: number) => Colour
+export type Color = readonly [number, number, number, number]
+type Paint = (x: number, y: number, column: number, row: number) => Color
 
-export const clear: Colour = [0, 0, 0, 0]
+export const clear: Color = [0, 0, 0, 0]
 
-export async function paint(tile: Tile, size: number, colourAt: Paint): Promise<Buffer> {
+export async function paint(tile: Tile, size: number, colorAt: Paint): Promise<Buffer> {
   const { left, top, step } = gridOf(tile, size)
   const pixels = new Uint8Array(size * size * 4)
   for (let row = 0; row < size; row += 1) {
     for (let column = 0; column < size; column += 1) {
-      const colour = colourAt(left + column * step, top + row * step, column, row)
+      const color = colorAt(left + column * step, top + row * step, column, row)
       const at = (row * size + column) * 4
-      for (let part = 0; part < 4; part += 1) pixels[at + part] = colour[part] ?? 0
+      for (let part = 0; part < 4; part += 1) pixels[at + part] = color[part] ?? 0
     }
   }
   return toPng(pixels, size, size)
@@ -24,10 +24,10 @@ export async function paint(tile: Tile, size: number, colourAt: Paint): Promise<
 
 export type Sampled = (column: number, row: number) => number
 
-/** How far beyond a tile's lower and right edge its drawing looks: `sunlight` compares the heights of two places. */
+/** Meters beyond the lower and right edge of a tile for which values are needed, because `sunlight` compares two places. */
 const beyondM = 24
 
-/** Gentle shapes are worked out every so many metres and drawn smoothly in between, which is many times faster. */
+/** Calculates the values of a smooth function only every `gapM` meters and interpolates the rest, which is much faster. */
 export function sampled(tile: Tile, size: number, field: (x: number, y: number) => number, gapM = 24): Sampled {
   const { left: west, top: north, step } = gridOf(tile, size)
   const gap = Math.max(2, Math.min(16, Math.floor(gapM / step)))
@@ -45,19 +45,20 @@ export function sampled(tile: Tile, size: number, field: (x: number, y: number) 
   }
 }
 
-/** From -1 in the shade to 1 in the sun. */
+/** Returns how a slope is lit, from -1 in the shade to 1 in the sun. */
 export function sunlight(height: Sampled, stepM: number, column: number, row: number): number {
   const reach = Math.max(1, Math.round(20 / stepM))
   const slope = (height(column + reach, row + reach) - height(column, row)) / (reach * stepM)
   return Math.max(-1, Math.min(1, slope * 3))
 }
 
-export function shade([red, green, blue, opacity]: Colour, light: number): Colour {
+export function shade([red, green, blue, opacity]: Color, light: number): Color {
   return [lit(red, light), lit(green, light), lit(blue, light), opacity]
 }
 
 const lit = (part: number, light: number) => Math.max(0, Math.min(255, part * (1 + light)))
-/** Heights, as colours that the map turns back into metres. */
+
+/** Draws heights encoded as colors, which the map converts back into meters. */
 export function terrainPicture(tile: Tile): Promise<Buffer> {
   const height = sampled(tile, 512, (x, y) => heightAt(x, y) * nearness({ x, y }))
   return paint(tile, 512, (_x, _y, column, row) => {
@@ -66,18 +67,18 @@ export function terrainPicture(tile: Tile): Promise<Buffer> {
   })
 }
 
-/** Bare ground without trees, lit from one side. */
+/** Draws the ground without trees, lit from one side. */
 export function lidarPicture(tile: Tile): Promise<Buffer> {
   const { step } = gridOf(tile, 256)
   const height = sampled(tile, 256, heightAt)
   const near = sampled(tile, 256, (x, y) => nearness({ x, y }))
   return paint(tile, 256, (x, y, column, row) => {
-    const grey = 150 + sunlight(height, step, column, row) * 95 + (noise(x / 30, y / 30, 2) - 0.5) * 18
-    return [grey, grey, grey, near(column, row) * 255]
+    const gray = 150 + sunlight(height, step, column, row) * 95 + (noise(x / 30, y / 30, 2) - 0.5) * 18
+    return [gray, gray, gray, near(column, row) * 255]
   })
 }
 
-/** Lines of equal height, every fifth one stronger. */
+/** Draws contour lines, every fifth one stronger. */
 export function contourPicture(tile: Tile, intervalM: number): Promise<Buffer> {
   const height = sampled(tile, 512, heightAt)
   const near = sampled(tile, 512, (x, y) => nearness({ x, y }))

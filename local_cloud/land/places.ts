@@ -1,6 +1,6 @@
 import { cabin, europe, type Place, ranch } from '../world/estates'
 
-/** Metres on the flat map, from its upper left corner. */
+/** A place on the flat world map (Web Mercator), in meters from the upper left corner. */
 export interface Spot {
   readonly x: number
   readonly y: number
@@ -25,16 +25,16 @@ export interface Tile {
   readonly y: number
 }
 
-/** A tile's upper left corner and the width of one of its pixels. */
+/** Returns a tile's upper left corner and the width of its pixels in meters. */
 export function gridOf({ z, x, y }: Tile, pixels: number) {
   const tileM = worldM / 2 ** z
   return { left: x * tileM, top: y * tileM, step: tileM / pixels }
 }
 
-/** The cameras of the demo stand there, and close by those that nobody has placed yet. */
+/** The location of the cameras in the app's demo mode. Cameras without a location are shown nearby. */
 const demo: readonly Place[] = [{ latitude: 32.0115, longitude: -99.9931, devices: [] }]
 
-/** Where accounts have their land. There is nothing to see elsewhere. */
+/** The areas with devices. The local cloud has detailed maps only for these. */
 export const estates = [
   { name: 'ranch', reachM: 9000, places: ranch },
   { name: 'cabin', reachM: 4500, places: cabin },
@@ -54,8 +54,8 @@ export function nearestEstate({ x, y }: Spot): { readonly estate: Estate; readon
   return distances.reduce((nearest, each) => (each.distanceM < nearest.distanceM ? each : nearest))
 }
 
-/** From 1 on an estate down to 0 some way around it. */
+/** Returns 1 on an estate, falling to 0 at some distance from it. */
 export function nearness({ x, y }: Spot): number {
-  const beyond = Math.min(...estates.map(each => Math.hypot(each.x - x, each.y - y) / each.reachM))
-  return Math.max(0, Math.min(1, (4 - beyond) / 1.5))
+  const distance = Math.min(...estates.map(each => Math.hypot(each.x - x, each.y - y) / each.reachM))
+  return Math.max(0, Math.min(1, (4 - distance) / 1.5))
 }

@@ -3,11 +3,11 @@ import { crc32, deflate } from 'node:zlib'
 
 const compress = promisify(deflate)
 
-/** A picture of four bytes a pixel as a PNG file. */
+/** Encodes pixels of four bytes each (RGBA) as a PNG file. */
 export async function toPng(pixels: Uint8Array, width: number, height: number): Promise<Buffer> {
   const rows = Buffer.alloc(height * (width * 4 + 1))
   for (let row = 0; row < height; row += 1) {
-    // Differences to the left neighbour pack best.
+    // Stores each pixel as the difference to the one on its left, which compresses best.
     const start = row * (width * 4 + 1)
     rows[start] = 1
     for (let at = 0; at < width * 4; at += 1) {

@@ -13,17 +13,17 @@ import {
   wildWoodsAt,
   woodsFor,
 } from './ground'
-import { type Colour, clear, paint, type Sampled, sampled, shade, sunlight } from './pictures'
+import { type Color, clear, paint, type Sampled, sampled, shade, sunlight } from './pictures'
 import { gridOf, nearness, type Tile } from './places'
 
 interface Season {
-  readonly leaves: Colour
-  /** Pastures first: they are the most. */
-  readonly crops: readonly Colour[]
+  readonly leaves: Color
+  /** Colors of fields. The first ones are used most. */
+  readonly crops: readonly Color[]
   readonly snow: number
 }
 
-const pines: Colour = [40, 56, 38, 255]
+const pines: Color = [40, 56, 38, 255]
 const summer: Season = {
   leaves: [56, 74, 42, 255],
   crops: [
@@ -68,22 +68,22 @@ const seasons: readonly Season[] = [
     snow: 0,
   },
 ]
-/** December belongs to the winter that goes on in January. */
+/** Returns the season of a month. December is in the same one as January and February. */
 const seasonOf = (month: number) => seasons[Math.floor((month % 12) / 3)] ?? summer
 
-const within = (share: number) => Math.max(0, Math.min(1, share))
-function mixed(colour: Colour, other: Colour, share: number): Colour {
-  if (share <= 0) return colour
-  const [red, green, blue, opacity] = colour
+const clamp = (share: number) => Math.max(0, Math.min(1, share))
+function mix(color: Color, other: Color, share: number): Color {
+  if (share <= 0) return color
+  const [red, green, blue, opacity] = color
   return [red + (other[0] - red) * share, green + (other[1] - green) * share, blue + (other[2] - blue) * share, opacity]
 }
 
-const water: Colour = [44, 58, 56, 255]
-const gravel: Colour = [172, 162, 142, 255]
-const path: Colour = [134, 122, 94, 255]
-const snowWhite: Colour = [235, 235, 235, 255]
+const water: Color = [44, 58, 56, 255]
+const gravel: Color = [172, 162, 142, 255]
+const path: Color = [134, 122, 94, 255]
+const snowWhite: Color = [235, 235, 235, 255]
 
-/** From above: woods, worked fields, water, trails and roads. What is smaller than a pixel only tints it. */
+/** Draws a satellite image of woods, fields, water, trails and roads. Details smaller than a pixel only tint it. */
 export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
   const { leaves, crops, snow } = seasonOf(month)
   const { step } = gridOf(tile, 256)
@@ -99,7 +99,7 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
   const grainOf = grainFor(tile)
   const variety = 1 / (1 + step / 120)
 
-  /** What stands in a field, and whether trees do around it. */
+  /** Returns the color of a field, and whether it's surrounded by a hedge. */
   const lookOf = ({ use }: Field) => ({
     crop: shade(crops[Math.floor(use * use * crops.length)] ?? leaves, (((use * 41) % 1) * 0.2 - 0.1) * variety),
     hasHedge: use % 0.1 < 0.06,
@@ -111,12 +111,12 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
     if (opacity === 0) return clear
     const streamM = Math.abs(stream(column, row))
     const light = sunlight(height, step, column, row) * 0.4
-    const flooded = streamM > 120 + step ? 0 : within((reach(column, row) - streamM) / step + 0.5)
+    const flooded = streamM > 120 + step ? 0 : clamp((reach(column, row) - streamM) / step + 0.5)
     if (flooded === 1) return [water[0], water[1], water[2], opacity]
 
     const east = x + toEast(column, row)
     const south = y + toSouth(column, row)
-    // The next pixel mostly lies in the same field.
+    // The next pixel is usually in the same field, so looking it up again is rarely necessary.
     let edgeM = edgeDistance(field, east, south)
     if (edgeM < 0) {
       field = fieldAt(east, south)
@@ -125,39 +125,39 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
     }
     const grain = grainOf(column, row, x, y)
     const patch = patches(column, row)
-    const wooded = within(0.5 + (woodsFor(woods(column, row), streamM, field) + grain * 0.012) / (step * 0.0006))
-    const hedge = look.hasHedge ? within((7 + patch * 40 + grain * 14 - edgeM) / step + 0.5) * 0.8 : 0
+    const wooded = clamp(0.5 + (woodsFor(woods(column, row), streamM, field) + grain * 0.012) / (step * 0.0006))
+    const hedge = look.hasHedge ? clamp((7 + patch * 40 + grain * 14 - edgeM) / step + 0.5) * 0.8 : 0
     const trees = Math.max(wooded, hedge)
 
     let ground = leaves
-    if (trees > 0) ground = shade(mixed(leaves, pines, within(0.42 + patch * 3)), light + grain * 0.9)
+    if (trees > 0) ground = shade(mix(leaves, pines, clamp(0.42 + patch * 3)), light + grain * 0.9)
     if (trees < 1) {
       const growth = (patch * 0.5 + grain * 0.16) * variety
-      ground = mixed(shade(look.crop, light + growth), ground, trees)
+      ground = mix(shade(look.crop, light + growth), ground, trees)
     }
-    ground = mixed(ground, snowWhite, snow * (1 - trees * 0.65))
-    if (step < 8) ground = mixed(ground, path, within((2.5 - distanceTo(trail, step, column, row)) / step + 0.5) * 0.8)
-    const road = within((6 - roadDistance(east, south)) / step + 0.5) * Math.min(1, 12 / step)
-    const [red, green, blue] = mixed(mixed(ground, gravel, road * 0.85), water, flooded)
+    ground = mix(ground, snowWhite, snow * (1 - trees * 0.65))
+    if (step < 8) ground = mix(ground, path, clamp((2.5 - distanceTo(trail, step, column, row)) / step + 0.5) * 0.8)
+    const road = clamp((6 - roadDistance(east, south)) / step + 0.5) * Math.min(1, 12 / step)
+    const [red, green, blue] = mix(mix(ground, gravel, road * 0.85), water, flooded)
     return [red, green, blue, opacity]
   })
 }
 
-/** Crowns of trees, lit from one side when one sees them singly. */
+/** Returns the texture of treetops. In detailed tiles, each treetop is lit from one side. */
 function grainFor(tile: Tile): (column: number, row: number, x: number, y: number) => number {
   const { step } = gridOf(tile, 256)
   if (step > 60) return () => 0
   const detail = 1 / (1 + step / 14)
   if (step > 3) return (_column, _row, x, y) => (noise(x / 9, y / 9, 1) - 0.5) * detail
   const crowns = sampled(tile, 256, (x, y) => noise(x / 13, y / 13, 2) - 0.5, 3)
-  const away = Math.round(5 / step)
+  const offset = Math.round(5 / step)
   return (column, row) => {
     const crown = crowns(column, row)
-    return crown * 0.5 + (crown - crowns(column + away, row + away)) * 0.6
+    return crown * 0.5 + (crown - crowns(column + offset, row + offset)) * 0.6
   }
 }
 
-/** Metres to where a field is 0. */
+/** Estimates the distance in meters to the nearest place where a function is 0. */
 function distanceTo(field: Sampled, step: number, column: number, row: number): number {
   const here = field(column, row)
   if (Math.abs(here) > 0.02) return 100

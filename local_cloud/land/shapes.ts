@@ -3,20 +3,20 @@ import type { Feature, FeatureCollection, MultiPolygon, Position } from 'geojson
 import { crossingAt, heightAt, isRoadToEast, isRoadToSouth, mileM, streamAt, trailAt, waterAt, woodsAt } from './ground'
 import { type Estate, lonLatOf, type Spot } from './places'
 
-/** How closely one looks at the edges of areas. Lines bend more gently. */
+/** Distance between the sampled points for the edges of areas, in meters. */
 const cellM = 60
 
-type Around = Pick<Estate, 'x' | 'y' | 'reachM'>
+type Area = Pick<Estate, 'x' | 'y' | 'reachM'>
 
-/** An estate as shapes, for the look of a street map. The woods grow thin where it ends. */
+/** Returns the woods, water, contours, trails and roads of an estate for street maps. Toward the edge, woods get sparse. */
 export function landShapes({ x, y, reachM }: Estate): FeatureCollection {
   const estate = { x, y, reachM: reachM * 1.3 }
-  const thinning = (x: number, y: number) => Math.max(0, beyond(estate, { x, y }) + 0.25)
+  const thinning = (x: number, y: number) => Math.max(0, edgePosition(estate, { x, y }) + 0.25)
   return {
     type: 'FeatureCollection',
     features: [
       ...areas(estate, 'woods', (x, y) => woodsAt(x, y, 4) - thinning(x, y), [0]),
-      // Where a stream is narrow, only its line is left.
+      // Narrow parts of streams are only drawn as lines.
       ...areas(estate, 'water', waterAt, [20]),
       ...lines(estate, 'stream', streamAt, [0]),
       ...lines(estate, 'contour', (x, y) => heightAt(x, y, 4), range(200, 420, 20)),
@@ -26,15 +26,15 @@ export function landShapes({ x, y, reachM }: Estate): FeatureCollection {
   }
 }
 
-/** From -1 in the middle of an estate to 0 where its shapes end. */
-const beyond = (estate: Around, { x, y }: Spot) => Math.hypot(x - estate.x, y - estate.y) / estate.reachM - 1
+/** Returns -1 in the middle of an estate, rising to 0 at its edge. */
+const edgePosition = (estate: Area, { x, y }: Spot) => Math.hypot(x - estate.x, y - estate.y) / estate.reachM - 1
 
 const range = (from: number, to: number, step: number) =>
   Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step)
 
 type Field = (x: number, y: number) => number
-/** The edges of a field's levels, in metres. */
-function contoursOf({ x, y, reachM }: Around, field: Field, levels: number[], gapM: number) {
+/** Returns the contours of a function at the given levels. */
+function contoursOf({ x, y, reachM }: Area, field: Field, levels: number[], gapM: number) {
   const [left, top] = [x - reachM, y - reachM]
   const cells = Math.round((reachM * 2) / gapM)
   const values = Array.from({ length: cells * cells }, (_, index) =>
@@ -54,7 +54,7 @@ function contoursOf({ x, y, reachM }: Around, field: Field, levels: number[], ga
     }))
 }
 
-function areas(estate: Around, kind: string, field: Field, levels: number[]): Feature<MultiPolygon>[] {
+function areas(estate: Area, kind: string, field: Field, levels: number[]): Feature<MultiPolygon>[] {
   return contoursOf(estate, field, levels, cellM).map(({ value, polygons }) => ({
     type: 'Feature',
     properties: { kind, value },
@@ -62,12 +62,12 @@ function areas(estate: Around, kind: string, field: Field, levels: number[]): Fe
   }))
 }
 
-function lines(estate: Around, kind: string, field: Field, levels: number[]): Feature[] {
+function lines(estate: Area, kind: string, field: Field, levels: number[]): Feature[] {
   return contoursOf(estate, field, levels, estate.reachM / 100).map(({ value, polygons }) =>
     line(
       { kind, value },
-      // Without the frame that cuts them off.
-      partsOf(polygons.flat(), spot => beyond(estate, spot) < -0.03),
+      // Omits the parts of contours that follow the edge of the estate.
+      partsOf(polygons.flat(), spot => edgePosition(estate, spot) < -0.03),
     ),
   )
 }
@@ -78,28 +78,28 @@ const line = (properties: object, parts: readonly (readonly Spot[])[]): Feature 
   geometry: { type: 'MultiLineString', coordinates: parts.map(spots => spots.map(placeOf)) },
 })
 
-/** What is left of lines where only some of their points are wanted. */
-function partsOf<T>(lines: readonly (readonly T[])[], isWanted: (point: T) => boolean): T[][] {
+/** Omits some points from lines, which splits the lines there. */
+function partsOf<T>(lines: readonly (readonly T[])[], isKept: (point: T) => boolean): T[][] {
   const parts: T[][] = []
   for (const points of lines) {
     parts.push([])
     for (const point of points) {
-      if (isWanted(point)) parts.at(-1)?.push(point)
+      if (isKept(point)) parts.at(-1)?.push(point)
       else if (parts.at(-1)?.length) parts.push([])
     }
   }
   return parts.filter(({ length }) => length > 1)
 }
 
-function roads(estate: Around): Feature[] {
+function roads(estate: Area): Feature[] {
   const linesAround = (middle: number) =>
     range(Math.floor((middle - estate.reachM) / mileM), Math.ceil((middle + estate.reachM) / mileM), 1)
   const [columns, rows] = [linesAround(estate.x), linesAround(estate.y)]
   const road = (miles: number[], hasRoad: (mile: number) => boolean, spotAt: (miles: number) => Spot) => {
     const eighths = range((miles[0] ?? 0) * 8, (miles.at(-1) ?? 0) * 8, 1).map(eighth => eighth / 8)
-    // A crossing belongs to the miles on both sides.
+    // A crossing is on the road if there is a road on either side of it.
     const isOnRoad = (at: number) => hasRoad(Math.floor(at)) || hasRoad(Math.ceil(at) - 1)
-    return partsOf([eighths], at => isOnRoad(at) && beyond(estate, spotAt(at)) < 0).map(part => part.map(spotAt))
+    return partsOf([eighths], at => isOnRoad(at) && edgePosition(estate, spotAt(at)) < 0).map(part => part.map(spotAt))
   }
   return [
     ...rows.map(row =>
@@ -119,5 +119,5 @@ function roads(estate: Around): Feature[] {
   ].map((parts, index) => line({ kind: 'road', name: `County Road ${101 + index * 7}` }, parts))
 }
 
-/** To the metre. */
+/** Returns coordinates, rounded to about a meter. */
 const placeOf = (spot: Spot): Position => lonLatOf(spot).map(degrees => Number(degrees.toFixed(5)))

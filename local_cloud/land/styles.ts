@@ -1,14 +1,14 @@
 import type { ExpressionSpecification, LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import { estates } from './places'
 
-// The styles of the maps service and the land service, drawn with the land of this cloud.
+// Map styles with the names of those of the third-party services. Their data are the tiles and shapes of the local cloud.
 
 interface StyleParts {
   readonly sources: Readonly<Record<string, SourceSpecification>>
   readonly layers: readonly LayerSpecification[]
 }
 
-interface Looks {
+interface Colors {
   readonly ground: string
   readonly woods: string
   readonly water: string
@@ -18,7 +18,7 @@ interface Looks {
   readonly halo: string
 }
 
-const day: Looks = {
+const day: Colors = {
   ground: '#f1eee4',
   woods: '#cfe0bb',
   water: '#9cc7e4',
@@ -27,7 +27,7 @@ const day: Looks = {
   text: '#4a4a4a',
   halo: '#ffffff',
 }
-const night: Looks = {
+const night: Colors = {
   ground: '#2a2b30',
   woods: '#2d3a30',
   water: '#1a2a38',
@@ -37,12 +37,12 @@ const night: Looks = {
   halo: '#1b1b1f',
 }
 
-/** Beyond the estates: the world as it is on board of the app's maps. */
-function far(land: string, water: string, host: string): StyleParts {
+/** The world map outside of the estates, with the same tiles as the one that is built into the app. */
+function worldMap(land: string, water: string, host: string): StyleParts {
   return {
     sources: { world: { type: 'vector', tiles: [`${host}/maps/v4/world/{z}/{x}/{y}.mvt`], maxzoom: 4 } },
     layers: [
-      // Who looks closely looks at land, also before its tiles are there.
+      // From zoom 9 on, the background has the color of land while tiles are loading.
       { id: 'background', type: 'background', paint: { 'background-color': ['step', ['zoom'], water, 9, land] } },
       { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
       { id: 'water', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
@@ -55,7 +55,7 @@ function far(land: string, water: string, host: string): StyleParts {
 const isKind = (kind: string): ExpressionSpecification => ['==', ['get', 'kind'], kind]
 const nameFont = ['Montserrat Medium']
 
-function near(host: string): StyleParts['sources'] {
+function estateSources(host: string): StyleParts['sources'] {
   return Object.fromEntries(
     estates.map(({ name }) => [name, { type: 'geojson', data: `${host}/land/shapes/${name}.json` } as const]),
   )
@@ -64,7 +64,7 @@ function near(host: string): StyleParts['sources'] {
 /** Draws the same layers for every estate. */
 const forEstates = (layers: (source: string) => LayerSpecification[]) => estates.flatMap(({ name }) => layers(name))
 
-const roads = (looks: Looks, opacity: number) =>
+const roads = (looks: Colors, opacity: number) =>
   forEstates(source => [
     {
       id: `${source}_road_edge`,
@@ -99,7 +99,7 @@ const roads = (looks: Looks, opacity: number) =>
     },
   ])
 
-const ground = (looks: Looks, contourWidth: number) =>
+const ground = (looks: Colors, contourWidth: number) =>
   forEstates(source => [
     { id: `${source}_woods`, type: 'fill', source, filter: isKind('woods'), paint: { 'fill-color': looks.woods } },
     {
@@ -131,16 +131,16 @@ const ground = (looks: Looks, contourWidth: number) =>
     { id: `${source}_water`, type: 'fill', source, filter: isKind('water'), paint: { 'fill-color': looks.water } },
   ])
 
-function street(host: string, looks: Looks, contourWidth = 0.6): StyleParts {
-  const { sources, layers } = far(looks.ground, looks.water, host)
+function street(host: string, looks: Colors, contourWidth = 0.6): StyleParts {
+  const { sources, layers } = worldMap(looks.ground, looks.water, host)
   return {
-    sources: { ...sources, ...near(host) },
+    sources: { ...sources, ...estateSources(host) },
     layers: [...layers, ...ground(looks, contourWidth), ...roads(looks, 1)],
   }
 }
 
 function satellite(host: string): StyleParts {
-  const { sources, layers } = far('#57683f', '#1d3547', host)
+  const { sources, layers } = worldMap('#57683f', '#1d3547', host)
   const tiles = [`${host}/maps/v4/satellite/{z}/{x}/{y}.png`]
   return {
     sources: { ...sources, satellite: { type: 'raster', tiles, tileSize: 256, minzoom: 9, maxzoom: 17 } },
@@ -150,16 +150,19 @@ function satellite(host: string): StyleParts {
 
 function hybrid(host: string): StyleParts {
   const { sources, layers } = satellite(host)
-  return { sources: { ...sources, ...near(host) }, layers: [...layers, ...roads({ ...night, road: '#ffffff' }, 0.5)] }
+  return {
+    sources: { ...sources, ...estateSources(host) },
+    layers: [...layers, ...roads({ ...night, road: '#ffffff' }, 0.5)],
+  }
 }
 
-function lands(host: string, kind: 'private' | 'public' | 'hunting', under: StyleParts): StyleParts {
+function lands(host: string, kind: 'private' | 'public' | 'hunting', base: StyleParts): StyleParts {
   const source = kind === 'private' ? 'parcels' : 'lands'
   const isPrivate = kind === 'private'
   return {
-    sources: { ...under.sources, [source]: { type: 'geojson', data: `${host}/land/lands/${kind}.json` } },
+    sources: { ...base.sources, [source]: { type: 'geojson', data: `${host}/land/lands/${kind}.json` } },
     layers: [
-      ...under.layers,
+      ...base.layers,
       {
         id: `${kind}_area`,
         type: 'fill',
@@ -198,7 +201,7 @@ const styles: Readonly<Record<string, (host: string) => StyleParts>> = {
   ckvtx3inh277y15mvduulmuuk: host => lands(host, 'hunting', hybrid(host)),
 }
 
-/** A whole style by the name that the service gives it. */
+/** Returns a style by its name at the third-party service. */
 export function styleNamed(name: string, host: string) {
   const parts = styles[name]?.(host)
   return parts && { version: 8, name, ...parts }

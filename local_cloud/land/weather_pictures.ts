@@ -1,14 +1,14 @@
 import { noise } from '../pictures/random'
 import { minuteMs } from '../world/clock'
 import { skyAt } from '../world/sky'
-import { type Colour, clear, paint, type Sampled, sampled } from './pictures'
+import { type Color, clear, paint, type Sampled, sampled } from './pictures'
 import { gridOf, lonLatOf, nearestEstate, type Tile } from './places'
 
 const localZone = 'America/Chicago'
 const localReachM = 150_000
 const windMPerMinute = 700
 
-/** Above 0.55 it rains. Around the estates it does when their own weather says so. */
+/** Returns how wet it is. Above 0.55 it rains. Near the estates, this matches their weather. */
 function wetness(tile: Tile, at: number): Sampled {
   const drift = (at / minuteMs) * windMPerMinute
   const here = 0.42 + skyAt(at, localZone).chance / 500
@@ -19,7 +19,7 @@ function wetness(tile: Tile, at: number): Sampled {
   })
 }
 
-/** In degrees Fahrenheit: colder to the north. */
+/** Returns the temperature in degrees Fahrenheit, which falls toward the poles. */
 function warmth(tile: Tile, at: number): Sampled {
   const here = skyAt(at, localZone).temperature
   return sampled(tile, 256, (x, y) => {
@@ -28,10 +28,10 @@ function warmth(tile: Tile, at: number): Sampled {
   })
 }
 
-/** From a value on, its colour. */
-type Scale = readonly (readonly [from: number, colour: Colour])[]
+/** Colors, each with the lowest value that it stands for. */
+type Scale = readonly (readonly [from: number, color: Color])[]
 
-const onScale = (scale: Scale, value: number): Colour => scale.findLast(([from]) => value >= from)?.[1] ?? clear
+const onScale = (scale: Scale, value: number): Color => scale.findLast(([from]) => value >= from)?.[1] ?? clear
 
 const radar: Scale = [
   [0.55, [70, 160, 90, 200]],
@@ -74,9 +74,9 @@ const danger: Scale = [
   [0.62, [255, 92, 92, 245]],
 ]
 
-type Layer = (tile: Tile, at: number) => (column: number, row: number, x: number, y: number) => Colour
+type Layer = (tile: Tile, at: number) => (column: number, row: number, x: number, y: number) => Color
 
-/** A mark that stays as large as it is, however close one looks. */
+/** Draws round markers that have the same size at every zoom. */
 const fires: Layer = tile => {
   const { step } = gridOf(tile, 256)
   const cellM = Math.max(60_000, 2 ** Math.ceil(Math.log2(step * 56)))
@@ -112,7 +112,7 @@ const layers: Readonly<Record<string, Layer>> = {
     return (column, row) => onScale(drought, dry(column, row))
   },
   'fires-obs-icons': fires,
-  // Hatched: what may burn isn't burning.
+  // Hatched, to distinguish the risk of fires from actual ones.
   'fires-outlook': (tile, at) => {
     const day = Math.floor(at / (24 * 60 * minuteMs))
     const dry = sampled(tile, 256, (x, y) => noise(x / 420_000 + day / 3, y / 420_000 + 60, 3))
@@ -120,12 +120,12 @@ const layers: Readonly<Record<string, Layer>> = {
   },
 }
 
-/** Weather of the kinds whose codes are asked for, each with its own look, the later over the earlier. */
+/** Draws the weather layers with these codes, the last one on top. */
 export function weatherPicture(tile: Tile, codes: string, minutes: number): Promise<Buffer> {
   const at = Date.now() + minutes * minuteMs
-  const shown = codes.split(',').flatMap(code => (layers[code] ?? layers.fradar)?.(tile, at) ?? [])
+  const visibleLayers = codes.split(',').flatMap(code => (layers[code] ?? layers.fradar)?.(tile, at) ?? [])
   return paint(tile, 256, (x, y, column, row) => {
-    const colours = shown.map(colourAt => colourAt(column, row, x, y))
-    return colours.findLast(([, , , opacity]) => opacity > 0) ?? clear
+    const colors = visibleLayers.map(colorAt => colorAt(column, row, x, y))
+    return colors.findLast(([, , , opacity]) => opacity > 0) ?? clear
   })
 }

@@ -1,7 +1,7 @@
 import type { Mood } from './lights'
 import type { Animal, Season, Site } from './manifest'
 
-/** An animal before the camera: metres to the side and away from it, and what it does there. */
+/** An animal in front of the camera: `x` meters to the side, `z` meters away, and its pose. */
 interface Actor {
   animal: Animal
   x: number
@@ -12,7 +12,7 @@ interface Actor {
   grazing?: number
   /** Degrees the head is turned. */
   look?: number
-  /** 0 stands, 1 walks out. */
+  /** 0 stands, 1 walks with long strides. */
   pace?: number
   /** Strides a second, in videos. */
   strides?: number
@@ -25,10 +25,10 @@ export interface Shot {
   mood: Mood
   clock: string
   temperatureF: number
-  /** Eighths of the moon's way from new moon (0) over full moon (4). */
+  /** The moon phase in eighths of its cycle: 0 new, 4 full. */
   moonPhase: number
   cast: readonly Actor[]
-  /** Also delivered with the colours the night took. */
+  /** Whether this night photo also has a colorized version. */
   colorized?: boolean
 }
 
@@ -263,7 +263,7 @@ export const clips: readonly Clip[] = [
   },
 ]
 
-/** One look around, cut into six pictures that join from left to right, the last one with the first. */
+/** A 360° panorama, cut into six photos that fit together from left to right, the last one with the first. */
 export const panorama: Shot = {
   name: 'panorama',
   site: 'plot',

@@ -2,7 +2,7 @@ import {
   type AddLimb,
   black,
   bothSides,
-  type Colour,
+  type Color,
   type Figure,
   type Limb,
   mix,
@@ -17,21 +17,21 @@ import { bear, coyote, deer, fox, hog, raccoon } from './quadrupeds'
 function turkey(tom: boolean, pose: Pose): Figure {
   const limbs: Limb[] = []
   const size = tom ? 1.05 : 0.85
-  const add: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.02, flat = 1) => {
+  const add: AddLimb = (from, fromRadius, to, toRadius, color, blend = 0.02, flat = 1) => {
     const grown = (point: Point): Point => [point[0] * size, point[1] * size, point[2] * size]
     limbs.push({
       from: grown(from),
       to: grown(to),
       fromRadius: fromRadius * size,
       toRadius: toRadius * size,
-      colour,
+      color,
       blend,
       flat,
     })
   }
-  const feathers: Colour = tom ? [0.17, 0.12, 0.08] : [0.3, 0.22, 0.15]
-  const sheen: Colour = tom ? [0.3, 0.2, 0.1] : [0.4, 0.3, 0.2]
-  const skin: Colour = tom ? [0.66, 0.2, 0.18] : [0.45, 0.4, 0.42]
+  const feathers: Color = tom ? [0.17, 0.12, 0.08] : [0.3, 0.22, 0.15]
+  const sheen: Color = tom ? [0.3, 0.2, 0.1] : [0.4, 0.3, 0.2]
+  const skin: Color = tom ? [0.66, 0.2, 0.18] : [0.45, 0.4, 0.42]
   add([0.12, 0.5, 0], 0.155, [-0.12, 0.5, 0], 0.15, feathers, 0.05, 1.15)
   add([-0.08, 0.52, 0], 0.15, [-0.3, 0.46, 0], 0.08, feathers, 0.05, 1.1)
   bothSides(add)([0.08, 0.53, 0.11], 0.075, [-0.25, 0.45, 0.09], 0.045, sheen, 0.015, 1)
@@ -76,13 +76,13 @@ function turkey(tom: boolean, pose: Pose): Figure {
 /** Someone in a blaze-orange vest and cap, with a pack, and in the hunting season with a rifle. */
 function person(pose: Pose, hunting: boolean): Figure {
   const limbs: Limb[] = []
-  const add: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.03, flat = 1) => {
-    limbs.push({ from, to, fromRadius, toRadius, colour, blend, flat })
+  const add: AddLimb = (from, fromRadius, to, toRadius, color, blend = 0.03, flat = 1) => {
+    limbs.push({ from, to, fromRadius, toRadius, color, blend, flat })
   }
-  const orange: Colour = [0.95, 0.38, 0.08]
-  const jacket: Colour = [0.27, 0.27, 0.19]
-  const trousers: Colour = [0.25, 0.22, 0.17]
-  const skin: Colour = [0.74, 0.55, 0.44]
+  const orange: Color = [0.95, 0.38, 0.08]
+  const jacket: Color = [0.27, 0.27, 0.19]
+  const trousers: Color = [0.25, 0.22, 0.17]
+  const skin: Color = [0.74, 0.55, 0.44]
   for (const side of [1, -1]) {
     const swing = Math.cos((pose.stride + (side > 0 ? 0 : 0.5)) * 2 * Math.PI) * 0.4 * pose.pace
     const knee: Point = [Math.sin(swing) * 0.42 + 0.04 * pose.pace, 0.5, 0.1 * side]
@@ -124,8 +124,8 @@ function person(pose: Pose, hunting: boolean): Figure {
   return { limbs, eyes: [], clothed: true }
 }
 
-const summerCoat: Colour = [0.52, 0.385, 0.27]
-const winterCoat: Colour = [0.43, 0.355, 0.28]
+const summerCoat: Color = [0.52, 0.385, 0.27]
+const winterCoat: Color = [0.43, 0.355, 0.28]
 
 export function figureOf(animal: Animal, pose: Pose, coldSeason: boolean): Figure {
   const coat = coldSeason ? winterCoat : summerCoat
@@ -172,5 +172,5 @@ const legLength: Record<Animal, number> = {
   human: 0.9,
 }
 
-/** Metres an animal gets on with one stride, so that its feet don't slide. */
+/** Returns how many meters an animal moves with each stride, so that its feet don't slide. */
 export const strideLength = (animal: Animal, pace: number) => 4 * Math.sin(0.36 * pace) * legLength[animal]

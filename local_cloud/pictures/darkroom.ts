@@ -7,14 +7,14 @@ export interface Placed {
   figure: Figure
   x: number
   z: number
-  /** 0 looks to the right, a quarter turn looks into the camera. */
+  /** In radians: 0 faces right, a quarter turn faces the camera. */
   heading: number
 }
 
 export interface Light {
   mode: 0 | 1 | 2 | 3
   sun: Point
-  sunColour: Point
+  sunColor: Point
   shade: Point
   haze: Point
   hazeDensity: number
@@ -28,7 +28,7 @@ export interface Light {
 
 type Setting = number | readonly number[] | Float32Array
 
-/** Develops a landscape with animals in it into the picture a camera would have taken. */
+/** Renders a landscape with animals as a photo of a trail camera, with light, haze, flash and grain. Uses WebGL. */
 export class Darkroom {
   readonly canvas: OffscreenCanvas
   private readonly gl: WebGL2RenderingContext
@@ -100,7 +100,7 @@ export class Darkroom {
       {
         lens: optics,
         sun: light.sun,
-        sunColour: light.sunColour,
+        sunColor: light.sunColor,
         shade: light.shade,
         haze: light.haze,
         hazeDensity: light.hazeDensity,
@@ -143,7 +143,7 @@ export class Darkroom {
       {
         fromRadius: new Float32Array(limbs.flatMap(limb => [...limb.from, limb.fromRadius])),
         toRadius: new Float32Array(limbs.flatMap(limb => [...limb.to, limb.toRadius])),
-        tint: new Float32Array(limbs.flatMap(limb => [...limb.colour, 1])),
+        tint: new Float32Array(limbs.flatMap(limb => [...limb.color, 1])),
         form: new Float32Array(limbs.flatMap(limb => [limb.blend, limb.flat])),
         round: new Float32Array(limbs.flatMap(limb => ballAround(limb, blend))),
         place: [x, 0, z],
@@ -255,19 +255,19 @@ function ballAround({ from, to, fromRadius, toRadius, flat }: Limb, margin: numb
   return [...middle, half + Math.max(fromRadius, toRadius) / Math.min(1, flat) + margin]
 }
 
-/** From an animal's own space into the camera's. */
+/** Converts a point of an animal's model to its position in front of the camera. */
 function inWorld([x, y, z]: Point, animal: Placed): Point {
   const cos = Math.cos(animal.heading)
   const sin = Math.sin(animal.heading)
   return [animal.x + cos * x + sin * z, y, animal.z - sin * x + cos * z]
 }
 
-/** Where a point of the world lies in the picture, as fractions from the upper left corner. */
+/** Returns the position of a point in the photo, as fractions from the upper left corner. */
 function inPicture([x, y, z]: Point, lens: Lens, aspect: number): [x: number, y: number] {
   return [0.5 + (lens.focal * x) / z / aspect, lens.horizon + (lens.focal * (lens.eyeHeight - y)) / z]
 }
 
-/** Eyes lower than this are behind blades. */
+/** Eyes below this height in meters are hidden by grass. */
 const grassHigh = 0.2
 
 function glowingEyes(animal: Placed, lens: Lens, aspect: number): number[][] {
@@ -285,7 +285,7 @@ function glowingEyes(animal: Placed, lens: Lens, aspect: number): number[][] {
   })
 }
 
-/** The part of the picture an animal fills, as fractions. */
+/** Returns the box around an animal in the photo, as fractions. */
 export function boxOf(animal: Placed, lens: Lens, aspect: number): Box {
   let [left, top, right, bottom] = [1, 1, 0, 0]
   for (const limb of animal.figure.limbs) {

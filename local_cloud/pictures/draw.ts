@@ -1,6 +1,6 @@
 /**
- * Draws all pictures and videos that the local cloud serves as if trail cameras had taken them, and their manifest.
- * The same album gives the same pictures. Run it after changing the album, the animals or the sites:
+ * Draws all photos and videos of the local cloud's cameras, and writes their manifest. The result is always the same. Run
+ * this after changing the album, the animals or the sites:
  *
  *   npx tsx local_cloud/pictures/draw.ts
  */
@@ -36,7 +36,7 @@ function lightOf({ mood }: Shot): Daylight {
   return mood === 'dawn' || mood === 'dusk' ? 'twilight' : 'day'
 }
 
-function about(shot: Shot) {
+function detailsOf(shot: Shot) {
   const { site, season, clock, temperatureF, moonPhase } = shot
   return { site, season, light: lightOf(shot), clock, temperatureF, moonPhase }
 }
@@ -48,7 +48,7 @@ async function drawPhoto(page: Page, shot: Shot, index: number): Promise<Picture
   const thumb = `${name}_thumb.jpg`
   const bytes = save(file, taken.picture)
   save(thumb, taken.thumb)
-  const photo: Picture = { name, kind: 'photo', ...about(shot), subjects: taken.subjects, file, thumb, bytes }
+  const photo: Picture = { name, kind: 'photo', ...detailsOf(shot), subjects: taken.subjects, file, thumb, bytes }
   if (!taken.colorized) return photo
   const colorized = `${name}_colorized.jpg`
   save(colorized, taken.colorized)
@@ -63,14 +63,14 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
   const still = await page.evaluate(([at, time]) => window.studio.poster(at, time), [index, seconds / 2] as const)
   save(poster, still.poster)
   save(thumb, still.thumb)
-  const later = await drawLater(page, clip, index)
+  const later = await drawLaterImages(page, clip, index)
   try {
     for (let frame = 0; frame < count; frame++) {
       const time = frame / framesPerSecond
       const picture = await page.evaluate(([at, now]) => window.studio.frame(at, now), [index, time] as const)
       save(`${String(frame).padStart(4, '0')}.jpg`, picture, frames)
     }
-    // Two passes spend the few bytes where something moves; a key frame each second makes seeking quick.
+    // Two passes use the few bytes where something moves. A key frame each second makes seeking fast.
     for (const pass of ['1', '2']) {
       execFileSync('ffmpeg', [
         '-v',
@@ -108,7 +108,7 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
   return {
     name,
     kind: 'video',
-    ...about(clip),
+    ...detailsOf(clip),
     subjects: still.subjects,
     file,
     poster,
@@ -119,8 +119,8 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
   }
 }
 
-/** The poster is from the middle. */
-async function drawLater(page: Page, { name, seconds }: Clip, index: number): Promise<string[]> {
+/** Draws more still images of a video. They are from after the poster, which shows the middle. */
+async function drawLaterImages(page: Page, { name, seconds }: Clip, index: number): Promise<string[]> {
   const files: string[] = []
   for (const part of [0.65, 0.8]) {
     const still = await page.evaluate(([at, time]) => window.studio.poster(at, time), [index, seconds * part] as const)
@@ -137,7 +137,7 @@ async function drawPanorama(page: Page): Promise<Picture[]> {
     const name = `p${index + 1}-1`
     const file = `${name}.jpg`
     const bytes = save(file, part.picture)
-    return { name, kind: 'panorama part', ...about(panorama), subjects: part.subjects, file, thumb: file, bytes }
+    return { name, kind: 'panorama part', ...detailsOf(panorama), subjects: part.subjects, file, thumb: file, bytes }
   })
 }
 

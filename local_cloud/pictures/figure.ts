@@ -1,17 +1,17 @@
 /**
- * Animals are modelled in space as limbs: rounded, tapering rods that melt into each other. So one model gives every
- * view and stride, and the camera's flash falls on it as on a body. Metres; x runs forward, y up, z to the side.
+ * A point of a 3D model, in meters: x points forward, y up, z to the side. Animals consist of limbs: rounded, tapering rods
+ * that blend into each other. So one model is enough for all views and poses, and can be lit realistically.
  */
 export type Point = readonly [x: number, y: number, z: number]
-export type Colour = readonly [red: number, green: number, blue: number]
+export type Color = readonly [red: number, green: number, blue: number]
 
 export interface Limb {
   from: Point
   to: Point
   fromRadius: number
   toRadius: number
-  colour: Colour
-  /** How far it melts into its neighbours. */
+  color: Color
+  /** How far it blends into other limbs. */
   blend: number
   /** How much thinner it is sideways than it is high. */
   flat: number
@@ -32,9 +32,9 @@ export interface Figure {
 }
 
 export interface Pose {
-  /** Place in the stride, in whole strides. */
+  /** Position in the walking cycle. A whole number is a complete stride. */
   stride: number
-  /** 0 stands, 1 walks out. */
+  /** 0 stands, 1 walks with long strides. */
   pace: number
   /** 0 holds the head up, 1 has it on the ground. */
   grazing: number
@@ -47,9 +47,9 @@ type Joint = readonly [x: number, y: number, radius: number]
 export interface Build {
   /** Height at the shoulder. */
   height: number
-  coat: Colour
-  legs: Colour
-  torso: readonly (readonly [from: Joint, to: Joint, flat: number, colour?: Colour])[]
+  coat: Color
+  legs: Color
+  torso: readonly (readonly [from: Joint, to: Joint, flat: number, color?: Color])[]
   foreleg: readonly Joint[]
   hindleg: readonly Joint[]
   /** Sideways distance of the legs from the middle. */
@@ -68,19 +68,19 @@ export type AddLimb = (
   fromRadius: number,
   to: Point,
   toRadius: number,
-  colour: Colour,
+  color: Color,
   blend?: number,
   flat?: number,
 ) => void
 
 export const mix = (a: number, b: number, share: number) => a + (b - a) * share
-export const black: Colour = [0.07, 0.06, 0.06]
-export const white: Colour = [0.86, 0.83, 0.77]
+export const black: Color = [0.07, 0.06, 0.06]
+export const white: Color = [0.86, 0.83, 0.77]
 
 export function bothSides(add: AddLimb): AddLimb {
-  return (from, fromRadius, to, toRadius, colour, blend, flat) => {
-    add(from, fromRadius, to, toRadius, colour, blend, flat)
-    add([from[0], from[1], -from[2]], fromRadius, [to[0], to[1], -to[2]], toRadius, colour, blend, flat)
+  return (from, fromRadius, to, toRadius, color, blend, flat) => {
+    add(from, fromRadius, to, toRadius, color, blend, flat)
+    add([from[0], from[1], -from[2]], fromRadius, [to[0], to[1], -to[2]], toRadius, color, blend, flat)
   }
 }
 
@@ -111,19 +111,19 @@ export function quadruped(build: Build, pose: Pose): Figure {
   const eyes: Eye[] = []
   const scale = build.height
   const scaled = (point: Point): Point => [point[0] * scale, point[1] * scale, point[2] * scale]
-  const add: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.03, flat = 1) => {
+  const add: AddLimb = (from, fromRadius, to, toRadius, color, blend = 0.03, flat = 1) => {
     limbs.push({
       from: scaled(from),
       to: scaled(to),
       fromRadius: fromRadius * scale,
       toRadius: toRadius * scale,
-      colour,
+      color,
       blend: blend * scale,
       flat,
     })
   }
-  for (const [from, to, flat, colour] of build.torso) {
-    add([from[0], from[1], 0], from[2], [to[0], to[1], 0], to[2], colour ?? build.coat, 0.07, flat)
+  for (const [from, to, flat, color] of build.torso) {
+    add([from[0], from[1], 0], from[2], [to[0], to[1], 0], to[2], color ?? build.coat, 0.07, flat)
   }
   // A walking animal sets down each foot a quarter stride after the last: hind, fore, other hind, other fore.
   const legs = [
@@ -166,8 +166,8 @@ export function quadruped(build: Build, pose: Pose): Figure {
       sideways + forward * Math.sin(pose.look) + z * Math.cos(pose.look),
     ]
   }
-  const addToHead: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.012, flat = 1) =>
-    add(inHead(from), fromRadius, inHead(to), toRadius, colour, blend, flat)
+  const addToHead: AddLimb = (from, fromRadius, to, toRadius, color, blend = 0.012, flat = 1) =>
+    add(inHead(from), fromRadius, inHead(to), toRadius, color, blend, flat)
   build.head(addToHead, at => {
     for (const side of [1, -1]) {
       const place = inHead([at[0], at[1], at[2] * side])

@@ -1,7 +1,7 @@
 import type { Shot } from './album'
 import { barShare } from './without_bar'
 
-/** The strip a camera burns into the lower edge of what it takes: maker, temperature, moon and time. */
+/** Draws the information bar at the bottom of a photo: brand, temperature, moon phase and time. */
 export function drawInformationBar(context: OffscreenCanvasRenderingContext2D, shot: Shot): void {
   const { width, height } = context.canvas
   const bar = Math.round(height * barShare)

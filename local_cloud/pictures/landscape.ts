@@ -1,7 +1,7 @@
-import type { Colour, Point } from './figure'
+import type { Color, Point } from './figure'
 import { between, noise, type Random, seeded } from './random'
 
-/** How a camera looks at its place. Lengths are shares of the picture's height; the eye's height is in metres. */
+/** The perspective of a camera. `focal` and `horizon` are fractions of the photo's height, `eyeHeight` is in meters. */
 export interface Lens {
   focal: number
   horizon: number
@@ -10,35 +10,35 @@ export interface Lens {
 
 const farthest = 100
 
-/** Things that lie on the ground are painted before all that stands on it. */
+/** The distance at which to add things that lie on the ground, so that they are painted before everything standing on it. */
 export const farGround = 99
 
-export function shaded(colour: Colour, by: number): Colour {
-  return [colour[0] * by, colour[1] * by, colour[2] * by]
+export function shaded(color: Color, by: number): Color {
+  return [color[0] * by, color[1] * by, color[2] * by]
 }
 
-export function blended(a: Colour, b: Colour, share: number): Colour {
+export function blended(a: Color, b: Color, share: number): Color {
   return [a[0] + (b[0] - a[0]) * share, a[1] + (b[1] - a[1]) * share, a[2] + (b[2] - a[2]) * share]
 }
 
-export function oneOf(colours: readonly Colour[], random: Random): Colour {
-  return colours[Math.floor(random() * colours.length)] ?? [0.5, 0.5, 0.5]
+export function oneOf(colors: readonly Color[], random: Random): Color {
+  return colors[Math.floor(random() * colors.length)] ?? [0.5, 0.5, 0.5]
 }
 
-const css = ([red, green, blue]: Colour) =>
+const css = ([red, green, blue]: Color) =>
   `rgb(${Math.round(red * 255)} ${Math.round(green * 255)} ${Math.round(blue * 255)})`
 
 const depthValue = (z: number) => 1 - Math.log(Math.min(farthest, Math.max(1, z))) / Math.log(farthest)
 
 /**
- * Paints a place twice at once: its colours, and its relief (red: how near, green: how much the wind moves it, blue:
- * bare ground, a quarter of it: water), from which light, fog and flash are worked out later. Things are painted from
- * the far ones to the near ones.
+ * Paints the landscape of a site into two canvases. `land` contains the colors. `relief` is needed later to calculate light,
+ * fog and flash: red is how near a pixel is, green how much the wind moves it, and blue is 1 for bare ground and 0.25 for
+ * water. Distant things are painted first.
  */
 export class Landscape {
   readonly land: OffscreenCanvas
   readonly relief: OffscreenCanvas
-  private readonly colours: OffscreenCanvasRenderingContext2D
+  private readonly colors: OffscreenCanvasRenderingContext2D
   private readonly depths: OffscreenCanvasRenderingContext2D
   private readonly things: { z: number; paint: () => void }[] = []
 
@@ -50,32 +50,32 @@ export class Landscape {
   ) {
     this.land = new OffscreenCanvas(width, height)
     this.relief = new OffscreenCanvas(width, height)
-    const colours = this.land.getContext('2d', { willReadFrequently: true })
+    const colors = this.land.getContext('2d', { willReadFrequently: true })
     const depths = this.relief.getContext('2d', { willReadFrequently: true })
-    if (!colours || !depths) throw new Error('This Chromium has no canvas')
-    this.colours = colours
+    if (!colors || !depths) throw new Error('This Chromium has no canvas')
+    this.colors = colors
     this.depths = depths
-    for (const context of [colours, depths]) {
+    for (const context of [colors, depths]) {
       context.lineCap = 'round'
       context.lineJoin = 'round'
     }
   }
 
-  /** Pixels a metre takes at this distance. */
-  metre(z: number): number {
+  /** Returns the length of a meter at this distance, in pixels. */
+  meter(z: number): number {
     return (this.lens.focal * this.height) / z
   }
 
   at([x, y, z]: Point): [x: number, y: number] {
     return [
-      this.width / 2 + x * this.metre(z),
-      this.lens.horizon * this.height + (this.lens.eyeHeight - y) * this.metre(z),
+      this.width / 2 + x * this.meter(z),
+      this.lens.horizon * this.height + (this.lens.eyeHeight - y) * this.meter(z),
     ]
   }
 
-  /** Half the width one sees at this distance, in metres. */
+  /** Returns half of the visible width at this distance, in meters. */
   halfWidth(z: number): number {
-    return this.width / 2 / this.metre(z)
+    return this.width / 2 / this.meter(z)
   }
 
   add(z: number, paint: () => void): void {
@@ -87,71 +87,71 @@ export class Landscape {
     for (const thing of this.things) thing.paint()
   }
 
-  /** Sky, a wall of distant woods, and the ground, each pixel by itself. */
+  /** Paints the sky, distant woods and the ground, pixel by pixel. */
   paintBackdrop(
-    sky: Colour,
-    woods: Colour,
+    sky: Color,
+    woods: Color,
     treeTop: (x: number) => number,
-    ground: (x: number, z: number) => Colour,
+    ground: (x: number, z: number) => Color,
   ): void {
-    const colours = this.colours.createImageData(this.width, this.height)
+    const colors = this.colors.createImageData(this.width, this.height)
     const depths = this.depths.createImageData(this.width, this.height)
     const horizon = this.lens.horizon * this.height
     for (let row = 0; row < this.height; row++) {
       for (let column = 0; column < this.width; column++) {
         const across = (column - this.width / 2) / this.height
         let z = farthest
-        let colour = sky
+        let color = sky
         const isGround = row > horizon + 6
         if (isGround) {
           z = (this.lens.focal * this.height * this.lens.eyeHeight) / (row - horizon)
-          colour = ground((across * z) / this.lens.focal, z)
+          color = ground((across * z) / this.lens.focal, z)
         } else {
           const ragged = noise(across * 40, row / 14, 3) * 0.06
           if ((horizon - row) / this.height < treeTop(across) + ragged) {
             z = 70
-            colour = shaded(woods, 0.45 + 0.95 * noise(across * 45, (row / this.height) * 40, 4))
+            color = shaded(woods, 0.45 + 0.95 * noise(across * 45, (row / this.height) * 40, 4))
           }
         }
         const index = (row * this.width + column) * 4
-        colours.data.set([colour[0] * 255, colour[1] * 255, colour[2] * 255, 255], index)
+        colors.data.set([color[0] * 255, color[1] * 255, color[2] * 255, 255], index)
         depths.data.set([depthValue(z) * 255, 0, isGround ? 255 : 0, 255], index)
       }
     }
-    this.colours.putImageData(colours, 0, 0)
+    this.colors.putImageData(colors, 0, 0)
     this.depths.putImageData(depths, 0, 0)
   }
 
-  fill(shape: Path2D, colour: Colour, z: number, sway = 0, ground = 0): void {
-    this.colours.fillStyle = css(colour)
-    this.colours.fill(shape)
+  fill(shape: Path2D, color: Color, z: number, sway = 0, ground = 0): void {
+    this.colors.fillStyle = css(color)
+    this.colors.fill(shape)
     this.depths.fillStyle = css([depthValue(z), sway, ground])
     this.depths.fill(shape)
   }
 
-  stroke(shape: Path2D, colour: Colour, width: number, z: number, sway = 0): void {
-    this.colours.strokeStyle = css(colour)
-    this.colours.lineWidth = width
-    this.colours.stroke(shape)
+  stroke(shape: Path2D, color: Color, width: number, z: number, sway = 0): void {
+    this.colors.strokeStyle = css(color)
+    this.colors.lineWidth = width
+    this.colors.stroke(shape)
     this.depths.strokeStyle = css([depthValue(z), sway, 0])
     this.depths.lineWidth = width
     this.depths.stroke(shape)
   }
 
-  /** A flat mark on the ground, such as a fallen leaf. */
-  speck(x: number, z: number, size: number, turn: number, colour: Colour): void {
+  /** Paints a flat spot on the ground, such as a fallen leaf. */
+  speck(x: number, z: number, size: number, turn: number, color: Color): void {
     const [px, py] = this.at([x, 0, z])
-    const wide = size * this.metre(z)
-    this.colours.fillStyle = css(colour)
-    this.colours.beginPath()
-    this.colours.ellipse(px, py, wide, wide * (0.3 + 0.25 * Math.abs(Math.sin(turn))), Math.sin(turn) * 0.5, 0, 7)
-    this.colours.fill()
+    const wide = size * this.meter(z)
+    this.colors.fillStyle = css(color)
+    this.colors.beginPath()
+    this.colors.ellipse(px, py, wide, wide * (0.3 + 0.25 * Math.abs(Math.sin(turn))), Math.sin(turn) * 0.5, 0, 7)
+    this.colors.fill()
   }
 
-  /** Lets water show what stands behind it, one strip of the surface after the other. */
-  mirror(row: number, rows: number, shape: Path2D, tint: Colour, z: number): void {
+  /** Paints a strip of water that reflects what stands behind it. */
+  mirror(row: number, rows: number, shape: Path2D, tint: Color, z: number): void {
     const horizon = this.lens.horizon * this.height
-    const context = this.colours
+    const context = this.colors
     this.fill(shape, tint, z, 0, 0.25)
     context.save()
     context.clip(shape)
@@ -164,25 +164,25 @@ export class Landscape {
     context.restore()
   }
 
-  /** A piece of wood from one point to another: trunk, log, post or pole. */
-  wood(from: Point, to: Point, fromRadius: number, toRadius: number, colour: Colour, seed: string, bend = 0): void {
+  /** Paints a piece of wood from one point to another: a trunk, log, post or pole. */
+  wood(from: Point, to: Point, fromRadius: number, toRadius: number, color: Color, seed: string, bend = 0): void {
     const random = seeded(seed)
     const z = (from[2] + to[2]) / 2
     const [x0, y0] = this.at(from)
     const [x1, y1] = this.at(to)
     const long = Math.hypot(x1 - x0, y1 - y0)
     const side: [number, number] = [-(y1 - y0) / long, (x1 - x0) / long]
-    const wide = [fromRadius * this.metre(from[2]), toRadius * this.metre(to[2])] as const
+    const wide = [fromRadius * this.meter(from[2]), toRadius * this.meter(to[2])] as const
     const on = (share: number, across: number): [number, number] => {
       const flare = share < 0.12 && fromRadius > 0.1 ? 1 + (0.12 - share) * 3 : 1
       const radius = (wide[0] + (wide[1] - wide[0]) * share) * flare * across
-      const off = Math.sin(share * Math.PI * 1.3) * bend * this.metre(z) + radius
+      const off = Math.sin(share * Math.PI * 1.3) * bend * this.meter(z) + radius
       return [x0 + (x1 - x0) * share + side[0] * off, y0 + (y1 - y0) * share + side[1] * off]
     }
     const outline = new Path2D()
     for (let step = 0; step <= 10; step++) outline.lineTo(...on(step / 10, 1))
     for (let step = 10; step >= 0; step--) outline.lineTo(...on(step / 10, -1))
-    this.fill(outline, shaded(colour, 0.72), z)
+    this.fill(outline, shaded(color, 0.72), z)
     const thickness = wide[0] + wide[1]
     if (thickness < 3) return
     const streaks = Math.min(2600, Math.round((thickness * long) / 26))
@@ -195,9 +195,9 @@ export class Landscape {
       const line = new Path2D()
       line.moveTo(...on(start, across))
       line.lineTo(...on(end, across + between(random, -0.03, 0.03)))
-      this.colours.strokeStyle = css(shaded(colour, round * between(random, 0.62, 1.22)))
-      this.colours.lineWidth = Math.max(0.7, Math.min(2.6, thickness * between(random, 0.01, 0.03)))
-      this.colours.stroke(line)
+      this.colors.strokeStyle = css(shaded(color, round * between(random, 0.62, 1.22)))
+      this.colors.lineWidth = Math.max(0.7, Math.min(2.6, thickness * between(random, 0.01, 0.03)))
+      this.colors.stroke(line)
     }
     if (this.snow && Math.abs(x1 - x0) > Math.abs(y1 - y0) * 0.5) {
       const drift = new Path2D()
@@ -207,19 +207,19 @@ export class Landscape {
     }
   }
 
-  /** Bare or leafy branches that part again and again. */
+  /** Paints branches that fork repeatedly, with or without leaves. */
   branches(
     from: Point,
     angle: number,
     length: number,
     radius: number,
-    colour: Colour,
+    color: Color,
     seed: string,
     leaves?: Leaves,
   ): void {
     const random = seeded(seed)
     const z = from[2]
-    const unit = this.metre(z)
+    const unit = this.meter(z)
     const tips: [number, number][] = []
     const byWidth = new Map<number, Path2D>()
     const grow = (x: number, y: number, direction: number, reach: number, width: number, level: number) => {
@@ -247,7 +247,7 @@ export class Landscape {
     }
     const [x, y] = this.at(from)
     grow(x, y, angle, length * unit, radius, 5)
-    for (const [thick, path] of byWidth) this.stroke(path, colour, thick, z, thick < 2 ? 0.25 : 0)
+    for (const [thick, path] of byWidth) this.stroke(path, color, thick, z, thick < 2 ? 0.25 : 0)
     if (this.snow) {
       for (const [thick, path] of byWidth) {
         if (thick < 1.5) continue
@@ -259,15 +259,15 @@ export class Landscape {
     if (leaves) for (const [tipX, tipY] of tips) this.dabs(tipX, tipY, 0.17 * unit, 0.3, leaves, z, random)
   }
 
-  /** A mass of leaves: small marks in five tones, dark ones below and behind, light ones on top. */
-  foliage(centre: Point, radius: number, leaves: Leaves, seed: string, density = 1): void {
-    const [x, y] = this.at(centre)
-    this.dabs(x, y, radius * this.metre(centre[2]), density, leaves, centre[2], seeded(seed))
+  /** Paints a cluster of leaves in five tones, dark ones at the bottom, light ones at the top. */
+  foliage(center: Point, radius: number, leaves: Leaves, seed: string, density = 1): void {
+    const [x, y] = this.at(center)
+    this.dabs(x, y, radius * this.meter(center[2]), density, leaves, center[2], seeded(seed))
   }
 
   private dabs(x: number, y: number, reach: number, density: number, leaves: Leaves, z: number, random: Random): void {
-    const base = oneOf(leaves.colours, random)
-    const size = Math.max(1.5, leaves.size * this.metre(z))
+    const base = oneOf(leaves.colors, random)
+    const size = Math.max(1.5, leaves.size * this.meter(z))
     const slim = leaves.slim ?? 0.5
     const amount = Math.min(1500, (density * 0.9 * reach * reach) / (size * size * slim))
     const floor = this.at([0, 0.02, z])[1]
@@ -292,10 +292,10 @@ export class Landscape {
     for (const { tone, path } of tones) this.fill(path, shaded(base, tone), z, 0.35)
   }
 
-  /** Blades growing from one spot. */
-  tuft(x: number, z: number, height: number, blades: number, colour: Colour, random: Random, width = 0.009): void {
+  /** Paints a tuft of grass. */
+  tuft(x: number, z: number, height: number, blades: number, color: Color, random: Random, width = 0.009): void {
     const [px, py] = this.at([x, 0, z])
-    const unit = this.metre(z)
+    const unit = this.meter(z)
     const path = new Path2D()
     const half = Math.max(0.45, width * unit)
     for (let blade = 0; blade < blades; blade++) {
@@ -306,13 +306,13 @@ export class Landscape {
       path.quadraticCurveTo(foot + lean * 0.15 - half, py - tall * 0.65, foot + lean, py - tall)
       path.quadraticCurveTo(foot + lean * 0.15 + half, py - tall * 0.55, foot, py)
     }
-    this.fill(path, colour, z, Math.min(1, height * 1.6))
+    this.fill(path, color, z, Math.min(1, height * 1.6))
   }
 }
 
 export interface Leaves {
-  colours: readonly Colour[]
-  /** Metres. */
+  colors: readonly Color[]
+  /** Meters. */
   size: number
   slim?: number
   /** Fixed slant of the leaves; without it they lie in all directions. */

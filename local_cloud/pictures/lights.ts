@@ -5,7 +5,7 @@ export type Mood = 'sunny' | 'overcast' | 'golden' | 'dawn' | 'dusk' | 'fog' | '
 const day: Light = {
   mode: 0,
   sun: [-0.45, 0.75, -0.48],
-  sunColour: [0.75, 0.7, 0.58],
+  sunColor: [0.75, 0.7, 0.58],
   shade: [0.9, 0.93, 0.98],
   haze: [0.75, 0.81, 0.85],
   hazeDensity: 0.008,
@@ -21,7 +21,7 @@ export const lights: Record<Mood, Light> = {
   sunny: day,
   overcast: {
     ...day,
-    sunColour: [0.22, 0.22, 0.21],
+    sunColor: [0.22, 0.22, 0.21],
     shade: [1.08, 1.1, 1.12],
     haze: [0.78, 0.81, 0.83],
     hazeDensity: 0.012,
@@ -32,7 +32,7 @@ export const lights: Record<Mood, Light> = {
   golden: {
     ...day,
     sun: [0.8, 0.32, -0.5],
-    sunColour: [1.0, 0.76, 0.5],
+    sunColor: [1.0, 0.76, 0.5],
     shade: [0.8, 0.79, 0.82],
     haze: [0.92, 0.83, 0.69],
     hazeDensity: 0.017,
@@ -43,7 +43,7 @@ export const lights: Record<Mood, Light> = {
     ...day,
     mode: 1,
     sun: [0.5, 0.6, -0.6],
-    sunColour: [0.2, 0.17, 0.15],
+    sunColor: [0.2, 0.17, 0.15],
     shade: [0.74, 0.76, 0.87],
     haze: [0.76, 0.73, 0.74],
     hazeDensity: 0.032,
@@ -56,7 +56,7 @@ export const lights: Record<Mood, Light> = {
   dusk: {
     ...day,
     mode: 1,
-    sunColour: [0.1, 0.1, 0.12],
+    sunColor: [0.1, 0.1, 0.12],
     shade: [0.82, 0.89, 1.05],
     haze: [0.58, 0.64, 0.76],
     hazeDensity: 0.014,
@@ -68,7 +68,7 @@ export const lights: Record<Mood, Light> = {
   },
   fog: {
     ...day,
-    sunColour: [0.15, 0.15, 0.14],
+    sunColor: [0.15, 0.15, 0.14],
     shade: [0.96, 0.98, 1],
     haze: [0.79, 0.81, 0.82],
     hazeDensity: 0.062,

@@ -43,7 +43,7 @@ interface Recording {
   /** "HH:MM" */
   clock: string
   temperatureF: number
-  /** Eighths of the moon's way: 0 new, 2 first quarter, 4 full, 6 last quarter. */
+  /** The moon phase in eighths of its cycle: 0 new, 2 first quarter, 4 full, 6 last quarter. */
   moonPhase: number
   subjects: Subject[]
   /** File names within `files/`. */
@@ -55,14 +55,14 @@ interface Recording {
 
 export interface Photo extends Recording {
   kind: 'photo'
-  /** The same night picture with its colours guessed. */
+  /** The colorized version of a night photo. */
   colorized?: string
 }
 
 export interface Video extends Recording {
   kind: 'video'
   poster: string
-  /** Small stills from later on: until its video is asked for, a camera shows it as a series. */
+  /** Small still images after the poster. The app shows them as a series until the user requests the video. */
   later: string[]
   seconds: number
 }

@@ -1,15 +1,15 @@
-import type { Colour } from './figure'
+import type { Color } from './figure'
 import type { Season } from './manifest'
 
 export interface Palette {
-  /** The grass and the woods as one sees them from afar. */
-  turf: Colour
-  canopy: Colour
-  grass: readonly Colour[]
-  leaves: readonly Colour[]
-  litter: readonly Colour[]
-  soil: Colour
-  /** Share of the leaves that hang on the trees. */
+  /** Distant grass. `canopy` is the color of distant woods. */
+  turf: Color
+  canopy: Color
+  grass: readonly Color[]
+  leaves: readonly Color[]
+  litter: readonly Color[]
+  soil: Color
+  /** How many leaves the trees have, from 0 to 1. */
   leafiness: number
 }
 
@@ -98,14 +98,14 @@ export const palettes: Record<Season, Palette> = {
   },
 }
 
-export const bark: readonly Colour[] = [
+export const bark: readonly Color[] = [
   [0.4, 0.35, 0.29],
   [0.34, 0.3, 0.25],
   [0.46, 0.42, 0.36],
 ]
-export const needles: readonly Colour[] = [
+export const needles: readonly Color[] = [
   [0.2, 0.29, 0.17],
   [0.17, 0.25, 0.15],
   [0.25, 0.33, 0.2],
 ]
-export const overcast: Colour = [0.83, 0.87, 0.9]
+export const overcast: Color = [0.83, 0.87, 0.9]

@@ -1,7 +1,7 @@
-import { type Build, black, bothSides, type Colour, type Point, white } from './figure'
+import { type Build, black, bothSides, type Color, type Point, white } from './figure'
 
 interface DeerLooks {
-  coat: Colour
+  coat: Color
   height: number
   neck: number
   antlers?: number
@@ -9,8 +9,8 @@ interface DeerLooks {
 }
 
 export function deer({ coat, height, neck, antlers = 0, young = false }: DeerLooks): Build {
-  const grey: Colour = [coat[0] * 0.82, coat[1] * 0.84, coat[2] * 0.88]
-  const bone: Colour = [0.72, 0.62, 0.47]
+  const gray: Color = [coat[0] * 0.82, coat[1] * 0.84, coat[2] * 0.88]
+  const bone: Color = [0.72, 0.62, 0.47]
   const ear = young ? 1.25 : 1
   return {
     height,
@@ -20,7 +20,7 @@ export function deer({ coat, height, neck, antlers = 0, young = false }: DeerLoo
       [[0.27, 0.76, 0.195], [0.02, 0.745, 0.19], 1.45],
       [[0.02, 0.75, 0.185], [-0.3, 0.79, 0.165], 1.4],
       [[-0.3, 0.81, 0.165], [-0.46, 0.775, 0.14], 1.25],
-      [[0.2, 0.9, 0.075], [-0.4, 0.9, 0.07], 1, grey],
+      [[0.2, 0.9, 0.075], [-0.4, 0.9, 0.07], 1, gray],
       [[0.36, 0.74, 0.13], [0.3, 0.66, 0.12], 1.2],
       [[0.1, 0.585, 0.052], [-0.28, 0.66, 0.055], 0.75, [0.74, 0.68, 0.6]],
     ],
@@ -46,13 +46,13 @@ export function deer({ coat, height, neck, antlers = 0, young = false }: DeerLoo
     head: (add, eye) => {
       const pair = bothSides(add)
       add([0, 0, 0], 0.07, [0.09, -0.012, 0], 0.05, coat, 0.02, 1.1)
-      add([0.09, -0.015, 0], 0.045, [0.215, -0.035, 0], 0.027, grey, 0.02, 1.05)
+      add([0.09, -0.015, 0], 0.045, [0.215, -0.035, 0], 0.027, gray, 0.02, 1.05)
       add([0.205, -0.052, 0], 0.02, [0.15, -0.052, 0], 0.024, white, 0.008)
       add([0.236, -0.024, 0], 0.022, [0.234, -0.033, 0], 0.022, black, 0.006)
       pair([0.05, 0.018, 0.05], 0.026, [0.075, 0.012, 0.046], 0.02, [0.62, 0.54, 0.45], 0.01)
       add([0.03, -0.07, 0], 0.03, [-0.04, -0.1, 0], 0.035, white, 0.02)
-      pair([-0.035, 0.045, 0.05], 0.018, [-0.06, 0.085 * ear, 0.115 * ear], 0.036 * ear, grey, 0.01, 0.9)
-      pair([-0.06, 0.085 * ear, 0.115 * ear], 0.036 * ear, [-0.07, 0.13 * ear, 0.19 * ear], 0.007, grey, 0.01, 0.9)
+      pair([-0.035, 0.045, 0.05], 0.018, [-0.06, 0.085 * ear, 0.115 * ear], 0.036 * ear, gray, 0.01, 0.9)
+      pair([-0.06, 0.085 * ear, 0.115 * ear], 0.036 * ear, [-0.07, 0.13 * ear, 0.19 * ear], 0.007, gray, 0.01, 0.9)
       pair([0.056, 0.022, 0.058], 0.018, [0.068, 0.02, 0.056], 0.016, black, 0.003)
       eye([0.06, 0.022, 0.06])
       if (antlers === 0) return
@@ -77,10 +77,10 @@ export function deer({ coat, height, neck, antlers = 0, young = false }: DeerLoo
 
 interface DogLooks {
   height: number
-  coat: Colour
-  back: Colour
-  legs: Colour
-  tailTip: Colour
+  coat: Color
+  back: Color
+  legs: Color
+  tailTip: Color
   ear: number
   brush: number
 }
@@ -136,11 +136,11 @@ function wildDog({ height, coat, back, legs, tailTip, ear, brush }: DogLooks): B
   }
 }
 
-const raccoonGrey: Colour = [0.43, 0.4, 0.36]
-const pale: Colour = [0.66, 0.63, 0.58]
+const raccoonGray: Color = [0.43, 0.4, 0.36]
+const pale: Color = [0.66, 0.63, 0.58]
 export const raccoon: Build = {
   height: 0.4,
-  coat: raccoonGrey,
+  coat: raccoonGray,
   legs: [0.24, 0.22, 0.2],
   torso: [
     [[0.3, 0.62, 0.25], [-0.05, 0.72, 0.31], 1.1],
@@ -185,7 +185,7 @@ export const raccoon: Build = {
   },
 }
 
-const bristle: Colour = [0.2, 0.17, 0.15]
+const bristle: Color = [0.2, 0.17, 0.15]
 export const hog: Build = {
   height: 0.82,
   coat: bristle,
@@ -229,7 +229,7 @@ export const hog: Build = {
   },
 }
 
-const bearCoat: Colour = [0.105, 0.095, 0.095]
+const bearCoat: Color = [0.105, 0.095, 0.095]
 export const bear: Build = {
   height: 0.9,
   coat: bearCoat,

@@ -1,6 +1,7 @@
-/** Numbers between 0 and 1 that come in the same order for the same seed. */
+/** Returns the next random number between 0 and 1. */
 export type Random = () => number
 
+/** Returns a random number generator that always returns the same sequence for the same seed. */
 export function seeded(seed: string): Random {
   let state = 2166136261
   for (const letter of seed) state = Math.imul(state ^ letter.charCodeAt(0), 16777619)
@@ -30,7 +31,7 @@ function smoothNoise(x: number, y: number): number {
   return upper * (1 - v) + lower * v
 }
 
-/** Cloudy noise between 0 and 1, with finer detail for more octaves. */
+/** Returns smooth, cloud-like noise between 0 and 1. More octaves add finer details. */
 export function noise(x: number, y: number, octaves = 3): number {
   let sum = 0
   let weight = 0.5

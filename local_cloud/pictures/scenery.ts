@@ -1,4 +1,4 @@
-import type { Colour } from './figure'
+import type { Color } from './figure'
 import { type Landscape, type Leaves, oneOf, shaded } from './landscape'
 import type { Season } from './manifest'
 import { needles, type Palette } from './palettes'
@@ -10,7 +10,7 @@ export function water(scene: Landscape, edges: (z: number) => [number, number], 
   for (let row = Math.ceil(horizon) + 10; row < scene.height; row += strip) {
     const shape = new Path2D()
     const edge = [row, row + strip].map(y => {
-      const z = (scene.metre(1) * scene.lens.eyeHeight) / (y - horizon)
+      const z = (scene.meter(1) * scene.lens.eyeHeight) / (y - horizon)
       const [left, right] = edges(z)
       return { y, z, left: scene.at([left, 0, z])[0], right: scene.at([right, 0, z])[0] }
     })
@@ -31,12 +31,12 @@ export function woodlandTree(
   radius: number,
   seed: string,
   palette: Palette,
-  colour: Colour,
+  color: Color,
 ): void {
   const random = seeded(seed)
   const lean = between(random, -0.5, 0.5)
   const top = between(random, 6, 10)
-  scene.wood([x, 0, z], [x + lean, top, z], radius, radius * 0.25, colour, seed, between(random, -0.12, 0.12))
+  scene.wood([x, 0, z], [x + lean, top, z], radius, radius * 0.25, color, seed, between(random, -0.12, 0.12))
   foot(scene, x, z, radius, seed, palette)
   for (let limb = 0; limb < 6; limb++) {
     const up = between(random, 1.6, top)
@@ -46,11 +46,11 @@ export function woodlandTree(
       angle,
       between(random, 0.5, 1.1),
       radius * 0.32,
-      colour,
+      color,
       `${seed} ${limb}`,
     )
   }
-  const leaves: Leaves = { colours: palette.leaves, size: 0.05 }
+  const leaves: Leaves = { colors: palette.leaves, size: 0.05 }
   const masses = Math.round(20 * palette.leafiness)
   for (let mass = 0; mass < masses; mass++) {
     const place = [x + between(random, -2.1, 2.1), between(random, 1.9, top + 0.7), z] as const
@@ -61,7 +61,7 @@ export function woodlandTree(
 export function shrub(scene: Landscape, x: number, z: number, size: number, seed: string, palette: Palette): void {
   scene.branches([x, 0, z], 1.57, size * 0.55, 0.014, [0.3, 0.26, 0.21], seed)
   const random = seeded(`${seed} leaves`)
-  const leaves: Leaves = { colours: palette.leaves, size: 0.035 }
+  const leaves: Leaves = { colors: palette.leaves, size: 0.035 }
   const masses = Math.round(9 * palette.leafiness)
   for (let mass = 0; mass < masses; mass++) {
     const up = size * between(random, 0.25, 1.15)
@@ -69,25 +69,25 @@ export function shrub(scene: Landscape, x: number, z: number, size: number, seed
   }
 }
 
-/** Grass, leaves or snow that hide where a trunk meets the ground. */
+/** Paints grass, leaves or snow that hide where a trunk meets the ground. */
 export function foot(scene: Landscape, x: number, z: number, radius: number, seed: string, palette: Palette): void {
   const random = seeded(`${seed} foot`)
   const near = z - radius
   if (scene.snow) {
     const drift = new Path2D()
     const [px, py] = scene.at([x, 0, near])
-    const unit = scene.metre(near)
+    const unit = scene.meter(near)
     drift.ellipse(px, py, (radius * 1.25 + 0.08) * unit, (radius * 0.2 + 0.05) * unit, 0, 0, 7)
     scene.fill(drift, [0.84, 0.88, 0.94], near)
     return
   }
   for (let tuft = 0; tuft < 12; tuft++) {
-    const colour = shaded(oneOf(tuft % 3 ? palette.grass : palette.litter, random), between(random, 0.45, 0.85))
-    scene.tuft(x + between(random, -1.7, 1.7) * radius, near, between(random, 0.08, 0.24), 7, colour, random)
+    const color = shaded(oneOf(tuft % 3 ? palette.grass : palette.litter, random), between(random, 0.45, 0.85))
+    scene.tuft(x + between(random, -1.7, 1.7) * radius, near, between(random, 0.08, 0.24), 7, color, random)
   }
 }
 
-/** The tree by which one knows the place. */
+/** Paints a large tree, by which a site can be recognized. */
 export function bigTree(
   scene: Landscape,
   x: number,
@@ -95,20 +95,20 @@ export function bigTree(
   radius: number,
   seed: string,
   palette: Palette,
-  colour: Colour,
+  color: Color,
   lean: number,
 ): void {
   scene.add(z, () => {
-    scene.wood([x, -0.02, z], [x + lean, 4.5, z], radius, radius * 0.8, colour, seed, lean * 0.2)
+    scene.wood([x, -0.02, z], [x + lean, 4.5, z], radius, radius * 0.8, color, seed, lean * 0.2)
     foot(scene, x, z, radius, seed, palette)
     scene.branches(
       [x + lean * 0.4, 1.9, z],
       lean > 0 ? 2.5 : 0.6,
       0.8,
       radius * 0.22,
-      colour,
+      color,
       `${seed} limb`,
-      palette.leafiness > 0.2 ? { colours: palette.leaves, size: 0.04 } : undefined,
+      palette.leafiness > 0.2 ? { colors: palette.leaves, size: 0.04 } : undefined,
     )
   })
 }
@@ -123,7 +123,7 @@ export function conifer(scene: Landscape, x: number, z: number, tall: number, se
     const reach = (tall - up) * 0.2 + 0.12
     for (const side of [-1, 0, 1]) {
       const leaves: Leaves = {
-        colours: needles,
+        colors: needles,
         size: 0.06,
         slim: 0.2,
         droop: side * 0.45 + between(random, -0.2, 0.2),
@@ -136,7 +136,7 @@ export function conifer(scene: Landscape, x: number, z: number, tall: number, se
         0.8,
       )
       if (scene.snow && side !== 0) {
-        const white: Leaves = { ...leaves, colours: [[0.74, 0.78, 0.83]], slim: 0.3 }
+        const white: Leaves = { ...leaves, colors: [[0.74, 0.78, 0.83]], slim: 0.3 }
         scene.foliage([x + side * reach * 0.6, up + 0.05, z], reach * 0.42, white, `${seed} snow ${tier} ${side}`, 0.3)
       }
     }
@@ -146,7 +146,7 @@ export function conifer(scene: Landscape, x: number, z: number, tall: number, se
 export function rock(scene: Landscape, x: number, z: number, size: number, seed: string, season: Season): void {
   scene.add(z, () => {
     const random = seeded(seed)
-    const grey = shaded([0.5, 0.48, 0.44], between(random, 0.6, 1.1))
+    const gray = shaded([0.5, 0.48, 0.44], between(random, 0.6, 1.1))
     for (const [tone, lift, share] of [
       [0.55, 0, 1],
       [0.95, 0.2, 0.86],
@@ -154,22 +154,22 @@ export function rock(scene: Landscape, x: number, z: number, size: number, seed:
     ] as const) {
       const shape = new Path2D()
       const [px, py] = scene.at([x, size * lift, z])
-      const unit = size * share * scene.metre(z)
+      const unit = size * share * scene.meter(z)
       const wobble = seeded(seed)
       for (let corner = 0; corner < 9; corner++) {
         const angle = (corner / 9) * 2 * Math.PI
         const out = unit * between(wobble, 0.82, 1.12)
         shape.lineTo(px + Math.cos(angle) * out * 1.25, py + Math.sin(angle) * out * 0.55)
       }
-      scene.fill(shape, shaded(grey, tone), z)
+      scene.fill(shape, shaded(gray, tone), z)
     }
   })
 }
 
-/** A barrel on three legs that throws corn. */
+/** Paints a feeder: a barrel on three legs. */
 export function feeder(scene: Landscape, x: number, z: number): void {
-  const steel: Colour = [0.4, 0.41, 0.36]
-  const drum: Colour = [0.3, 0.34, 0.22]
+  const steel: Color = [0.4, 0.41, 0.36]
+  const drum: Color = [0.3, 0.34, 0.22]
   for (const [side, back] of [
     [-0.75, 0.3],
     [0.8, 0.25],
@@ -195,7 +195,7 @@ export function feeder(scene: Landscape, x: number, z: number): void {
 }
 
 export function fence(scene: Landscape): void {
-  const post: Colour = [0.46, 0.42, 0.36]
+  const post: Color = [0.46, 0.42, 0.36]
   const wire = (from: readonly [number, number, number], to: readonly [number, number, number]) => {
     const line = new Path2D()
     line.moveTo(...scene.at(from))
@@ -214,7 +214,7 @@ export function fence(scene: Landscape): void {
     })
   })
   // The gate stands open, turned towards the camera.
-  const steel: Colour = [0.56, 0.58, 0.57]
+  const steel: Color = [0.56, 0.58, 0.57]
   scene.add(10.2, () => {
     for (const up of [0.25, 0.48, 0.71, 0.94, 1.17]) {
       scene.wood([3.35, up, 11.4], [4.15, up, 8.4], 0.024, 0.024, steel, `gate ${up}`)

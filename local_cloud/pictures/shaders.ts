@@ -1,4 +1,4 @@
-/** Most limbs one animal may have. */
+/** Maximum number of limbs of an animal. */
 export const maxLimbs = 80
 const maxAnimals = 8
 
@@ -15,7 +15,7 @@ float cloud(vec3 p) {
     mix(mix(hash(i + vec3(0,0,1)), hash(i + vec3(1,0,1)), f.x), mix(hash(i + vec3(0,1,1)), hash(i + vec3(1,1,1)), f.x), f.y), f.z);
 }`
 
-/** Marches along each pixel's ray until it meets the animal; writes its colour, and its surface with the depth. */
+/** Renders an animal by ray marching. Outputs its color, and its surface normal with the depth. */
 export const animalPass = `#version 300 es
 precision highp float;
 in vec2 uv;
@@ -41,7 +41,7 @@ float limb(int i, vec3 p) {
   float h = clamp(dot(q, v) / max(dot(v, v), 1e-6), 0.0, 1.0);
   return length(q - v * h) - mix(fromRadius[i].w, toRadius[i].w, h);
 }
-// Only the limbs a ray comes near are asked at each of its steps.
+// The limbs near the ray. Only these are checked at each step.
 int met[${maxLimbs}];
 int meetings = 0;
 float body(vec3 p) {
@@ -71,7 +71,7 @@ void main() {
   for (int i = 0; i < limbs; i++) {
     vec3 v = round[i].xyz - eye;
     float a = dot(v, dir);
-    // Not by Pythagoras: from afar, rounding would swallow eyes and noses.
+    // Subtracting squared lengths would be less exact: distant eyes and noses would disappear.
     vec3 off = v - dir * a;
     float inside = round[i].w * round[i].w - dot(off, off);
     if (inside < 0.0) continue;
@@ -104,24 +104,24 @@ void main() {
   vec3 hair = p * vec3(55.0, 130.0, 130.0);
   float fur = cloud(hair) * 0.6 + cloud(hair * 2.1) * 0.4;
   float patches = cloud(p * 7.0);
-  vec3 colour = sum / weights * (1.0 + (fur - 0.5) * 0.58 * shag + (patches - 0.5) * 0.2);
+  vec3 color = sum / weights * (1.0 + (fur - 0.5) * 0.58 * shag + (patches - 0.5) * 0.2);
   if (spotted > 0.0) {
     vec2 grid = p.xy / (spotted * 0.088);
     vec2 cell = floor(grid);
     vec2 off = fract(grid) - 0.3 - 0.4 * vec2(hash(vec3(cell, 1.0)), hash(vec3(cell, 2.0)));
     float flank = smoothstep(0.7, 0.76, p.y / spotted) * smoothstep(0.36, 0.3, p.x / spotted);
-    colour = mix(colour, vec3(0.9, 0.86, 0.78), 0.85 * flank * smoothstep(0.24, 0.15, length(off)));
+    color = mix(color, vec3(0.9, 0.86, 0.78), 0.85 * flank * smoothstep(0.24, 0.15, length(off)));
   }
   n = normalize(n + shag * (vec3(cloud(hair + 7.0), cloud(hair + 31.0), cloud(hair + 57.0)) - 0.5));
   float c = cos(heading), s = sin(heading);
   n = vec3(c * n.x + s * n.z, n.y, -s * n.x + c * n.z);
   float depth = t * ray.z;
-  coat = vec4(colour, 1.0);
+  coat = vec4(color, 1.0);
   surface = vec4(n * 0.5 + 0.5, 1.0 - log(depth) / log(100.0));
   gl_FragDepth = depth / 100.0;
 }`
 
-/** Puts the animals into the landscape and lights both, by sun, by dusk or by the camera's infrared flash. */
+/** Adds the animals to the landscape, and the light of the sun, the twilight or the camera's infrared flash. */
 export const lightPass = `#version 300 es
 precision highp float;
 in vec2 uv;
@@ -130,10 +130,10 @@ uniform sampler2D land;
 uniform sampler2D relief; // red: depth, green: how much the wind moves it, blue: bare ground
 uniform sampler2D coat;
 uniform sampler2D surface;
-uniform int light; // 0 day, 1 twilight, 2 infrared, 3 infrared given colour
+uniform int light; // 0 day, 1 twilight, 2 infrared, 3 infrared given color
 uniform vec4 lens;
 uniform vec3 sun;
-uniform vec3 sunColour;
+uniform vec3 sunColor;
 uniform vec3 shade;
 uniform vec3 haze;
 uniform float hazeDensity;
@@ -183,24 +183,24 @@ void main() {
   if (light < 2) {
     float spots = cloud(vec3(p.x * 0.9 + p.y * 0.7, p.z * 0.45, seed)) * 0.6 + cloud(vec3(p.x * 2.6 + p.y * 1.9, p.z * 1.2, seed + 5.0)) * 0.4;
     float sunny = mix(1.0, smoothstep(0.44, 0.62, spots), dapple * smoothstep(45.0, 18.0, z)) * (1.0 - sky);
-    vec3 lamp = shade + sunColour * sunny;
-    if (isWater > 0.5) lamp = shade + sunColour * 0.3;
+    vec3 lamp = shade + sunColor * sunny;
+    if (isWater > 0.5) lamp = shade + sunColor * 0.3;
     if (isAnimal > 0.5) {
       sunny = mix(1.0, sunny, 0.45);
       float up = 0.7 + 0.3 * n.y;
-      lamp = shade * up * 1.12 + sunColour * sunny * max(dot(n, sun), 0.0) * 1.5 + shade * 0.1 * max(dot(n, view), 0.0);
+      lamp = shade * up * 1.12 + sunColor * sunny * max(dot(n, sun), 0.0) * 1.5 + shade * 0.1 * max(dot(n, view), 0.0);
       lamp *= mix(0.72, 1.0, smoothstep(0.0, 0.5, p.y));
     }
     c *= mix(lamp * under, vec3(1.0), sky);
     c = mix(c, haze, clamp((1.0 - exp(-max(z - 4.0, 0.0) * hazeDensity)) * (isAnimal > 0.5 ? 0.8 : 1.0), 0.0, 1.0) * mix(1.0, 0.75, sky));
   } else {
-    float grey = dot(c, vec3(0.42, 0.5, 0.08));
-    // Water throws the flash away from the camera.
+    float gray = dot(c, vec3(0.42, 0.5, 0.08));
+    // Water reflects the flash away from the camera.
     float bounce = isAnimal > 0.5 ? 0.1 + 0.95 * pow(max(dot(n, view), 0.0), 1.1) : mix(0.95, 0.12, isWater);
     vec2 off = (uv - vec2(0.5, 0.46)) * vec2(1.0, 0.85);
     float cone = exp(-dot(off, off) * 4.2);
     float reach = min(pow(5.5 / (z + 1.2), 1.5), 1.05) * flash * cone * bounce;
-    vec3 tone = light == 2 ? vec3(pow(grey, 0.8) * 1.25 + 0.03) : mix(vec3(grey), c, 1.25) * vec3(1.2, 1.17, 1.0) + 0.02;
+    vec3 tone = light == 2 ? vec3(pow(gray, 0.8) * 1.25 + 0.03) : mix(vec3(gray), c, 1.25) * vec3(1.2, 1.17, 1.0) + 0.02;
     c = tone * reach * under * (1.0 - sky);
     c = 1.0 - exp(-c * 1.75);
     c += light == 2 ? vec3(0.028) : vec3(0.02, 0.03, 0.05);
@@ -208,7 +208,7 @@ void main() {
   lit = vec4(c, 1.0 - log(z) / log(100.0));
 }`
 
-/** The lens and the sensor: softness, glowing eyes, vignette, contrast and grain. */
+/** Adds the effects of lens and sensor: blur, glowing eyes, vignette, contrast and grain. */
 export const lensPass = `#version 300 es
 precision highp float;
 in vec2 uv;
@@ -248,12 +248,12 @@ void main() {
     c += eyes[i].w * (exp(-d * 1.1) * 1.3 + 0.2 * exp(-d * 0.08)) * vec3(1.0, 1.0, light == 3 ? 0.75 : 1.0);
   }
   c *= balance;
-  float grey = dot(c, vec3(0.3, 0.59, 0.11));
-  c = mix(vec3(grey), c, saturation);
+  float gray = dot(c, vec3(0.3, 0.59, 0.11));
+  c = mix(vec3(gray), c, saturation);
   c = clamp(c, 0.0, 1.0);
   c = mix(c, c * c * (3.0 - 2.0 * c), contrast);
   vec2 dot_ = floor(uv / pixel);
   float speck = hash(vec3(dot_, seed)) + hash(vec3(floor(dot_ / 2.0), seed + 3.0)) - 1.0;
-  c += speck * grain * (1.2 - grey * 0.7);
+  c += speck * grain * (1.2 - gray * 0.7);
   seen = vec4(c, 1.0);
 }`

@@ -1,4 +1,4 @@
-import type { Colour } from './figure'
+import type { Color } from './figure'
 import { farGround, type Landscape, type Leaves, type Lens, oneOf, shaded } from './landscape'
 import type { Season, Site } from './manifest'
 import { needles, type Palette } from './palettes'
@@ -17,11 +17,11 @@ export interface Plan {
   grassHeight: number
   grass: number
   litter: number
-  /** How trodden the ground is, from 0 to 1. */
+  /** Returns how bare the ground is, from 0 to 1. */
   bare?: (x: number, z: number) => number
-  /** Where the water lies, from left to right, at each distance. */
+  /** Returns where the water begins and ends at a distance. */
   water?: (z: number) => [left: number, right: number]
-  /** What makes the place itself: its big tree, feeder, fence or stones. */
+  /** Adds what makes the site recognizable: its large tree, feeder, fence or stones. */
   extras: (scene: Landscape, palette: Palette, season: Season) => void
 }
 
@@ -41,7 +41,6 @@ export const plans: Record<Site, Plan> = {
     grass: 4200,
     litter: 4200,
     water: z => [-13 + z * 0.55 + Math.sin(z * 0.8) * 0.5, 4 + (z - 8) * 4.5],
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette, season) => {
       bigTree(scene, 2.7, 5.6, 0.3, 'creek sycamore', { ...palette, leafiness: 0 }, [0.56, 0.53, 0.46], 0.35)
       const random = seeded('creek stones')
@@ -63,7 +62,6 @@ export const plans: Record<Site, Plan> = {
     grassHeight: 0.14,
     grass: 700,
     litter: 17000,
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette) => {
       bigTree(scene, -2.25, 5.2, 0.36, 'ridge oak', palette, [0.38, 0.34, 0.29], -0.1)
       scene.add(8.6, () => scene.wood([0.9, 0.2, 8.8], [4.9, 0.28, 8.3], 0.2, 0.15, [0.4, 0.34, 0.27], 'ridge log'))
@@ -92,7 +90,6 @@ export const plans: Record<Site, Plan> = {
     grassHeight: 0.11,
     grass: 15000,
     litter: 200,
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette, season) => {
       bigTree(scene, -4.6, 9.5, 0.24, 'plot cherry', palette, [0.33, 0.28, 0.25], 0.1)
       if (season === 'winter') return
@@ -102,7 +99,7 @@ export const plans: Record<Site, Plan> = {
         const x = between(random, -1, 1) * scene.halfWidth(z)
         const dot = new Path2D()
         const [px, py] = scene.at([x, between(random, 0.08, 0.16), z])
-        dot.ellipse(px, py, 0.011 * scene.metre(z), 0.009 * scene.metre(z), 0, 0, 7)
+        dot.ellipse(px, py, 0.011 * scene.meter(z), 0.009 * scene.meter(z), 0, 0, 7)
         scene.add(z - 0.05, () => scene.fill(dot, [0.83, 0.82, 0.74], z, 0.2))
       }
     },
@@ -118,7 +115,6 @@ export const plans: Record<Site, Plan> = {
     grass: 2600,
     litter: 7000,
     bare: track(z => Math.sin(z * 0.16) * 1.5 - 0.5, 0.95),
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette, season) => {
       bigTree(scene, 2.35, 5.3, 0.2, 'trail birch', palette, [0.78, 0.76, 0.71], 0.12)
       bigTree(scene, 2.95, 6.1, 0.13, 'trail second birch', palette, [0.74, 0.72, 0.67], -0.15)
@@ -140,9 +136,8 @@ export const plans: Record<Site, Plan> = {
     grassHeight: 0.17,
     grass: 1700,
     litter: 9000,
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette) => {
-      const trunk: Colour = [0.45, 0.31, 0.23]
+      const trunk: Color = [0.45, 0.31, 0.23]
       bigTree(scene, -2.9, 6.4, 0.2, 'first pine', { ...palette, leafiness: 0 }, trunk, 0)
       bigTree(scene, 3.5, 8, 0.22, 'second pine', { ...palette, leafiness: 0 }, trunk, 0)
       const random = seeded('pine stand')
@@ -150,13 +145,13 @@ export const plans: Record<Site, Plan> = {
         const z = between(random, 9, 34)
         const x = between(random, -1, 1) * scene.halfWidth(z)
         const radius = between(random, 0.09, 0.17)
-        const colour = shaded(trunk, between(random, 0.7, 1.05))
+        const color = shaded(trunk, between(random, 0.7, 1.05))
         if (z < 13 && Math.abs(x) < 2) continue
         scene.add(z, () => {
-          scene.wood([x, 0, z], [x + between(random, -0.2, 0.2), 12, z], radius, radius * 0.7, colour, `pine ${pine}`)
+          scene.wood([x, 0, z], [x + between(random, -0.2, 0.2), 12, z], radius, radius * 0.7, color, `pine ${pine}`)
           foot(scene, x, z, radius, `pine ${pine}`, palette)
           for (let bough = 0; bough < 7; bough++) {
-            const leaves: Leaves = { colours: needles, size: 0.08, slim: 0.2, droop: between(random, -0.5, 0.5) }
+            const leaves: Leaves = { colors: needles, size: 0.08, slim: 0.2, droop: between(random, -0.5, 0.5) }
             const place = [x + between(random, -1.3, 1.3), between(random, 3.2, 9), z] as const
             scene.foliage(place, between(random, 0.4, 0.8), leaves, `pine ${pine} ${bough}`, 0.7)
           }
@@ -189,16 +184,15 @@ export const plans: Record<Site, Plan> = {
     grass: 5200,
     litter: 700,
     water: z => (z < 8.5 || z > 20 ? [0, 0] : [-3.5 - (z - 8.5) * 1.2, 30]),
-    /** What makes the place itself: its big tree, feeder, fence or stones. */
     extras: (scene, palette) => {
       const random = seeded('pond reeds')
       for (let reed = 0; reed < 330; reed++) {
         const shore = random() < 0.6
         const z = shore ? between(random, 7.7, 8.7) : between(random, 19, 21)
         const x = shore ? between(random, 1.2, 6) : between(random, -14, 14)
-        const colour = shaded(oneOf(palette.grass, random), between(random, 0.6, 1.05))
+        const color = shaded(oneOf(palette.grass, random), between(random, 0.6, 1.05))
         const own = seeded(`pond reed ${reed}`)
-        scene.add(z, () => scene.tuft(x, z, between(own, 0.6, 1.25), 4, colour, own, 0.008))
+        scene.add(z, () => scene.tuft(x, z, between(own, 0.6, 1.25), 4, color, own, 0.008))
       }
       scene.add(11, () => scene.wood([-2.4, 0.05, 11.5], [1.1, 0.5, 10.6], 0.13, 0.05, [0.42, 0.38, 0.33], 'pond snag'))
     },

@@ -8,7 +8,7 @@ import type { Animal, Box, Subject } from './manifest'
 import { seeded } from './random'
 import { paintSite } from './site_painter'
 
-/** A cheap sensor behind a cheap lens: cameras blow their pictures up to the size they promise. */
+/** Resolution of the simulated sensor. Like cheap cameras do, photos are enlarged to the promised size. */
 const sensor = { width: 1280, height: 720 }
 const full = { width: 1920, height: 1080, bytes: 96_000 }
 const thumbnail = { width: 480, height: 270, bytes: 15_500 }
@@ -16,37 +16,37 @@ const film = { width: 854, height: 480 }
 const poster = { bytes: 45_000 }
 const part = { width: 640, height: 360, bytes: 29_000 }
 
-interface Room {
+interface Renderer {
   darkroom: Darkroom
   key?: string
   landscape?: Landscape
 }
 
-/** One for each picture size; each remembers the place it showed last. */
-const rooms = new Map<number, Room>()
+/** Renderers by image width, each with the landscape that it painted last. */
+const renderers = new Map<number, Renderer>()
 
 function develop(shot: Shot, size: { width: number; height: number }, mood: Mood, time = 0) {
   const { width, height } = size
-  const room: Room = rooms.get(width) ?? { darkroom: new Darkroom(width, height) }
-  rooms.set(width, room)
+  const renderer: Renderer = renderers.get(width) ?? { darkroom: new Darkroom(width, height) }
+  renderers.set(width, renderer)
   const key = `${shot.site} ${shot.season}`
-  if (!room.landscape || room.key !== key) {
-    room.key = key
-    room.landscape = paintSite(shot.site, shot.season, width, height)
-    room.darkroom.setLandscape(room.landscape.land, room.landscape.relief)
+  if (!renderer.landscape || renderer.key !== key) {
+    renderer.key = key
+    renderer.landscape = paintSite(shot.site, shot.season, width, height)
+    renderer.darkroom.setLandscape(renderer.landscape.land, renderer.landscape.relief)
   }
   const animals = placed(shot, time)
-  // Snow throws so much light back that cameras turn their flash down.
+  // Snow reflects so much light that cameras reduce their flash.
   const light = shot.season === 'winter' ? { ...lights[mood], flash: lights[mood].flash * 0.62 } : lights[mood]
-  room.darkroom.develop(room.landscape.lens, animals, light, seeded(shot.name)() * 50, time)
-  return { canvas: room.darkroom.canvas, lens: room.landscape.lens, animals }
+  renderer.darkroom.develop(renderer.landscape.lens, animals, light, seeded(shot.name)() * 50, time)
+  return { canvas: renderer.darkroom.canvas, lens: renderer.landscape.lens, animals }
 }
 
 function placed(shot: Shot, time: number): (Placed & { animal: Animal })[] {
   return shot.cast.map((actor, index) => {
     const { animal, pace = 0.3, strides = 0, grazing = 0, look = 0 } = actor
     const heading = (actor.heading * Math.PI) / 180
-    const way = strides * time * strideLength(animal, pace)
+    const distance = strides * time * strideLength(animal, pace)
     const pose = {
       stride: seeded(`${shot.name} ${index}`)() + strides * time,
       pace,
@@ -56,30 +56,30 @@ function placed(shot: Shot, time: number): (Placed & { animal: Animal })[] {
     return {
       animal,
       figure: figureOf(animal, pose, shot.season === 'winter' || shot.season === 'autumn'),
-      x: actor.x + Math.cos(heading) * way,
-      z: actor.z - Math.sin(heading) * way,
+      x: actor.x + Math.cos(heading) * distance,
+      z: actor.z - Math.sin(heading) * distance,
       heading,
     }
   })
 }
 
-interface Seen {
+interface VisibleAnimal {
   animal: Animal
   box: Box
 }
 
-function seenIn({ animals, lens, canvas }: ReturnType<typeof develop>): Seen[] {
+function visibleAnimals({ animals, lens, canvas }: ReturnType<typeof develop>): VisibleAnimal[] {
   return animals.map(placed => ({ animal: placed.animal, box: boxOf(placed, lens, canvas.width / canvas.height) }))
 }
 
-function subjectsOf(seen: readonly Seen[]): Subject[] {
+function subjectsOf(seen: readonly VisibleAnimal[]): Subject[] {
   const boxes = new Map<Animal, Box[]>()
   for (const { animal, box } of seen) boxes.set(animal, [...(boxes.get(animal) ?? []), box])
   return [...boxes].map(([animal, each]) => ({ animal, count: each.length, box: around(each), each }))
 }
 
-/** What of the whole turn lies in one of its parts, in that part's own fractions. */
-function seenInPart(seen: readonly Seen[], index: number, wholeWidth: number): Seen[] {
+/** Returns the animals in one part of the panorama, with boxes as fractions of that part. */
+function visibleInPart(seen: readonly VisibleAnimal[], index: number, wholeWidth: number): VisibleAnimal[] {
   const scale = wholeWidth / part.width
   return seen.flatMap(({ animal, box }) => {
     const left = Math.max(0, box.x * scale - index)
@@ -111,7 +111,7 @@ function print(source: OffscreenCanvas, size: { width: number; height: number },
   return canvas
 }
 
-/** The best JPEG that stays within the number of bytes. */
+/** Returns the best JPEG that isn't larger than the given number of bytes, as a data URL. */
 async function jpeg(canvas: OffscreenCanvas, bytes: number): Promise<string> {
   let low = 0.1
   let high = 0.92
@@ -138,7 +138,7 @@ function dataAddress(blob: Blob): Promise<string> {
   })
 }
 
-const known = <T>(value: T | undefined): T => {
+const required = <T>(value: T | undefined): T => {
   if (value === undefined) throw new Error('The album has no such picture')
   return value
 }
@@ -148,13 +148,13 @@ function frameOf(clip: Clip, time: number) {
   return { taken, picture: print(taken.canvas, film, clip) }
 }
 
-/** What runs in the browser: takes the album's pictures one by one and hands them over as JPEG data addresses. */
+/** Runs in the browser: draws the photos and videos of the album one by one, and returns them as JPEG data URLs. */
 export const studio = {
   async photo(index: number) {
-    const shot = known(photos[index])
+    const shot = required(photos[index])
     const taken = develop(shot, sensor, shot.mood)
     const picture = print(taken.canvas, full, shot)
-    const subjects = subjectsOf(seenIn(taken))
+    const subjects = subjectsOf(visibleAnimals(taken))
     const small = print(picture, thumbnail)
     const colorized = shot.colorized ? print(develop(shot, sensor, 'colorized').canvas, full, shot) : undefined
     return {
@@ -166,15 +166,15 @@ export const studio = {
   },
 
   async frame(index: number, time: number) {
-    const { picture } = frameOf(known(clips[index]), time)
+    const { picture } = frameOf(required(clips[index]), time)
     return dataAddress(await picture.convertToBlob({ type: 'image/jpeg', quality: 0.95 }))
   },
 
-  /** What stands for a video until it plays. */
+  /** Draws a still image of a video, which the app shows until the video plays. */
   async poster(index: number, time: number) {
-    const { picture, taken } = frameOf(known(clips[index]), time)
+    const { picture, taken } = frameOf(required(clips[index]), time)
     return {
-      subjects: subjectsOf(seenIn(taken)),
+      subjects: subjectsOf(visibleAnimals(taken)),
       poster: await jpeg(picture, poster.bytes),
       thumb: await jpeg(print(picture, thumbnail), thumbnail.bytes),
     }
@@ -187,17 +187,17 @@ export const studio = {
     const round = print(taken.canvas, { width: whole + overlap, height: part.height })
     const context = round.getContext('2d')
     if (!context) throw new Error('This Chromium has no canvas')
-    // What was seen past the full turn fades into the beginning, so that the ends meet.
+    // The panorama is drawn a little wider than 360°. The excess is blended into the beginning, so that both ends match.
     for (let column = 0; column < overlap; column++) {
       context.globalAlpha = 1 - column / overlap
       context.drawImage(taken.canvas, whole + column, 0, 1, part.height, column, 0, 1, part.height)
     }
-    const seen = seenIn(taken)
+    const seen = visibleAnimals(taken)
     const parts: { picture: string; subjects: Subject[] }[] = []
     for (let index = 0; index < 6; index++) {
       const canvas = new OffscreenCanvas(part.width, part.height)
       canvas.getContext('2d')?.drawImage(round, -index * part.width, 0)
-      const subjects = subjectsOf(seenInPart(seen, index, taken.canvas.width))
+      const subjects = subjectsOf(visibleInPart(seen, index, taken.canvas.width))
       parts.push({ picture: await jpeg(canvas, part.bytes), subjects })
     }
     return parts

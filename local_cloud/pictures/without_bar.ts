@@ -1,9 +1,9 @@
-/** How much of a picture's height its information bar takes. */
+/** Height of the information bar, as a fraction of the photo's height. */
 export const barShare = 0.05
 
 const startOfFrame = 0xffc0
 
-/** The same picture without the bar at its foot: of a JPEG only as many lines are shown as its header tells. */
+/** Cuts off the information bar by reducing the height in the JPEG's header. The rest of the data is ignored. */
 export function withoutBar(jpeg: Buffer): Buffer {
   const copy = Buffer.from(jpeg)
   let at = 2
