@@ -8,7 +8,7 @@ export interface Call {
   readonly cloud: Cloud
   readonly method: string
   readonly path: string
-  /** The values of the route's `:names`. */
+  /** The values of the parameters in the route's path, such as `id` for ":id". */
   readonly values: Readonly<Record<string, string>>
   readonly query: URLSearchParams
   readonly headers: IncomingHttpHeaders
@@ -22,7 +22,7 @@ export interface UserCall extends Call {
 
 export interface Reply {
   readonly status: number
-  /** Sent as JSON; bytes are sent as they are. */
+  /** Sent as JSON, except for a `Buffer`, which is sent unchanged. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>
 }

@@ -14,7 +14,7 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
-  // On a busy machine, a client's next request may come after the default of five seconds, on a closed connection.
+  // The default of five seconds is too short on a busy machine: clients would send a request on a closed connection.
   server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)

@@ -121,7 +121,7 @@ const [program, slotId] = [61, '61a']
 const weekend = { id: program, name: 'Weekend extra', timeSlots: [{ ...slot, id: slotId }], feeders: [] }
 const burst = {
   settings: { photoBurst: 3 },
-  isThere: (told: DeviceValues | undefined) => told?.values.get('photoBurst') === 3,
+  isThere: (current: DeviceValues | undefined) => current?.values.get('photoBurst') === 3,
 }
 const newDevice = {
   originalDeviceIdentifier: '860000000000101',

@@ -64,7 +64,7 @@ function estateSources(host: string): StyleParts['sources'] {
 /** Draws the same layers for every estate. */
 const forEstates = (layers: (source: string) => LayerSpecification[]) => estates.flatMap(({ name }) => layers(name))
 
-const roads = (looks: Colors, opacity: number) =>
+const roads = (colors: Colors, opacity: number) =>
   forEstates(source => [
     {
       id: `${source}_road_edge`,
@@ -72,7 +72,7 @@ const roads = (looks: Colors, opacity: number) =>
       source,
       filter: isKind('road'),
       paint: {
-        'line-color': looks.roadEdge,
+        'line-color': colors.roadEdge,
         'line-opacity': ['interpolate', ['linear'], ['zoom'], 10, 0, 12, opacity],
         'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 1.5, 18, 18],
       },
@@ -83,7 +83,7 @@ const roads = (looks: Colors, opacity: number) =>
       source,
       filter: isKind('road'),
       paint: {
-        'line-color': looks.road,
+        'line-color': colors.road,
         'line-opacity': ['interpolate', ['linear'], ['zoom'], 10, 0, 12, opacity],
         'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 0.8, 18, 14],
       },
@@ -95,13 +95,13 @@ const roads = (looks: Colors, opacity: number) =>
       filter: isKind('road'),
       minzoom: 13,
       layout: { 'symbol-placement': 'line', 'text-field': ['get', 'name'], 'text-font': nameFont, 'text-size': 11 },
-      paint: { 'text-color': looks.text, 'text-halo-color': looks.halo, 'text-halo-width': 1.5 },
+      paint: { 'text-color': colors.text, 'text-halo-color': colors.halo, 'text-halo-width': 1.5 },
     },
   ])
 
-const ground = (looks: Colors, contourWidth: number) =>
+const ground = (colors: Colors, contourWidth: number) =>
   forEstates(source => [
-    { id: `${source}_woods`, type: 'fill', source, filter: isKind('woods'), paint: { 'fill-color': looks.woods } },
+    { id: `${source}_woods`, type: 'fill', source, filter: isKind('woods'), paint: { 'fill-color': colors.woods } },
     {
       id: `${source}_contour`,
       type: 'line',
@@ -124,18 +124,18 @@ const ground = (looks: Colors, contourWidth: number) =>
       source,
       filter: isKind('stream'),
       paint: {
-        'line-color': looks.water,
+        'line-color': colors.water,
         'line-width': ['interpolate', ['exponential', 2], ['zoom'], 11, 1.5, 17, 40],
       },
     },
-    { id: `${source}_water`, type: 'fill', source, filter: isKind('water'), paint: { 'fill-color': looks.water } },
+    { id: `${source}_water`, type: 'fill', source, filter: isKind('water'), paint: { 'fill-color': colors.water } },
   ])
 
-function street(host: string, looks: Colors, contourWidth = 0.6): StyleParts {
-  const { sources, layers } = worldMap(looks.ground, looks.water, host)
+function street(host: string, colors: Colors, contourWidth = 0.6): StyleParts {
+  const { sources, layers } = worldMap(colors.ground, colors.water, host)
   return {
     sources: { ...sources, ...estateSources(host) },
-    layers: [...layers, ...ground(looks, contourWidth), ...roads(looks, 1)],
+    layers: [...layers, ...ground(colors, contourWidth), ...roads(colors, 1)],
   }
 }
 

@@ -116,7 +116,7 @@ class LiveViews {
   }
 
   /** Handles a viewer's offer. The camera answers it once the app has requested the live view. */
-  async look(device: Device, viewer: string, offer: string, tell: Tell): Promise<void> {
+  async look(device: Device, viewer: string, offer: string, sendSignal: Tell): Promise<void> {
     this.leave(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches
     if (answersAfterMs === null || !isReachable(device)) return
@@ -125,8 +125,8 @@ class LiveViews {
     const viewing = new Viewing(camera, {
       site: sitesWithClip.includes(device.site ?? '') ? (device.site ?? '') : 'trail',
       hasPicture,
-      onAnswer: sdp => tell('SDP_ANSWER', { sdp, type: 'answer' }),
-      onCandidate: (candidate: ViewerCandidate) => tell('ICE_CANDIDATE', candidate),
+      onAnswer: sdp => sendSignal('SDP_ANSWER', { sdp, type: 'answer' }),
+      onCandidate: (candidate: ViewerCandidate) => sendSignal('ICE_CANDIDATE', candidate),
       onConnected: () => {
         if (device.onDemandState === 'StreamRequested') device.onDemandState = 'StreamStarted'
       },

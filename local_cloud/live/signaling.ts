@@ -25,7 +25,7 @@ export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
   return socket => {
     byViewer.get(viewer)?.close()
     byViewer.set(viewer, socket)
-    const tell: Tell = (messageType, payload) => {
+    const sendSignal: Tell = (messageType, payload) => {
       const messagePayload = Buffer.from(JSON.stringify(payload)).toString('base64')
       if (socket.readyState === socket.OPEN) socket.send(JSON.stringify({ messageType, messagePayload }))
     }
@@ -34,7 +34,7 @@ export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
       const payload = JSON.parse(Buffer.from(messagePayload, 'base64').toString())
       // The viewer's ICE candidates aren't needed, because the viewer connects to the relay.
       if (action !== 'SDP_OFFER') return
-      views.look(device, viewer, payload.sdp, tell).catch(error => console.error('local cloud: live view', error))
+      views.look(device, viewer, payload.sdp, sendSignal).catch(error => console.error('local cloud: live view', error))
     })
     socket.on('close', () => {
       if (byViewer.get(viewer) !== socket) return

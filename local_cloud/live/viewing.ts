@@ -50,7 +50,7 @@ export class Viewing {
       if (isAnswered) onCandidate(viewerCandidate)
       else earlyCandidates.push(viewerCandidate)
     }
-    this.camera.on('message', word => void handleMessage(word as CameraWord))
+    this.camera.on('message', message => void handleMessage(message as CameraWord))
     this.camera.send({ offer, site, hasPicture } satisfies Scene)
   }
 

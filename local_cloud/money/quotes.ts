@@ -102,8 +102,8 @@ function creditFor(call: UserCall, plan: Plan): number {
 }
 
 /**
- * Charges a card. Like on a real server, repeated requests aren't detected: if another one arrives while the bank is still
- * busy with the first, both are charged.
+ * Charges a card. Callers calculate the amount before this waits for the bank, so if the same request arrives again in the
+ * meantime, it's charged a second time.
  */
 export async function charge(
   call: UserCall,

@@ -1,6 +1,6 @@
 /**
- * Draws all photos and videos of the local cloud's cameras, and writes their manifest. The result is always the same. Run
- * this after changing the album, the animals or the sites:
+ * Draws all photos and videos of the local cloud's cameras, and writes their manifest. All random details have fixed seeds.
+ * Run this after changing the album, the animals or the sites:
  *
  *   npx tsx local_cloud/pictures/draw.ts
  */
@@ -159,7 +159,7 @@ async function draw(): Promise<void> {
     optimizeDeps: { noDiscovery: true },
   })
   await server.listen()
-  // The software renderer gives the same pixels on every machine.
+  // Renders in software, so that the result doesn't depend on the graphics card.
   const browser = await chromium.launch({
     executablePath: browserOnPath(),
     args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'],

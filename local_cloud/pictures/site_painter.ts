@@ -126,7 +126,7 @@ function coverGround(work: Painting): void {
     const tall = plan.grassHeight * (0.45 + patch * 1.1)
     const color = shaded(oneOf(palette.grass, random), between(random, 0.55, 1.12) * (0.75 + patch * 0.4))
     if (isWater(work, x, z) || random() < bareness(work, x, z) * 1.3) continue
-    const own = seeded(`${site} tuft ${index}`)
-    scene.add(z, () => scene.tuft(x, z, tall, z > 14 ? 5 : 8, color, own))
+    const tuftRandom = seeded(`${site} tuft ${index}`)
+    scene.add(z, () => scene.tuft(x, z, tall, z > 14 ? 5 : 8, color, tuftRandom))
   }
 }

@@ -191,8 +191,8 @@ export const plans: Record<Site, Plan> = {
         const z = shore ? between(random, 7.7, 8.7) : between(random, 19, 21)
         const x = shore ? between(random, 1.2, 6) : between(random, -14, 14)
         const color = shaded(oneOf(palette.grass, random), between(random, 0.6, 1.05))
-        const own = seeded(`pond reed ${reed}`)
-        scene.add(z, () => scene.tuft(x, z, between(own, 0.6, 1.25), 4, color, own, 0.008))
+        const tuftRandom = seeded(`pond reed ${reed}`)
+        scene.add(z, () => scene.tuft(x, z, between(tuftRandom, 0.6, 1.25), 4, color, tuftRandom, 0.008))
       }
       scene.add(11, () => scene.wood([-2.4, 0.05, 11.5], [1.1, 0.5, 10.6], 0.13, 0.05, [0.42, 0.38, 0.33], 'pond snag'))
     },
