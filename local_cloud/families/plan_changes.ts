@@ -53,17 +53,18 @@ export default forUsers({
     const body = call.body as PlanRequest
     const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
     if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
-    const wish: Wish = {
+    const planChange: Wish = {
       device,
       basicId: body.basicSubscriptionId,
       duration: body.duration ?? 1,
       feature: featureToBuy(device.plan, parseTimeSpan(body.liveViewDuration)),
       promoCodes: body.promoCodes ?? [],
     }
-    const price = quote(call, wish)
-    const description = price.kind === 'stays' && wish.feature ? wish.feature : offerOf(wish.basicId).displayName
+    const price = quote(call, planChange)
+    const description =
+      price.kind === 'stays' && planChange.feature ? planChange.feature : offerOf(planChange.basicId).displayName
     await charge(call, body.paymentCardId, price.dueWithVat, description, { device: device.key })
-    carryOut(call, wish, price, body.paymentCardId)
+    carryOut(call, planChange, price, body.paymentCardId)
     return ok({
       currentSubscription: {
         physicalDeviceIdentifier: device.key,
@@ -72,7 +73,7 @@ export default forUsers({
         date: price.nextAt,
         billingTrigger: price.kind === 'later' ? 'Date' : 'Immediately',
         subscriptionType: 'CameraSubscription',
-        basicSubscriptionId: wish.basicId,
+        basicSubscriptionId: planChange.basicId,
         additionalPhotos: 0,
         additionalMonths: 0,
         regularAmount: price.regular,
@@ -92,9 +93,9 @@ export default forUsers({
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
     if (addedDevices.length > 0) await charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
     for (const device of addedDevices) {
-      const wish = { device, basicId: body.basicSubscriptionId, duration: 1 }
+      const planChange = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)
-      carryOut(call, wish, { ...quote(call, wish), kind: 'changes', nextAt }, body.paymentCardId)
+      carryOut(call, planChange, { ...quote(call, planChange), kind: 'changes', nextAt }, body.paymentCardId)
     }
     return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: regular } })
   },

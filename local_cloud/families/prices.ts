@@ -26,7 +26,7 @@ const requireDevice = (call: UserCall, key: string) => {
   return device
 }
 
-function summary(call: UserCall, wish: Wish, price: Quote) {
+function summary(call: UserCall, planChange: Wish, price: Quote) {
   const market = marketFor(call, call.user)
   const gross = (amount: number) => withVat(amount, market)
   const vat = (amount: number, grossAmount = gross(amount)) => {
@@ -36,11 +36,11 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
   const { feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
   const isNow = kind === 'changes'
   const amount = cents(regular - promo - credit)
-  const regularWithVat = yearOrMonth(regular, wish.duration, market)
+  const regularWithVat = yearOrMonth(regular, planChange.duration, market)
   const promoWithVat = gross(promo)
   // The next charge includes live view if it's due on the same day as the plan.
-  const isContinued = kind === 'later' && wish.device.plan?.hasLiveView
-  const isWithLiveView = isContinued || (wish.feature === 'LiveView' && wish.duration === 1)
+  const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
+  const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
   // Promo codes reduce the first charge. If the plan starts later, that's the next one.
   const isPromoNext = kind === 'later'
@@ -59,7 +59,7 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
         ? []
         : [
             {
-              physicalDeviceIdentifier: wish.device.key,
+              physicalDeviceIdentifier: planChange.device.key,
               amount,
               discountAmount: cents(credit + promo),
               amountVatPriceInfo: vat(amount, cents(regularWithVat - promoWithVat - gross(credit))),
@@ -69,8 +69,8 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
               nextTransactionDate: nextAt,
               billingTrigger: isNow ? 'Immediately' : 'Date',
               subscriptionType: 'CameraSubscription',
-              basicSubscriptionId: wish.basicId,
-              promoCodes: wish.promoCodes ?? [],
+              basicSubscriptionId: planChange.basicId,
+              promoCodes: planChange.promoCodes ?? [],
               additionalPhotos: 0,
               additionalMonths: 0,
               regularAmount: regular,
@@ -79,7 +79,7 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
       ...(feature > 0
         ? [
             {
-              physicalDeviceIdentifier: wish.device.key,
+              physicalDeviceIdentifier: planChange.device.key,
               amount: feature,
               discountAmount: 0,
               amountVatPriceInfo: vat(feature),
@@ -87,7 +87,7 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
               nextTransactionDate: monthsLater(Date.now(), 1),
               billingTrigger: 'Immediately',
               subscriptionType: 'CameraFeature',
-              basicSubscriptionId: wish.basicId,
+              basicSubscriptionId: planChange.basicId,
               additionalPhotos: 0,
               additionalMonths: 0,
               regularAmount: feature,
@@ -133,14 +133,14 @@ export default forUsers({
       })
     }
     const feature = parameter('CameraFeatures[0].FeatureName')
-    const wish: Wish = {
+    const planChange: Wish = {
       device,
       basicId: Number(parameter('TargetBasicSubscriptionId')),
       duration: Number(parameter('Duration') || 1),
       feature: Object.hasOwn(features, feature) ? (feature as FeatureName) : undefined,
       promoCodes: call.query.getAll('PromoCodes[]'),
     }
-    return ok(summary(call, wish, quote(call, wish)))
+    return ok(summary(call, planChange, quote(call, planChange)))
   },
   'GET /api/v4/subscription-management/bundle/price': call => {
     const keys = call.query.getAll('physicalDeviceIdentifiers[]')

@@ -34,10 +34,10 @@ export default {
     if (at >= 0) inbox.splice(at, 1)
     return ok()
   },
-  /** Sends a message to a user's inbox: `{ "email", "title", "html" }`, and the optional fields of `Letter`. */
+  /** Sends a message to a user's inbox: `{ "email", "title", "html" }`, and optionally "preview", "type" and "userId". */
   'POST /control/messages': call => {
-    const { email, ...letter } = call.body as Letter & { email: string }
-    sendLetter(call, email, letter)
+    const { email, ...content } = call.body as Letter & { email: string }
+    sendLetter(call, email, content)
     return ok()
   },
   /** Sends a notification to a user's phones: `{ "email", "title", "body", "link" }`. */

@@ -10,7 +10,7 @@ const chatKey = 'local-support-chat-key'
 const support = ownState(cloud => {
   const conversations = new Map<string, Conversation>()
   return {
-    listeners: new Set<Listener>(),
+    chats: new Set<Listener>(),
     ratings: [] as unknown[],
     conversations,
     of: (sessionId: string): Conversation => {
@@ -47,7 +47,7 @@ export default {
   }),
   'POST /support/api/v4/handover/initiate': withKey(call => {
     const { session_id } = z.parse(HandoverRequest, call.body)
-    const { listeners, of } = support(call)
+    const { chats: listeners, of } = support(call)
     const requester = [...listeners].findLast(({ token }) => token === bearerOf(call))
     return ok({ handover_id: of(session_id).callPerson(requester), outcome: 'agent_connecting' })
   }),
@@ -61,7 +61,7 @@ export default {
   }),
   /** Simulates a connection problem for all open chats, as in "silent". */
   'POST /control/support-chat/line/:fault': call => {
-    for (const listener of support(call).listeners) listener.spoil(call.values.fault as LineFault)
+    for (const chat of support(call).chats) chat.spoil(call.values.fault as LineFault)
     return ok()
   },
   'GET /control/support-chat': call => {
@@ -73,22 +73,22 @@ export default {
 export const sockets: Sockets = {
   '/support/api/v4/ws/chat': call => {
     if ((subprotocolValue(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
-    const { listeners, conversations, of } = support(call)
+    const { chats: listeners, conversations, of } = support(call)
     const token = subprotocolValue(call, 'bearer') ?? bearerOf(call)
     return socket => {
       let greetingDone = Promise.resolve()
-      const listener = new Listener(token, socket, text => {
+      const chat = new Listener(token, socket, text => {
         const { session_id, message } = z.parse(ChatMessage, JSON.parse(text))
         // The greeting is finished first, because only one message can be written at a time.
-        void greetingDone.then(() => of(session_id).hear(message, listener))
+        void greetingDone.then(() => of(session_id).hear(message, chat))
       })
-      listeners.add(listener)
-      for (const conversation of conversations.values()) conversation.moveTo(listener)
-      socket.on('close', () => listeners.delete(listener))
-      listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
+      listeners.add(chat)
+      for (const conversation of conversations.values()) conversation.moveTo(chat)
+      socket.on('close', () => listeners.delete(chat))
+      chat.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
-      listener.tell({ type: 'greeting', content: greeting })
-      greetingDone = new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
+      chat.tell({ type: 'greeting', content: greeting })
+      greetingDone = new Conversation(call.cloud, '').write(offer, chat, commonQuestions.map(quickReply))
     }
   },
 }

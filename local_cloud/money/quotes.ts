@@ -123,8 +123,8 @@ export async function charge(
 }
 
 /** Applies a plan change to the device, after it was paid. */
-export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, cardId: string): void {
-  const { device, basicId, duration, feature, promoCodes = [] } = wish
+export function carryOut(call: UserCall, planChange: Wish, { kind, nextAt }: Quote, cardId: string): void {
+  const { device, basicId, duration, feature, promoCodes = [] } = planChange
   const previous = device.plan
   if (kind === 'later' && previous) {
     previous.next = { basicId, duration }

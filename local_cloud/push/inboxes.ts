@@ -33,8 +33,8 @@ export const pushState = ownState(({ world }) => ({
   inboxes: new Map([...world.users.values()].map(({ email, id }) => [email, firstMessages(email, id, world)])),
 }))
 
-export function sendLetter(call: Pick<Call, 'cloud'>, email: string, letter: Letter): void {
-  const message = { ...letter, id: randomUUID(), sentAtMs: Date.now(), isRead: false }
+export function sendLetter(call: Pick<Call, 'cloud'>, email: string, content: Letter): void {
+  const message = { ...content, id: randomUUID(), sentAtMs: Date.now(), isRead: false }
   pushState(call).inboxes.get(email)?.unshift(message)
   sendToPhones(call, email, {})
 }
@@ -61,7 +61,7 @@ export const messageToJson = ({ id, title, preview, type, userId, sentAtMs, isRe
 function firstMessages(email: string, userId: number, world: Call['cloud']['world']): Message[] {
   const device = world.devices.find(({ owner }) => owner.email === email)
   if (!device) return []
-  const letters: readonly Letter[] = [
+  const messages: readonly Letter[] = [
     {
       type: 'Camera',
       title: `${device.name} needs a look`,
@@ -83,8 +83,8 @@ function firstMessages(email: string, userId: number, world: Call['cloud']['worl
       html: '<h2>Good to have you with us.</h2><p>Your cameras’ photos come to this phone from now on.</p>',
     },
   ]
-  return letters.map((letter, index) => ({
-    ...letter,
+  return messages.map((content, index) => ({
+    ...content,
     id: `${userId}-${index}`,
     sentAtMs: Date.now() - (index * 9 + 1) * dayMs,
     isRead: index > 0,

@@ -25,7 +25,7 @@ export class Conversation {
   readonly #events: object[] = []
   #state = 'ai_active'
   #handoverId: string | undefined
-  #listener: Listener | undefined
+  #chat: Listener | undefined
   /** Resolves when the last answer is complete: answers are written one after the other. */
   #lastAnswer: Promise<void> = Promise.resolve()
 
@@ -66,17 +66,17 @@ export class Conversation {
     return { summary, messages: this.#messages, events: this.#events }
   }
 
-  /** Handles a message from the user. `by` is the chat that it came from, and that gets the answer. */
-  hear(text: string, by: Listener): void {
-    this.#listener = by
+  /** Handles a message from the user. The answer goes to the chat that it came from. */
+  hear(text: string, chat: Listener): void {
+    this.#chat = chat
     this.#addMessage('user', text)
     if (this.#state === 'agent_active') this.#answerAsAgent(text)
-    else if (this.#state === 'ai_active') this.#lastAnswer = this.#lastAnswer.then(() => this.#answer(text, by))
+    else if (this.#state === 'ai_active') this.#lastAnswer = this.#lastAnswer.then(() => this.#answer(text, chat))
   }
 
   /** Continues the conversation on a new connection of the same phone. */
-  moveTo(line: Listener): void {
-    if (this.#listener?.token === line.token) this.#listener = line
+  moveTo(chat: Listener): void {
+    if (this.#chat?.token === chat.token) this.#chat = chat
   }
 
   /**
@@ -85,12 +85,12 @@ export class Conversation {
    */
   callPerson(from?: Listener): string {
     if (this.#handoverId) return this.#handoverId
-    this.#listener = from ?? this.#listener
+    this.#chat = from ?? this.#chat
     const id = randomUUID()
     this.#handoverId = id
     this.#state = 'agent_connecting'
     this.#addEvent('initiated')
-    this.#listener?.tell({ type: 'handover_initiated', handover_id: id })
+    this.#chat?.tell({ type: 'handover_initiated', handover_id: id })
     this.cloud.later(() => this.#handoverId === id && this.#agentJoins(), 2)
     return id
   }
@@ -129,7 +129,7 @@ export class Conversation {
   #agentJoins(): void {
     this.#state = 'agent_active'
     this.#addEvent('agent_joined', agent)
-    this.#listener?.tell({ type: 'agent_joined', ...agent })
+    this.#chat?.tell({ type: 'agent_joined', ...agent })
     this.#sendAsAgent('Hi, this is Dana. What can I do for you?')
   }
 
@@ -139,16 +139,16 @@ export class Conversation {
       return
     }
     this.#addEvent('completed')
-    this.#listener?.tell({ type: 'handover_complete' })
+    this.#chat?.tell({ type: 'handover_complete' })
     this.#backToAssistant()
   }
 
   #sendAsAgent(content: string): void {
-    this.#listener?.tell({ type: 'agent_typing', ...agent })
+    this.#chat?.tell({ type: 'agent_typing', ...agent })
     this.cloud.later(() => {
       const id = randomUUID()
       this.#addMessage('agent', content, { message_id: id, ...agent })
-      this.#listener?.tell({ type: 'agent_message', message_id: id, content, ...agent })
+      this.#chat?.tell({ type: 'agent_message', message_id: id, content, ...agent })
     })
   }
 

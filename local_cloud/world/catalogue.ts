@@ -106,9 +106,9 @@ export function monthPrice(offer: Offer, duration: number, place: number, { mark
   return (duration === 12 ? (offer.year ?? offer.month) : monthly) + markUp
 }
 
-/** Returns all plans on offer. `placeOn` returns the position that the user's next device would have on a plan. */
-export const catalogueFor = (market: Market, placeOn: (id: number) => number, inBundle = 0) =>
-  offers.map(offer => basicPlanToJson(offer, market, placeOn(offer.id), inBundle))
+/** Returns all plans on offer. `nextPlace` returns the position that the user's next device would have on a plan. */
+export const catalogueFor = (market: Market, nextPlace: (id: number) => number, inBundle = 0) =>
+  offers.map(offer => basicPlanToJson(offer, market, nextPlace(offer.id), inBundle))
 
 export function basicPlanToJson(offer: Offer, market: Market, place: number, inBundle = 0) {
   const { id, name, displayName, kind, photos, year, bundle } = offer
