@@ -2,7 +2,7 @@
 export const password = 'Whitetail#1'
 
 export const accounts = {
-  cabin: { email: 'hannah@example.com', about: '3 devices, a few hundred pictures' },
+  cabin: { email: 'hannah@example.com', about: '3 devices, a few hundred photos' },
   ranch: { email: 'walt@example.com', about: '60 devices in groups, 20,000 photos and videos' },
   europe: { email: 'jonas@example.com', about: 'EU region, 4 devices' },
   locked: { email: 'locked@example.com', about: 'locked after too many wrong passwords' },

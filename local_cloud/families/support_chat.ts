@@ -47,8 +47,8 @@ export default {
   }),
   'POST /support/api/v4/handover/initiate': withKey(call => {
     const { session_id } = z.parse(HandoverRequest, call.body)
-    const { chats: listeners, of } = support(call)
-    const requester = [...listeners].findLast(({ token }) => token === bearerOf(call))
+    const { chats, of } = support(call)
+    const requester = [...chats].findLast(({ token }) => token === bearerOf(call))
     return ok({ handover_id: of(session_id).callPerson(requester), outcome: 'agent_connecting' })
   }),
   'POST /support/api/v4/handover/:id/cancel': withKey(call => {
@@ -73,7 +73,7 @@ export default {
 export const sockets: Sockets = {
   '/support/api/v4/ws/chat': call => {
     if ((subprotocolValue(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
-    const { chats: listeners, conversations, of } = support(call)
+    const { chats, conversations, of } = support(call)
     const token = subprotocolValue(call, 'bearer') ?? bearerOf(call)
     return socket => {
       let greetingDone = Promise.resolve()
@@ -82,9 +82,9 @@ export const sockets: Sockets = {
         // The greeting is finished first, because only one message can be written at a time.
         void greetingDone.then(() => of(session_id).hear(message, chat))
       })
-      listeners.add(chat)
+      chats.add(chat)
       for (const conversation of conversations.values()) conversation.moveTo(chat)
-      socket.on('close', () => listeners.delete(chat))
+      socket.on('close', () => chats.delete(chat))
       chat.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
       chat.tell({ type: 'greeting', content: greeting })

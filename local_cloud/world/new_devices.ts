@@ -25,7 +25,7 @@ export const newDevices: readonly NewDevice[] = [
   { imei: imeiOf(105), code: '420', about: 'weather station' },
   { imei: imeiOf(106), code: '608', about: 'another camera, to replace an old one' },
   { imei: imeiOf(201), code: '300', about: 'SIM fails', fails: 'SIM' },
-  { imei: imeiOf(202), code: '300', about: 'never calls', fails: 'contact' },
+  { imei: imeiOf(202), code: '300', about: 'never contacts the server', fails: 'contact' },
   { imei: imeiOf(203), code: '308', about: 'two SIM cards, and neither works', isDualSim: true, fails: 'SIM' },
   ...(
     [
