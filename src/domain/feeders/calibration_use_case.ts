@@ -25,37 +25,38 @@ import { feederNewsTexts as texts } from './feeder_news_texts'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { takesNoRequests } from './feeder_refusals'
 
-const everyMs = 5000
-/** So long the cloud may go on telling how it was before. */
-const beginsWithinMs = 30_000
+const pollIntervalMs = 5000
+/** How long the server may keep reporting the previous state after it has accepted a measurement. */
+const startLimitMs = 30_000
 
-/** When this phone has asked feeders to measure that aren't done yet, by their ids. */
-const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
-/** What a feeder measures later somebody else has asked for. */
-const longestMs = 24 * 60 * 60_000
+/** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
+const pendingMeasurements = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
+/** If a feeder still measures after this time, somebody else has requested it. */
+const longestMeasurementMs = 24 * 60 * 60_000
 
-const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
+const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
-/** The cloud couldn't be asked. That says nothing about the feeder. */
-const isPassing = (error: unknown): boolean => passing.includes(AppFailure.from(error).kind)
+/** Whether the server is unreachable or down. This says nothing about the feeder. */
+const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
-/** The feeder never heard that it was to measure: nothing is wrong with its hopper. */
-export const wasNotAsked = (error: unknown): boolean => isPassing(error) || takesNoRequests(AppFailure.from(error))
+/** Whether the request to measure never reached the feeder. Its hopper isn't the problem then. */
+export const wasNotAsked = (error: unknown): boolean =>
+  isServerUnavailable(error) || takesNoRequests(AppFailure.from(error))
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
-interface Followed {
+interface PolledFeeder {
   readonly feeder: Feeder
   readonly poller: Poller
-  /** How it was before a measurement was asked for. Until that has begun, it says nothing about it. */
+  /** The state before the measurement. As long as the server reports the same, the measurement hasn't started. */
   readonly former: FeederCalibrationStateModel | undefined
   readonly since: number
 }
 
-/** What the cloud says of a feeder. `unknown` when it doesn't tell. */
+/** `unknown` if the server can't tell the state, or if a requested measurement never started. */
 export type CalibrationAnswer = FeederCalibrationStateModel | 'unknown'
 
-/** Lets feeders measure how full they are, and follows those that do until they are done. */
+/** Lets feeders measure the feed in their hopper, for calibrations and refills, and polls them until they are finished. */
 export class CalibrationUseCase {
   static readonly provided = inHome(
     get =>
@@ -70,11 +71,11 @@ export class CalibrationUseCase {
   )
 
   readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationAnswer>>(new Map())
-  readonly #isLineLost = new BehaviorSubject(false)
-  readonly #followed = new Map<number, Followed>()
-  /** What the user is looking at is theirs to end. */
-  readonly #held = new Set<string>()
-  readonly #opened = new Disposables()
+  readonly #isConnectionLost = new BehaviorSubject(false)
+  readonly #polled = new Map<number, PolledFeeder>()
+  /** Feeders whose calibration or refill page is open. There, only the user cancels the measurement. */
+  readonly #openOnPage = new Set<string>()
+  readonly #disposables = new Disposables()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -84,12 +85,12 @@ export class CalibrationUseCase {
     private readonly choices: Choices,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
-    this.#opened.add(() => {
-      for (const { poller } of this.#followed.values()) poller.dispose()
+    this.#disposables.add(() => {
+      for (const { poller } of this.#polled.values()) poller.dispose()
     })
-    this.#opened.add(
+    this.#disposables.add(
       lifeCycle.state.subscribe(state => {
-        for (const { poller } of this.#followed.values()) {
+        for (const { poller } of this.#polled.values()) {
           if (state === 'resumed') poller.start('now')
           else poller.dispose()
         }
@@ -97,42 +98,44 @@ export class CalibrationUseCase {
     )
   }
 
-  /** By the feeders' cloud ids. `unknown` when the cloud doesn't tell; missing until it was asked. */
+  /** By the feeders' cloud IDs. Missing until the state has been loaded. */
   get states(): Value<ReadonlyMap<number, CalibrationAnswer>> {
     return this.#states
   }
 
-  /** The cloud can't be asked just now what comes of a measurement. It goes on being tried. */
+  /** Whether the last poll didn't reach the server. Polling of a measurement continues. */
   get isLineLost(): Value<boolean> {
-    return this.#isLineLost
+    return this.#isConnectionLost
   }
 
   /**
-   * For whoever shows a feeder. Asks only for one that has never been calibrated, and for one that this phone has let
-   * measure and then left: that is ended, as nobody stands at the feeder any more.
+   * Call this when a device card shows a feeder. Loads the state only if the feeder was never calibrated, or if the app was
+   * closed during a measurement that this phone has started. Unless that is part of a first calibration, it's canceled:
+   * nobody is at the feeder anymore.
    */
   look(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
-    const isLeft = this.#hasBegun(id)
-    if (this.#held.has(id) || this.#followed.has(cloudId) || (this.#states.value.has(cloudId) && !isLeft)) return
-    if (isCalibrated === false || isLeft) this.follow(feeder)
+    const isAbandoned = this.#isPending(id)
+    if (this.#openOnPage.has(id) || this.#polled.has(cloudId) || (this.#states.value.has(cloudId) && !isAbandoned))
+      return
+    if (isCalibrated === false || isAbandoned) this.follow(feeder)
   }
 
-  /** Asks at once, and then again as long as it measures. */
-  follow(feeder: Feeder, former?: FeederCalibrationStateModel): void {
-    this.#unfollow(feeder.cloudId)
-    const poller = new Poller(everyMs, signal => this.#poll(feeder, signal))
-    this.#followed.set(feeder.cloudId, { feeder, poller, former, since: Date.now() })
+  /** Loads the state at once, then polls it as long as the feeder measures. */
+  follow(feeder: Feeder, previous?: FeederCalibrationStateModel): void {
+    this.#stopPolling(feeder.cloudId)
+    const poller = new Poller(pollIntervalMs, signal => this.#poll(feeder, signal))
+    this.#polled.set(feeder.cloudId, { feeder, poller, former: previous, since: Date.now() })
     poller.start('now')
   }
 
-  /** Keeps a feeder's measurement from being ended while a page shows it. Ends with the function that it gives. */
+  /** Prevents the automatic cancellation while a page shows the measurement. Returns a function that ends this. */
   hold({ id }: Feeder): () => void {
-    this.#held.add(id)
-    return () => void this.#held.delete(id)
+    this.#openOnPage.add(id)
+    return () => void this.#openOnPage.delete(id)
   }
 
-  /** How much it holds, in pounds. Undefined when the cloud doesn't know or can't be asked. */
+  /** Loads the hopper's capacity in pounds. Undefined if the server doesn't know it or the request fails. */
   async hopperSizeOf({ cloudId }: Feeder): Promise<number | undefined> {
     try {
       return (await this.cloud.send(operations.getFeederCalibration(cloudId))).hopperSize || undefined
@@ -143,123 +146,123 @@ export class CalibrationUseCase {
   }
 
   setEmptyLevel(feeder: Feeder, pounds: number): Promise<void> {
-    return this.#measure(feeder, former => operations.setEmptyLevel(feeder.cloudId, pounds, former))
+    return this.#measure(feeder, previous => operations.setEmptyLevel(feeder.cloudId, pounds, previous))
   }
 
   setFullLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, former => operations.setFullLevel(feeder.cloudId, former))
+    return this.#measure(feeder, previous => operations.setFullLevel(feeder.cloudId, previous))
   }
 
-  /** The full level of a hopper that wasn't emptied before. */
+  /** Measures the full hopper when it wasn't emptied first. Its previous empty level stays. */
   setNoEmptyLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, former => operations.recalibrateNotEmpty(feeder.cloudId, former))
+    return this.#measure(feeder, previous => operations.recalibrateNotEmpty(feeder.cloudId, previous))
   }
 
   fillHopper(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, former => operations.fillHopper(feeder.cloudId, former))
+    return this.#measure(feeder, previous => operations.fillHopper(feeder.cloudId, previous))
   }
 
-  /** Never fails: what can't be ended ends by itself. */
+  /** Never rejects: a measurement that can't be canceled ends by itself. */
   async cancel(feeder: Feeder): Promise<void> {
-    this.#setBegun(feeder.id, false)
-    this.#unfollow(feeder.cloudId)
+    this.#setPending(feeder.id, false)
+    this.#stopPolling(feeder.cloudId)
     try {
       await this.cloud.send(operations.cancelCalibration(feeder.cloudId))
     } catch (error) {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
-    // One that has been begun anew meanwhile has its own answers.
-    if (!this.#opened.isClosed && !this.#hasBegun(feeder.id)) this.follow(feeder)
+    // If a new measurement was started meanwhile, it's polled already.
+    if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.follow(feeder)
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  /** Ends when the feeder has begun. What comes of it, the states tell. */
+  /** Resolves when the request is accepted, or may have been. The result appears in `states`. */
   async #measure(
     feeder: Feeder,
-    requestAfter: (former: FeederCalibrationStateModel) => Operation<void>,
+    operationAfter: (previous: FeederCalibrationStateModel) => Operation<void>,
   ): Promise<void> {
-    // An answer about what was before would pass for the end of this one.
-    this.#unfollow(feeder.cloudId)
-    this.#setBegun(feeder.id, true)
-    let former: FeederCalibrationStateModel | undefined
+    // A response about the previous state would look like the end of this measurement.
+    this.#stopPolling(feeder.cloudId)
+    this.#setPending(feeder.id, true)
+    let previous: FeederCalibrationStateModel | undefined
     try {
-      former = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
-      await this.cloud.send(requestAfter(former))
+      previous = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
+      await this.cloud.send(operationAfter(previous))
     } catch (error) {
       const failure = AppFailure.from(error)
       AppLogger.d(`Failed to measure ${failure.code} ${error}`)
-      // Perhaps it has begun all the same: that shows.
+      // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
-        this.#setBegun(feeder.id, false)
-        // The phone thought it would listen. Whoever is told of this knows better by then.
+        this.#setPending(feeder.id, false)
+        // The cached device is outdated: it says that the feeder accepts requests. Callers need the current one.
         if (takesNoRequests(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
     }
-    if (!this.#opened.isClosed) this.follow(feeder, former)
+    if (!this.#disposables.isClosed) this.follow(feeder, previous)
   }
 
   async #poll(feeder: Feeder, signal: AbortSignal): Promise<'again' | 'done'> {
     const { id, cloudId } = feeder
-    const known = this.#states.value.get(cloudId)
-    const isAwaited = this.#held.has(id) || this.#hasBegun(id) || (isKnown(known) && isMeasuring(known))
+    const current = this.#states.value.get(cloudId)
+    const isExpected = this.#openOnPage.has(id) || this.#isPending(id) || (isKnown(current) && isMeasuring(current))
     try {
       const state = await this.cloud.send(operations.getFeederCalibration(cloudId), { signal })
       if (signal.aborted) return 'done'
-      this.#isLineLost.next(false)
-      const followed = this.#followed.get(cloudId)
-      const hasBegun = !followed?.former || !isSameMoment(followed.former, state)
-      if (!hasBegun && ageMs(followed?.since ?? 0) < beginsWithinMs) return 'again'
-      // From now on all that it says is new, also when it is the same as before and has no date.
-      if (followed && hasBegun) this.#followed.set(cloudId, { ...followed, former: undefined })
-      if (isMeasuring(state) && this.#hasBegun(id) && !this.#held.has(id) && !isCalibrating(state)) {
+      this.#isConnectionLost.next(false)
+      const polled = this.#polled.get(cloudId)
+      const hasStarted = !polled?.former || !isSameMoment(polled.former, state)
+      if (!hasStarted && ageMs(polled?.since ?? 0) < startLimitMs) return 'again'
+      // From now on every response is about this measurement, even if it equals the previous state and has no date.
+      if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, former: undefined })
+      if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
         this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
         void this.cancel(feeder)
         return 'done'
       }
-      this.#put(cloudId, hasBegun ? state : 'unknown')
+      this.#setState(cloudId, hasStarted ? state : 'unknown')
       if (isMeasuring(state)) return 'again'
     } catch (error) {
       if (signal.aborted) return 'done'
-      const isLineLost = isPassing(error)
-      this.#isLineLost.next(isLineLost)
-      if (isLineLost && isAwaited) return 'again'
+      const isConnectionLost = isServerUnavailable(error)
+      this.#isConnectionLost.next(isConnectionLost)
+      if (isConnectionLost && isExpected) return 'again'
       AppLogger.d(`Failed to get calibration state for ${cloudId}: ${error}`)
-      if (!isLineLost) this.#put(cloudId, 'unknown')
+      if (!isConnectionLost) this.#setState(cloudId, 'unknown')
     }
-    this.#followed.delete(cloudId)
-    this.#setBegun(id, false)
-    if (isAwaited) {
+    this.#polled.delete(cloudId)
+    this.#setPending(id, false)
+    if (isExpected) {
       void this.cameras.refreshItem(id)
-      // The cloud may have switched some off while the feeder couldn't follow them.
+      // The server may have turned programs off while the feeder couldn't run them.
       void this.programs.loadFeederPrograms('after')
     }
     return 'done'
   }
 
-  #unfollow(cloudId: number): void {
-    this.#followed.get(cloudId)?.poller.dispose()
-    this.#followed.delete(cloudId)
+  #stopPolling(cloudId: number): void {
+    this.#polled.get(cloudId)?.poller.dispose()
+    this.#polled.delete(cloudId)
   }
 
-  #put(cloudId: number, state: CalibrationAnswer): void {
+  #setState(cloudId: number, state: CalibrationAnswer): void {
     this.#states.next(new Map(this.#states.value).set(cloudId, state))
   }
 
-  #hasBegun(id: string): boolean {
-    const at = this.choices.of(begunMeasurings).value[id]
-    return at !== undefined && Date.now() - at < longestMs
+  #isPending(id: string): boolean {
+    const startedAtMs = this.choices.of(pendingMeasurements).value[id]
+    return startedAtMs !== undefined && Date.now() - startedAtMs < longestMeasurementMs
   }
 
-  #setBegun(id: string, hasBegun: boolean): void {
-    if (this.#hasBegun(id) === hasBegun) return
-    this.choices.change(begunMeasurings, ({ [id]: _, ...others }) => ({
+  #setPending(id: string, isPending: boolean): void {
+    if (this.#isPending(id) === isPending) return
+    this.choices.change(pendingMeasurements, ({ [id]: _, ...others }) => ({
       ...others,
-      ...(hasBegun && { [id]: Date.now() }),
+      ...(isPending && { [id]: Date.now() }),
     }))
   }
 }

@@ -38,22 +38,22 @@ let bloc: FeedNowBloc
 let choices: Choices
 let refusal: AppFailure | undefined
 let events: readonly ChangedEvent[]
-/** What the feeders say, one answer after the other; the last one stays. */
-let answers: (readonly FeederStateModel[])[]
-const asked: string[] = []
-/** What the feeder has thrown on this day, one answer after the other. */
-let thrown: number[]
+/** Successive responses about the state of the feeders. The last one is repeated. */
+let responses: (readonly FeederStateModel[])[]
+const sentRequests: string[] = []
+/** Successive responses about the pounds dispensed on this day. */
+let dispensed: number[]
 const send = vi.fn(async ({ method, path, query }: Operation<unknown>) => {
-  if (path.endsWith('/usage')) return { feedUsages: [{ when: '', consumpion: thrown.shift() ?? 0 }] }
-  asked.push(`${method} ${path} ${Object.values(query ?? {}).join()}`)
-  if (method === 'GET') return answers.length > 1 ? answers.shift() : answers[0]
+  if (path.endsWith('/usage')) return { feedUsages: [{ when: '', consumpion: dispensed.shift() ?? 0 }] }
+  sentRequests.push(`${method} ${path} ${Object.values(query ?? {}).join()}`)
+  if (method === 'GET') return responses.length > 1 ? responses.shift() : responses[0]
   if (refusal) throw refusal
   return undefined
 })
 const showMessage = vi.fn()
 const track = vi.fn()
-const said = () => showMessage.mock.calls.map(([text]) => text)
-const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const messageTexts = () => showMessage.mock.calls.map(([text]) => text)
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 function open(): FeedNowBloc {
   const crumbs = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
@@ -68,9 +68,9 @@ beforeEach(() => {
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
   events = []
-  thrown = []
-  answers = [[idle]]
-  asked.length = 0
+  dispensed = []
+  responses = [[idle]]
+  sentRequests.length = 0
   vi.clearAllMocks()
   requests = new FeedNowUseCase({ send } as never, local, { state: lifeCycle } as never)
   choices = choicesInMemory()
@@ -81,115 +81,115 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('feeds once, and follows the feeder until the new end, not the old one', async () => {
-  answers = [[is('feedRequested')], [is('feeding')], [idle]]
+it('feeds once after a double tap, and polls the feeder until the new result, not the previous one', async () => {
+  responses = [[is('feedRequested')], [is('feeding')], [idle]]
   await Promise.all([bloc.feedNow(feeder, 8, 'mid'), bloc.feedNow(feeder, 8, 'mid')])
-  await after(0)
-  expect(asked).toEqual(['POST /api/v1/feeder/feed 9,8,Medium', 'GET /api/v1/feeder/state 9'])
+  await advance(0)
+  expect(sentRequests).toEqual(['POST /api/v1/feeder/feed 9,8,Medium', 'GET /api/v1/feeder/state 9'])
   expect(local.cameras.find(feeder.id)?.feederDeviceState).toBe('feedRequested')
-  await after(60_000)
-  expect(asked).toHaveLength(4)
-  expect(said()).toEqual(['Feeder 9 has fed.'])
+  await advance(60_000)
+  expect(sentRequests).toHaveLength(4)
+  expect(messageTexts()).toEqual(['Feeder 9 has fed.'])
   expect(track.mock.calls).toEqual([
     ['Feed Now_Trigger_Success', expect.objectContaining({ duration: '8', speed: 'mid' })],
   ])
 })
 
-it('doesn’t take the end of an earlier feeding for that of a new one which hasn’t begun', async () => {
-  answers = [[idle], [is('feeding')], [is('connected', { lastFeedStatus: 'failed' })]]
+it('ignores the result of an earlier feeding until the new one has started', async () => {
+  responses = [[idle], [is('feeding')], [is('connected', { lastFeedStatus: 'failed' })]]
   await bloc.feedNow(feeder, 30, 'mid')
-  await after(60_000)
-  expect(said()).toEqual([expect.stringContaining('didn’t feed')])
+  await advance(60_000)
+  expect(messageTexts()).toEqual([expect.stringContaining('didn’t feed')])
 })
 
-it('asks those that are busy or getting ready while somebody looks, and one that gives no answer again', async () => {
+it('polls only feeders that are busy or getting ready, only while a page shows them and the app is open', async () => {
   const pending = is('connected', { onDemandState: 'pending' })
-  answers = [[pending, is('feeding', { deviceId: 10 }), { ...idle, deviceId: 11 }], [pending]]
+  responses = [[pending, is('feeding', { deviceId: 10 }), { ...idle, deviceId: 11 }], [pending]]
   for (const { id } of feeders) local.cameras.change(id, () => ({ feederDeviceState: undefined }))
   const leave = requests.watch()
-  await after(30_000)
-  expect(asked.map(each => each.split(' ')[2])).toEqual(['9,10,11', '9,10', '9,10'])
+  await advance(30_000)
+  expect(sentRequests.map(each => each.split(' ')[2])).toEqual(['9,10,11', '9,10', '9,10'])
   lifeCycle.next('paused')
-  await after(30_000)
+  await advance(30_000)
   leave()
   lifeCycle.next('resumed')
-  await after(30_000)
-  expect(asked).toHaveLength(3)
+  await advance(30_000)
+  expect(sentRequests).toHaveLength(3)
 })
 
 it.each<[string, Partial<FeederStateModel>, ChangedEvent[], string]>([
   ['a jam', { lastFeedStatus: 'failed' }, ['feederMotorJam'], 'jammed'],
   ['no feed', { lastFeedStatus: 'failed' }, ['emptyFeedLevel'], 'hopper is empty'],
-  ['no answer', { lastFeedStatus: 'timedOut' }, [], 'in time'],
+  ['no response', { lastFeedStatus: 'timedOut' }, [], 'in time'],
   ['a lost signal', { state: 'disconnected' }, [], 'lost its signal'],
-])('says what kept a feeder from feeding: %s', async (_, end, reported, words) => {
+])('names the reason why a feeder didn’t feed: %s', async (_, end, reported, words) => {
   events = reported
   bloc.dispose()
   bloc = open()
-  answers = [[is('feedRequested')], [{ ...idle, ...end }]]
+  responses = [[is('feedRequested')], [{ ...idle, ...end }]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(20_000)
-  expect(said()).toEqual([expect.stringContaining(words)])
+  await advance(20_000)
+  expect(messageTexts()).toEqual([expect.stringContaining(words)])
 })
 
 it.each([
   ['ODStateNotSupported', 'can’t be reached'],
   ['other', 'didn’t reach it'],
-])('says that it was refused, and asks for nothing more: %s', async (code, words) => {
+])('reports a refused request and doesn’t poll: %s', async (code, words) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(30_000)
-  expect([said(), asked.length]).toEqual([[expect.stringContaining(words)], 1])
+  await advance(30_000)
+  expect([messageTexts(), sentRequests.length]).toEqual([[expect.stringContaining(words)], 1])
 })
 
-it('finds out what came of a request whose answer was lost, and never sends it again', async () => {
+it('finds the result of a request whose response was lost, and never retries it', async () => {
   refusal = new AppFailure('unclear', 'on purpose')
-  answers = [[is('feeding')], [idle]]
+  responses = [[is('feeding')], [idle]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(30_000)
-  answers = [[idle]]
+  await advance(30_000)
+  responses = [[idle]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(60_000)
-  expect(said()).toEqual(['Feeder 9 has fed.', expect.stringContaining('doesn’t seem to have gotten')])
-  expect(asked.filter(each => each.startsWith('POST'))).toHaveLength(2)
+  await advance(60_000)
+  expect(messageTexts()).toEqual(['Feeder 9 has fed.', expect.stringContaining('doesn’t seem to have gotten')])
+  expect(sentRequests.filter(each => each.startsWith('POST'))).toHaveLength(2)
 })
 
 it.each<[string, FeederStateModel, number[], string]>([
   ['was seen feeding', is('feeding'), [], 'Feeder 9 has fed.'],
-  ['was at rest whenever somebody looked', idle, [2, 2], 'didn’t say whether it fed'],
-  ['was at rest, and has thrown more than before', idle, [2, 2.8], 'Feeder 9 has fed.'],
-])('says what it knows after a long silence in which the feeder %s', async (_, seen, pounds, words) => {
-  thrown = pounds
+  ['was idle in each response', idle, [2, 2], 'didn’t say whether it fed'],
+  ['was idle, but has dispensed more than before', idle, [2, 2.8], 'Feeder 9 has fed.'],
+])('reports what is known if the response was lost late and the feeder %s', async (_, seen, pounds, words) => {
+  dispensed = pounds
   send.mockImplementationOnce(async () => {
-    await after(16_000)
+    await advance(16_000)
     throw new AppFailure('unclear', 'on purpose')
   })
-  answers = [[seen], [idle]]
+  responses = [[seen], [idle]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(30_000)
-  expect(said()).toEqual([expect.stringContaining(words)])
+  await advance(30_000)
+  expect(messageTexts()).toEqual([expect.stringContaining(words)])
 })
 
-it('gives up on a feeder that the cloud says nothing of, so that it can be asked again', async () => {
-  answers = [[]]
+it('stops waiting after ten minutes without any state of the feeder, so that it can feed again', async () => {
+  responses = [[]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(590_000)
-  expect(said()).toEqual([])
-  await after(30_000)
-  expect([said(), bloc.open.value]).toEqual([[expect.stringContaining('didn’t say')], {}])
+  await advance(590_000)
+  expect(messageTexts()).toEqual([])
+  await advance(30_000)
+  expect([messageTexts(), bloc.open.value]).toEqual([[expect.stringContaining('didn’t say')], {}])
 })
 
 it.each([
   ['an hour', 3_600_000, ['Feeder 9 has fed.']],
   ['three months', 90 * 24 * 3_600_000, []],
-])('tells the end also when the app was closed meanwhile, as long as it is news: %s', async (_, awayMs, told) => {
-  answers = [[is('feeding')]]
+])('reports the result after a restart of the app unless it’s too old: %s', async (_, awayMs, messages) => {
+  responses = [[is('feeding')]]
   await bloc.feedNow(feeder, 8, 'mid')
-  await after(0)
+  await advance(0)
   bloc.dispose()
-  answers = [[idle]]
+  responses = [[idle]]
   vi.setSystemTime(Date.now() + awayMs)
   bloc = open()
-  await after(20_000)
-  expect([said(), bloc.open.value]).toEqual([told, {}])
+  await advance(20_000)
+  expect([messageTexts(), bloc.open.value]).toEqual([messages, {}])
 })

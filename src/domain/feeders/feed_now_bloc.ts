@@ -21,41 +21,44 @@ import { lastSeconds, lastSpeed } from './feeder_choices'
 import { feederNewsTexts as texts } from './feeder_news_texts'
 import { takesNoRequests } from './feeder_refusals'
 
-const OpenFeeding = z.object({
+const PendingFeeding = z.object({
   sentAt: z.number(),
   seconds: z.number(),
   /**
-   * Whether the cloud has said that it took the request, or the feeder was seen at it. Else nobody knows: it shows soon,
-   * unless the feeder may have done it while nobody looked.
+   * What is known about the request:
+   * - `unclear`: in flight, or the response was lost
+   * - `unseen`: the response was lost so late that the feeder may already have fed
+   * - `taken`: accepted by the server
+   * - `seen`: the feeder was seen feeding
    */
   is: z.enum(['unclear', 'unseen', 'taken', 'seen']),
-  /** What it had thrown on that day before, in pounds: when it's more later, it has fed. */
+  /** The amount dispensed on that day before the request, in pounds. A larger amount later proves that the feeder has fed. */
   thrownBefore: z.optional(z.number()),
 })
-type OpenFeeding = z.infer<typeof OpenFeeding>
+type PendingFeeding = z.infer<typeof PendingFeeding>
 
-/** What was asked for and hasn't been told of yet, by the feeders' ids. */
-const openFeedings = userChoice('feeder_feedings', z.record(z.string(), OpenFeeding), {})
+/** Requested feedings whose result the user hasn't been told yet, by feeder ID. */
+const pendingFeedings = userChoice('feeder_feedings', z.record(z.string(), PendingFeeding), {})
 
-/** How a feeding ended. Each has its sentence. */
-type End = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
+/** The result of a feeding. Each has a text in `feederNewsTexts`. */
+type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
 
-/** So long after a request without an answer a feeder that does nothing most likely hasn't got it. */
-const deliveryMs = 15_000
-/** After a longer silence it may have fed and be at rest again. */
-const shortestMs = 5000
-/** The same when the app was closed meanwhile. */
-const unseenMs = 30_000
-/** A feeder that hasn't told by then won't. */
-const patienceMs = 600_000
-/** Who has been away for longer has other things to hear of. */
-const worthTellingMs = 24 * 60 * 60_000
-/** A reason or a proof that comes later than that isn't waited for. */
-const reasonMs = 5000
+/** If the response was lost and the feeder is still idle after this time, it most likely didn't get the request. */
+const deliveryLimitMs = 15_000
+/** The shortest feeding. If the response was lost later than this, the feeder may have fed and be idle again. */
+const shortestFeedingMs = 5000
+/** The same if the app was closed meanwhile: after this time, an idle feeder may have fed unnoticed. */
+const unobservedLimitMs = 30_000
+/** If the feeder hasn't reported a result by then, it's unknown. */
+const resultLimitMs = 600_000
+/** Results of older feedings are dropped without a message. */
+const messageLimitMs = 24 * 60 * 60_000
+/** Time limit for requests that only add details: why a feeding failed, or how much was dispensed. */
+const detailsLimitMs = 5000
 
 /**
- * The feedings that the user asks for, from the tap to their end, wherever they are by then, and also when the app was
- * closed meanwhile. None is ever asked for twice by itself.
+ * Feedings that the user requests with "Feed now", from the tap to the message about the result. The message appears on any
+ * page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
   static readonly provided = inHome(
@@ -71,9 +74,9 @@ export class FeedNowBloc {
       ),
   )
 
-  /** Their end isn't to be told yet: a request is on its way. */
-  readonly #busy = new Set<string>()
-  readonly #opened = new Disposables()
+  /** Feeders with a request in flight: no results yet. */
+  readonly #inFlight = new Set<string>()
+  readonly #disposables = new Disposables()
 
   constructor(
     private readonly requests: Pick<FeedNowUseCase, 'feedNow' | 'thrownOnDayOf' | 'askNow' | 'await' | 'feederStates'>,
@@ -84,123 +87,129 @@ export class FeedNowBloc {
     private readonly choices: Choices,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    this.#opened.add(requests.feederStates.subscribe(states => this.#follow(states)))
-    this.#opened.add(
+    this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
+    this.#disposables.add(
       combineLatest([this.open.pipe(), local.cameras.records.pipe()]).subscribe(([open, feeders = []]) =>
         requests.await(feeders.flatMap(({ id, cloudId }) => (open[id] ? cloudId : []))),
       ),
     )
   }
 
-  /** The feedings whose end isn't known yet, by the feeders' ids. Until then nobody can ask for another. */
-  get open(): Value<Readonly<Record<string, OpenFeeding>>> {
-    return this.choices.of(openFeedings)
+  /** Feedings without a result yet, by feeder ID. Until then, the feeder accepts no other. */
+  get open(): Value<Readonly<Record<string, PendingFeeding>>> {
+    return this.choices.of(pendingFeedings)
   }
 
-  /** Never fails: the user hears how it went. */
+  /** Never rejects: a message tells the user the result. */
   async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     const { id, name } = feeder
     if (this.open.value[id]) return
     const sentAt = Date.now()
     this.feedback.forgetMessage()
-    this.#busy.add(id)
-    this.#note(id, { sentAt, seconds, is: 'unclear' })
-    const asking = this.requests.feedNow(feeder, seconds, speed)
-    // Only then, as the request itself matters more; it takes the feeder some seconds to throw.
-    const thrown = withPatience(this.requests.thrownOnDayOf(feeder, sentAt), reasonMs)
-    void thrown.then(thrownBefore => this.#change(id, { thrownBefore }))
+    this.#inFlight.add(id)
+    this.#setPending(id, { sentAt, seconds, is: 'unclear' })
+    const request = this.requests.feedNow(feeder, seconds, speed)
+    // Sent after the feeding request, which is more urgent. The feeder needs some seconds before it dispenses anything.
+    const dispensed = withPatience(this.requests.thrownOnDayOf(feeder, sentAt), detailsLimitMs)
+    void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
-      await asking
-      this.#change(id, { sentAt: Date.now(), is: 'taken' })
+      await request
+      this.#changePending(id, { sentAt: Date.now(), is: 'taken' })
     } catch (error) {
       const failure = AppFailure.from(error)
-      if (this.#opened.isClosed) return
+      if (this.#disposables.isClosed) return
       if (failure.kind !== 'unclear') {
-        this.#note(id, undefined)
-        this.#report(feeder, 'Failed')
-        const isDeaf = takesNoRequests(failure)
-        // The phone thought it would listen.
-        if (isDeaf) void this.cameras.refreshItem(id)
-        return this.feedback.showMessage((isDeaf ? texts.notSupported : texts.refused)(name), { type: 'error' })
+        this.#setPending(id, undefined)
+        this.#track(feeder, 'Failed')
+        const isUnreachable = takesNoRequests(failure)
+        // The cached device is outdated: it says that the feeder accepts requests.
+        if (isUnreachable) void this.cameras.refreshItem(id)
+        return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
-      const wasSeen = this.choices.of(openFeedings).value[id]?.is === 'seen'
-      if (!wasSeen && ageMs(sentAt) > shortestMs) this.#change(id, { is: 'unseen' })
+      const wasSeen = this.choices.of(pendingFeedings).value[id]?.is === 'seen'
+      if (!wasSeen && ageMs(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })
     } finally {
-      this.#busy.delete(id)
+      this.#inFlight.delete(id)
     }
-    // An old end looks like a new one: once the feeder was seen at it, the next end is the right one.
+    // The result of an earlier feeding looks the same. Once the feeder was seen feeding, the next result is the right one.
     this.requests.askNow()
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  #follow(states: readonly FeederStateModel[]): void {
+  #handleStates(states: readonly FeederStateModel[]): void {
     for (const [id, feeding] of Object.entries(this.open.value)) {
       const feeder = this.local.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
       if (!feeder) continue
-      if (Date.now() - feeding.sentAt > worthTellingMs) {
-        this.#note(id, undefined)
+      if (Date.now() - feeding.sentAt > messageLimitMs) {
+        this.#setPending(id, undefined)
         continue
       }
-      const end = this.#busy.has(id) ? undefined : endOf(feeding, state)
-      if (end) void this.#settle(feeder, end, feeding)
-      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#change(id, { is: 'seen' })
+      const result = this.#inFlight.has(id) ? undefined : resultOf(feeding, state)
+      if (result) void this.#finish(feeder, result, feeding)
+      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#changePending(id, { is: 'seen' })
     }
   }
 
-  async #settle(feeder: AppCameraModel, told: End, feeding: OpenFeeding): Promise<void> {
+  async #finish(feeder: AppCameraModel, reported: FeedingResult, feeding: PendingFeeding): Promise<void> {
     const { id, name } = feeder
-    const end =
-      (told === 'unknown' || told === 'notTaken') && (await this.#hasThrown(feeder, feeding)) ? 'success' : told
-    if (this.#opened.isClosed) return
-    this.#note(id, undefined)
-    this.#report(feeder, end === 'success' ? 'Success' : 'Failed')
-    if (end === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
-    await withPatience(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), reasonMs)
-    if (end === 'success' || this.#opened.isClosed) return
+    const result =
+      (reported === 'unknown' || reported === 'notTaken') && (await this.#hasDispensed(feeder, feeding))
+        ? 'success'
+        : reported
+    if (this.#disposables.isClosed) return
+    this.#setPending(id, undefined)
+    this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
+    if (result === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
+    await withPatience(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
+    if (result === 'success' || this.#disposables.isClosed) return
     const events = this.crumbs.eventsByDevice.value.get(id) ?? []
     const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
-    const reason = end !== 'failed' ? end : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : end
+    const reason =
+      result !== 'failed' ? result : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : result
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
   }
 
-  /** Nobody has seen it at work. What it has thrown since tells more than its rest. */
-  async #hasThrown(feeder: AppCameraModel, { sentAt, thrownBefore }: OpenFeeding): Promise<boolean> {
+  /** For a feeder that was never seen feeding: whether the amount dispensed on that day has grown since the request. */
+  async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
-    this.#busy.add(feeder.id)
-    const thrown = await withPatience(this.requests.thrownOnDayOf(feeder, sentAt), reasonMs)
-    this.#busy.delete(feeder.id)
-    return thrown !== undefined && thrown > thrownBefore
+    this.#inFlight.add(feeder.id)
+    const dispensed = await withPatience(this.requests.thrownOnDayOf(feeder, sentAt), detailsLimitMs)
+    this.#inFlight.delete(feeder.id)
+    return dispensed !== undefined && dispensed > thrownBefore
   }
 
-  #report(feeder: AppCameraModel, end: 'Success' | 'Failed'): void {
+  #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
     const seconds = this.choices.of(lastSeconds(feeder.id)).value
     const speed = this.choices.of(lastSpeed(feeder.id)).value
-    this.analytics.track(`Feed Now_Trigger_${end}`, feedProperties(feeder, seconds, speed))
+    this.analytics.track(`Feed Now_Trigger_${result}`, feedProperties(feeder, seconds, speed))
   }
 
-  #change(id: string, change: Partial<OpenFeeding>): void {
+  #changePending(id: string, change: Partial<PendingFeeding>): void {
     const feeding = this.open.value[id]
-    if (feeding) this.#note(id, { ...feeding, ...change })
+    if (feeding) this.#setPending(id, { ...feeding, ...change })
   }
 
-  #note(id: string, feeding: OpenFeeding | undefined): void {
-    this.choices.change(openFeedings, ({ [id]: _, ...others }) => (feeding ? { ...others, [id]: feeding } : others))
+  #setPending(id: string, feeding: PendingFeeding | undefined): void {
+    this.choices.change(pendingFeedings, ({ [id]: _, ...others }) => (feeding ? { ...others, [id]: feeding } : others))
   }
 }
 
-/** Undefined while it isn't over, or nobody can tell yet. */
-function endOf({ is, sentAt, seconds }: OpenFeeding, told: FeederStateModel | undefined): End | undefined {
-  const { state, lastFeedStatus } = told ?? {}
+/** Undefined while the feeding isn't over or its result isn't clear yet. */
+function resultOf(
+  { is, sentAt, seconds }: PendingFeeding,
+  reported: FeederStateModel | undefined,
+): FeedingResult | undefined {
+  const { state, lastFeedStatus } = reported ?? {}
   const age = ageMs(sentAt)
-  const hasTimeLeft = age < patienceMs
+  const hasTimeLeft = age < resultLimitMs
   if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'
   if (is === 'unseen') return 'unknown'
-  if (is === 'unclear') return age < deliveryMs ? undefined : age < unseenMs ? 'notTaken' : 'unknown'
-  // It can't be over before it has lasted: this is the end of the one before.
+  if (is === 'unclear') return age < deliveryLimitMs ? undefined : age < unobservedLimitMs ? 'notTaken' : 'unknown'
+  // Before the feeding's duration has passed, this is the result of an earlier feeding.
   if (is === 'taken' && age < seconds * 1000) return undefined
   if (state === 'disconnected') return 'disconnected'
   if (lastFeedStatus && lastFeedStatus !== 'none') return lastFeedStatus

@@ -18,21 +18,21 @@ import { startOfDayIn } from '../../utils/camera_time'
 import { clockOf, zoneOf } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-const everyMs = 10_000
+const pollIntervalMs = 10_000
 
 /**
- * Lets feeders feed, and lets those that are busy, or are getting ready to be asked, tell again and again what they are
- * doing: while a page shows it, or somebody waits for the end, and never while nobody looks at the app.
+ * Sends requests to feed, and polls the state of feeders. Polls those whose result is awaited and, while a page shows them,
+ * those that are busy or getting ready for requests. Pauses while the app is in the background.
  */
 export class FeedNowUseCase {
   static readonly provided = inHome(
     get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
-  readonly #opened = new Disposables()
-  /** The feeders whose end is awaited, by their cloud ids. */
+  readonly #disposables = new Disposables()
+  /** Cloud IDs of the feeders whose feeding result is awaited. */
   readonly #awaited = new BehaviorSubject<ReadonlySet<number>>(new Set())
-  readonly #answers = new Subject<readonly FeederStateModel[]>()
+  readonly #responses = new Subject<readonly FeederStateModel[]>()
   readonly #poller: WatchedPoller
 
   constructor(
@@ -40,31 +40,31 @@ export class FeedNowUseCase {
     private readonly local: LocalCamerasUseCase,
     lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#poller = this.#opened.add(
+    this.#poller = this.#disposables.add(
       new WatchedPoller(lifeCycle, {
         causes: [local.cameras.records, this.#awaited],
-        everyMs: isWatched => (this.#followed(isWatched).length > 0 ? everyMs : undefined),
-        ask: (signal, isWatched) => this.#ask(this.#followed(isWatched), signal),
+        everyMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
+        ask: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
       }),
     )
   }
 
-  /** What the feeders say, also when it is the same as before. */
+  /** Emits each polled response, even if nothing has changed. */
   get feederStates(): Pick<Subject<readonly FeederStateModel[]>, 'subscribe'> {
-    return this.#answers
+    return this.#responses
   }
 
-  /** For a page that shows what the feeders are doing. Ends with the function that it gives. */
+  /** Call this when a page shows what feeders are doing. Returns a function that ends this. */
   watch(): () => void {
     return this.#poller.watch()
   }
 
-  /** These go on being asked, whatever they say, until they aren't among them any more. */
+  /** Sets the feeders that are polled in any state. Replaces those of the previous call. */
   await(cloudIds: Iterable<number>): void {
     this.#awaited.next(new Set(cloudIds))
   }
 
-  /** Ends when the cloud has taken it. Never to be tried again unasked: each time feeds. */
+  /** Resolves when the server has accepted it. Never retry: the feeder could feed twice. */
   async feedNow({ id, cloudId }: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     try {
       await this.cloud.send(feedNow(cloudId, seconds, speed))
@@ -75,7 +75,7 @@ export class FeedNowUseCase {
     }
   }
 
-  /** What it had thrown on the day of a moment, in pounds. Undefined when nobody can tell. */
+  /** Loads the amount dispensed on the day of `atMs`, in pounds. Undefined if the request fails. */
   async thrownOnDayOf(feeder: AppCameraModel, atMs: number): Promise<number | undefined> {
     const midnight = startOfDayIn(zoneOf(feeder), clockOf(feeder, atMs).toPlainDate())
     try {
@@ -87,25 +87,25 @@ export class FeedNowUseCase {
     }
   }
 
-  /** Asks at once, and from then on at the usual pace. */
+  /** Polls at once, then at the usual interval. */
   askNow(): void {
     this.#poller.askNow()
   }
 
   dispose(): void {
-    this.#opened.dispose()
-    this.#answers.complete()
+    this.#disposables.dispose()
+    this.#responses.complete()
   }
 
-  #followed(isShown: boolean): readonly number[] {
-    const feeders = this.local.cameras.records.value?.filter(isFeederToAsk) ?? []
+  #feedersToPoll(isWatched: boolean): readonly number[] {
+    const feeders = this.local.cameras.records.value?.filter(isPollable) ?? []
     return feeders
-      .filter(feeder => this.#awaited.value.has(feeder.cloudId) || (isShown && isBusy(feeder)))
+      .filter(feeder => this.#awaited.value.has(feeder.cloudId) || (isWatched && isBusy(feeder)))
       .map(({ cloudId }) => cloudId)
   }
 
-  async #ask(cloudIds: readonly number[], signal: AbortSignal): Promise<void> {
-    const answer = this.local.cameras.ask()
+  async #poll(cloudIds: readonly number[], signal: AbortSignal): Promise<void> {
+    const request = this.local.cameras.ask()
     try {
       const states = await this.cloud.send(getFeederStates(cloudIds), { signal })
       if (signal.aborted) return
@@ -114,15 +114,15 @@ export class FeedNowUseCase {
         const id = ids.get(state.deviceId ?? Number.NaN)
         return id === undefined ? [] : [[id, feederStateFields(state)] as const]
       })
-      answer.join(new Map(fields))
-      this.#answers.next(states)
+      request.join(new Map(fields))
+      this.#responses.next(states)
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`feedNowPolling: Failed to get state ${error}`)
     }
   }
 }
 
-const isFeederToAsk = (camera: AppCameraModel): boolean =>
+const isPollable = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'feeder' && hasPermission(camera, 'requestOnDemand')
 
 const isBusy = ({ feederDeviceState, onDemandState }: AppCameraModel): boolean =>

@@ -1,12 +1,12 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 
-// How reports describe a feeder. Each place that reports has words of its own for the same things.
+// Properties of analytics events about feeders. Their given names differ from event to event, even for the same data.
 
 const planOf = ({ subscriptionName = '' }: AppCameraModel) => subscriptionName
 const planStatusOf = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus ?? ''
 
-/** Of feeding at once, and of what a feeder's card offers. */
+/** For "Feed now" and for calibrations that are started from the device card. */
 export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?: FeedingSpeed) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -17,7 +17,7 @@ export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?:
   speed: speed ?? '',
 })
 
-/** Of the alerts about what is left in the hopper. */
+/** For the alerts about a low or empty hopper. */
 export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -27,7 +27,7 @@ export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   ...(action !== undefined && { action }),
 })
 
-/** Of looking at what was thrown. */
+/** For the button that opens the feed usage. */
 export const usageProperties = (feeder: AppCameraModel) => ({
   subscription_status: planStatusOf(feeder),
   battery_level: feeder.battery,
@@ -36,14 +36,14 @@ export const usageProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? 0,
 })
 
-/** Of new firmware. */
+/** For firmware updates. */
 export const firmwareProperties = (feeder: AppCameraModel) => ({
   imei_number: feeder.imei,
   device_name: feeder.name,
   subscription_status: planStatusOf(feeder),
 })
 
-/** Of refills. */
+/** For refills. */
 export const hopperProperties = (feeder: AppCameraModel) => ({
   subscription_level: planOf(feeder),
   subscription_status: planStatusOf(feeder),
@@ -53,7 +53,7 @@ export const hopperProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? '',
 })
 
-/** Of the planner. */
+/** For the planner. */
 export const plannerProperties = (feeder: AppCameraModel, programCount?: number) => ({
   'Subscription Status': planOf(feeder),
   'Battery level': feeder.battery,
@@ -63,20 +63,20 @@ export const plannerProperties = (feeder: AppCameraModel, programCount?: number)
   'Device Model': feeder.model,
 })
 
-/** Of one program. */
+/** For a single program. */
 export const programProperties = (feeder: AppCameraModel) => {
   const { 'SIM Status': _, ...others } = plannerProperties(feeder)
   return others
 }
 
-interface Chosen {
+interface ChosenFeedingTime {
   readonly time?: string
   readonly speed?: FeedingSpeed
   readonly days?: readonly string[]
 }
 
-/** Of a feeding time that is being added. */
-export const feedingTimeProperties = (feeder: AppCameraModel, { time, speed, days }: Chosen = {}) => ({
+/** For a feeding time that is being added. */
+export const feedingTimeProperties = (feeder: AppCameraModel, { time, speed, days }: ChosenFeedingTime = {}) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
   network_status: '',
@@ -94,7 +94,7 @@ interface CalibrationStep {
   readonly isRecalibration?: boolean
 }
 
-/** Of each step of a calibration. */
+/** For the steps of a calibration. */
 export const calibrationProperties = (
   feeder: AppCameraModel,
   { size, feedType, reason, isRecalibration }: CalibrationStep = {},

@@ -2,16 +2,16 @@ import * as z from 'zod/mini'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { userChoice } from '../../storage/choices'
 
-// What the app remembers of each feeder, by its id.
+// Choices that are stored for each feeder, by its ID.
 
 /** In pounds. */
-const usualHopperSize = 300
+const defaultHopperSize = 300
 
-/** So long a feeder can throw at a time. */
+/** Limits for the duration of a feeding. */
 export const feedingSeconds = { min: 5, max: 60 }
 export const lastSeconds = (id: string) => userChoice(`feederDuration_${id}`, z.number(), 8)
 export const lastSpeed = (id: string) => userChoice(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
-/** What somebody has chosen while calibrating, in pounds. */
-export const lastHopperSize = (id: string) => userChoice(`feederHopperSize_${id}`, z.number(), usualHopperSize)
-/** How often measuring has failed in a row. */
+/** The hopper's capacity as chosen during the last calibration, in pounds. */
+export const lastHopperSize = (id: string) => userChoice(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
+/** Number of failed calibration measurements in a row. */
 export const calibrationErrors = (id: string) => userChoice(`feederErrorCount_${id}`, z.number(), 0)

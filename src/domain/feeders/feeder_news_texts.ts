@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** What the user hears of their feeders, wherever they are by then. */
+/** Messages about feeders that can appear on any page. */
 export const feederNewsTexts = defineTexts({
   success: (name: string) => `${name} has fed.`,
   jammed: (name: string) => `${name} didn’t feed: its motor is jammed. Free it, then try again.`,

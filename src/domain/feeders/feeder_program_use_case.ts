@@ -15,15 +15,15 @@ import { sameValue } from '../../utils/same_value'
 
 type Programs = readonly FeederProgramModel[]
 
-/** As the phone last knew them, for a start without a signal. */
-const keptPrograms = userChoice('feeder_programs', z.optional(z.readonly(z.array(FeederProgramModel))), undefined)
+/** The last loaded programs, for a start without a connection. */
+const cachedPrograms = userChoice('feeder_programs', z.optional(z.readonly(z.array(FeederProgramModel))), undefined)
 
 const freshForMs = 60_000
-const patienceMs = 15_000
+const joinLimitMs = 15_000
 
 /**
- * The user's feeding programs, on all feeders. What the cloud has taken shows at once; what only it can know, such as the
- * number of a new feeding time, comes with the list that is asked for after each change.
+ * The user's feeding programs, for all feeders. A change shows as soon as the server has accepted it. After each change the
+ * list is reloaded for what only the server knows, such as the ID of a new feeding time.
  */
 export class FeederProgramUseCase {
   static readonly provided = inHome(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
@@ -32,47 +32,47 @@ export class FeederProgramUseCase {
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
-  readonly #opened = new Disposables()
-  readonly #load = new FreshLoad(signal => this.#loadAll(signal), patienceMs)
+  readonly #disposables = new Disposables()
+  readonly #load = new FreshLoad(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     choices: Choices,
   ) {
-    const kept = choices.of(keptPrograms).value
-    if (kept) this.#list.restore(kept)
-    this.#opened.add(this.#load)
-    this.#opened.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
-    this.#opened.add(
+    const cached = choices.of(cachedPrograms).value
+    if (cached) this.#list.restore(cached)
+    this.#disposables.add(this.#load)
+    this.#disposables.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
+    this.#disposables.add(
       this.#list.records.subscribe(programs => {
-        if (programs && programs !== kept) choices.set(keptPrograms, programs)
+        if (programs && programs !== cached) choices.set(cachedPrograms, programs)
       }),
     )
   }
 
-  /** Without data until somebody knows of them: then no feeder can be said to have none. */
+  /** Without data until the programs are known. An empty list means that the user has none. */
   get programs(): Value<Loadable<Programs>> {
     return this.#programs
   }
 
-  /** Something else will be fed from now on. */
+  /** Emits when this phone has changed a program, so the calendars have to be reloaded. */
   get changes(): Pick<Subject<void>, 'subscribe'> {
     return this.#changes
   }
 
-  /** Never fails; the outcome shows in the programs. */
+  /** Never rejects: the result appears in `programs`. */
   loadFeederPrograms(when: 'joining' | 'after' = 'joining'): Promise<void> {
     return this.#load.run(when)
   }
 
-  /** For whoever comes to look. */
+  /** Reloads the programs unless they were loaded a moment ago. */
   async refreshIfOld(): Promise<void> {
     if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
   }
 
   /**
-   * `before` is for another try after one whose end nobody knows: the programs that there were before the first. What
-   * came of that is looked for, as a second program would feed as well.
+   * `before` is for a retry after an unknown outcome: the programs that existed before the first attempt. If that attempt
+   * has created the program, it's updated instead of creating a second one, which would feed too.
    */
   async createProgram(
     name: string,
@@ -80,28 +80,28 @@ export class FeederProgramUseCase {
     feederIds: readonly number[],
     before?: Programs,
   ): Promise<FeederProgramModel> {
-    const known = before ?? this.#list.records.value ?? (await this.#ask())
-    const former = before && operations.newProgram(await this.#ask(), name, before)
-    if (former) {
-      await this.#correct(former.id, former.timeSlots[0], timeSlots[0])
-      return former
+    const existing = before ?? this.#list.records.value ?? (await this.#fetchPrograms())
+    const earlier = before && operations.newProgram(await this.#fetchPrograms(), name, before)
+    if (earlier) {
+      await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
+      return earlier
     }
-    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, known))
-    if (created) this.#list.add(created, known.length)
-    const listed = this.#follow()
+    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, existing))
+    if (created) this.#list.add(created, existing.length)
+    const listed = this.#reloadAfterChange()
     if (created) {
-      void listed.then(() => this.#removeTwins(created, known))
+      void listed.then(() => this.#removeDuplicates(created, existing))
       return created
     }
     await listed
-    const found = operations.newProgram(this.#list.records.value ?? [], name, known)
-    if (!found) throw new AppFailure('unclear', 'The new program can’t be found')
-    return found
+    const listedProgram = operations.newProgram(this.#list.records.value ?? [], name, existing)
+    if (!listedProgram) throw new AppFailure('unclear', 'The new program can’t be found')
+    return listedProgram
   }
 
-  /** A program of its own with the same feeding times, which no feeder feeds by yet. */
+  /** Creates a program with the same feeding times. No feeder is assigned to it. */
   duplicateProgram({ timeSlots }: FeederProgramModel, name: string): Promise<FeederProgramModel> {
-    return this.createProgram(name, timeSlots.map(copyOf), [])
+    return this.createProgram(name, timeSlots.map(withoutId), [])
   }
 
   async renameProgram(programId: number, name: string): Promise<void> {
@@ -114,26 +114,26 @@ export class FeederProgramUseCase {
       await this.cloud.send(operations.deleteFeederProgram(programId))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
-      // It may have gone before: on another phone, or with the first of two requests.
-      if ((await this.#ask()).some(({ id }) => id === programId)) throw error
+      // It may be deleted already: on another phone, or by an earlier request.
+      if ((await this.#fetchPrograms()).some(({ id }) => id === programId)) throw error
     }
     this.#list.remove(String(programId))
-    this.#follow()
+    this.#reloadAfterChange()
   }
 
   async setProgramActive(feederId: number, programId: number, isActive: boolean): Promise<void> {
     await this.cloud.send(operations.activateFeederProgram(feederId, programId, isActive))
     const isAssigned = this.#list.find(String(programId))?.feeders.some(feeder => feeder.feederId === feederId)
-    if (!isAssigned) return this.#follow()
+    if (!isAssigned) return this.#reloadAfterChange()
     this.#change(programId, ({ feeders }) => ({
       feeders: feeders.map(feeder => (feeder.feederId === feederId ? { ...feeder, isActive } : feeder)),
     }))
   }
 
-  /** Ends when the list tells the colour that the feeder has got. */
+  /** Resolves after the list is reloaded: it has the color that the server has chosen for the feeder. */
   async assignProgram(feederId: number, programId: number): Promise<void> {
     await this.cloud.send(operations.assignFeederProgram(feederId, programId))
-    await this.#follow()
+    await this.#reloadAfterChange()
   }
 
   async unassignProgram(feederId: number, programId: number): Promise<void> {
@@ -142,8 +142,8 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * Ends when the list has it. `tried` is what was sent before without anybody knowing its end: that is looked for, as a
-   * second one would feed as well.
+   * Resolves after the list is reloaded. `tried` is for a retry after an unknown outcome: the feeding times that were sent
+   * before. If one of them was added, it's updated instead of adding a second one, which would feed too.
    */
   async addTimeSlot(
     program: FeederProgramModel,
@@ -151,31 +151,31 @@ export class FeederProgramUseCase {
     tried: readonly FeederProgramTimeSlot[] = [],
   ): Promise<void> {
     if (tried.length > 0) {
-      const { timeSlots = [] } = (await this.#ask()).find(({ id }) => id === program.id) ?? {}
-      const former = timeSlots.find(
+      const { timeSlots = [] } = (await this.#fetchPrograms()).find(({ id }) => id === program.id) ?? {}
+      const earlier = timeSlots.find(
         each =>
           !program.timeSlots.some(({ id }) => id === each.id) &&
-          tried.some(sent => sameValue(copyOf(sent), copyOf(each))),
+          tried.some(sent => sameValue(withoutId(sent), withoutId(each))),
       )
-      if (former) return this.#correct(program.id, former, slot)
+      if (earlier) return this.#updateEarlierAttempt(program.id, earlier, slot)
     }
-    const known = this.#list.find(String(program.id)) ?? program
-    await this.cloud.send(operations.addTimeSlot(program, copyOf(slot)))
-    await this.#follow()
+    const previous = this.#list.find(String(program.id)) ?? program
+    await this.cloud.send(operations.addTimeSlot(program, withoutId(slot)))
+    await this.#reloadAfterChange()
     const isNew = (each: FeederProgramTimeSlot) =>
-      !known.timeSlots.some(({ id }) => id === each.id) && isSameSlot(each, slot)
-    const [, ...twins] = this.#list.find(String(program.id))?.timeSlots.filter(isNew) ?? []
-    for (const { id = '' } of twins) await this.#removeTwin(this.deleteTimeSlot(program.id, id))
+      !previous.timeSlots.some(({ id }) => id === each.id) && isSameSlot(each, slot)
+    const [, ...duplicates] = this.#list.find(String(program.id))?.timeSlots.filter(isNew) ?? []
+    for (const { id = '' } of duplicates) await this.#removeDuplicate(this.deleteTimeSlot(program.id, id))
   }
 
-  /** `opened` is the feeding time as the user has seen it: what they haven't touched stays as another phone has left it. */
+  /** `opened` is the feeding time before the user's changes. Fields that they didn't change keep the server's current value. */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
-    const program = opened && (await this.#ask()).find(each => each.id === programId)
-    const present = program?.timeSlots.find(each => each.id === id)
-    const wanted = opened && present ? withNews(slot, opened, present) : slot
-    await this.cloud.send(operations.updateTimeSlot(programId, id, wanted))
-    this.#changeSlot(programId, id, () => wanted)
+    const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
+    const current = program?.timeSlots.find(each => each.id === id)
+    const merged = opened && current ? mergeChanges(slot, opened, current) : slot
+    await this.cloud.send(operations.updateTimeSlot(programId, id, merged))
+    this.#changeSlot(programId, id, () => merged)
   }
 
   async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
@@ -189,37 +189,44 @@ export class FeederProgramUseCase {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
-  /** The programs as the cloud has them now. Fails when it can't tell. */
-  #ask(): Promise<Programs> {
+  /** Loads the programs without updating the list. */
+  #fetchPrograms(): Promise<Programs> {
     return this.cloud.send(operations.getFeederPrograms())
   }
 
-  /** Browsers send again by themselves what breaks off before its answer. A second program would feed as well. */
-  async #removeTwins(created: FeederProgramModel, known: Programs): Promise<void> {
-    const twins = this.#list.records.value?.filter(
-      each => each.id !== created.id && !known.some(({ id }) => id === each.id) && isSameProgram(each, created),
+  /**
+   * Deletes duplicates of a new program, which would feed too. Browsers repeat a request on their own when the connection
+   * breaks before the response.
+   */
+  async #removeDuplicates(created: FeederProgramModel, existing: Programs): Promise<void> {
+    const duplicates = this.#list.records.value?.filter(
+      each => each.id !== created.id && !existing.some(({ id }) => id === each.id) && isSameProgram(each, created),
     )
-    for (const { id } of twins ?? []) await this.#removeTwin(this.deleteProgram(id))
+    for (const { id } of duplicates ?? []) await this.#removeDuplicate(this.deleteProgram(id))
   }
 
-  #removeTwin(removing: Promise<void>): Promise<void> {
-    return removing.catch(error => AppLogger.d(`A twin stays: ${error}`))
+  #removeDuplicate(deletion: Promise<void>): Promise<void> {
+    return deletion.catch(error => AppLogger.d(`A twin stays: ${error}`))
   }
 
-  /** An earlier try has come through. What was chosen otherwise since then goes into it. */
-  async #correct(programId: number, former: FeederProgramTimeSlot | undefined, wanted?: FeederProgramTimeSlot) {
-    if (former?.id && wanted && !sameValue(copyOf(former), copyOf(wanted))) {
-      await this.cloud.send(operations.updateTimeSlot(programId, former.id, { ...wanted, id: former.id }))
+  /** Updates a feeding time that an earlier attempt has created, in case the user has changed their choices since. */
+  async #updateEarlierAttempt(
+    programId: number,
+    earlier: FeederProgramTimeSlot | undefined,
+    chosen?: FeederProgramTimeSlot,
+  ) {
+    if (earlier?.id && chosen && !sameValue(withoutId(earlier), withoutId(chosen))) {
+      await this.cloud.send(operations.updateTimeSlot(programId, earlier.id, { ...chosen, id: earlier.id }))
     }
-    await this.#follow()
+    await this.#reloadAfterChange()
   }
 
   #change(programId: number, change: (program: FeederProgramModel) => Partial<FeederProgramModel>): void {
     this.#list.change(String(programId), change)
-    this.#follow()
+    this.#reloadAfterChange()
   }
 
   #changeSlot(
@@ -232,19 +239,19 @@ export class FeederProgramUseCase {
     }))
   }
 
-  #follow(): Promise<void> {
+  #reloadAfterChange(): Promise<void> {
     this.#changes.next()
     return this.loadFeederPrograms('after')
   }
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
     this.#status.next('loading')
-    const answer = this.#list.ask()
+    const request = this.#list.ask()
     try {
       const programs = await this.cloud.send(operations.getFeederPrograms(), { signal })
       if (signal.aborted) return 'failed'
       const byId = new Map(programs.map(program => [String(program.id), program]))
-      answer.putAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
+      request.putAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
       this.#status.next('ready')
       return 'ready'
     } catch (error) {
@@ -263,30 +270,30 @@ export class FeederProgramUseCase {
   }
 }
 
-/** The cloud gives each feeding time a number of its own. */
-const copyOf = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })
+/** For new feeding times and comparisons: the server assigns the ID. */
+const withoutId = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })
 
 const isSameSlot = (one: FeederProgramTimeSlot, other: FeederProgramTimeSlot): boolean =>
-  sameValue(copyOf(one), copyOf(other))
+  sameValue(withoutId(one), withoutId(other))
 
 const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): boolean =>
   one.name === other.name &&
-  sameValue(one.timeSlots.map(copyOf), other.timeSlots.map(copyOf)) &&
+  sameValue(one.timeSlots.map(withoutId), other.timeSlots.map(withoutId)) &&
   sameValue(
     one.feeders.map(({ feederId }) => feederId),
     other.feeders.map(({ feederId }) => feederId),
   )
 
-/** The hour, the minute and the sun are one choice. */
+/** The start of a feeding time. These fields belong together and are only merged as a whole. */
 const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
 
-/** What is wanted otherwise than it was, laid on what the cloud has by now. */
-function withNews(
-  wanted: FeederProgramTimeSlot,
+/** Applies the user's changes to the server's current version. */
+function mergeChanges(
+  edited: FeederProgramTimeSlot,
   opened: FeederProgramTimeSlot,
-  present: FeederProgramTimeSlot,
+  current: FeederProgramTimeSlot,
 ): FeederProgramTimeSlot {
-  const isTouched = (key: string) => !sameValue(wanted[key as keyof typeof wanted], opened[key as keyof typeof opened])
-  const touched = Object.fromEntries(Object.entries(wanted).filter(([key]) => isTouched(key)))
-  return { ...present, ...touched, ...startOf(sameValue(startOf(wanted), startOf(opened)) ? present : wanted) }
+  const isChanged = (key: string) => !sameValue(edited[key as keyof typeof edited], opened[key as keyof typeof opened])
+  const changed = Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
+  return { ...current, ...changed, ...startOf(sameValue(startOf(edited), startOf(opened)) ? current : edited) }
 }

@@ -1,10 +1,10 @@
 import type { AppFailure } from '../../kernel/failure'
 
-/** Why the cloud said no. Its part for feeders writes the word sometimes at the top of its answer. */
+/** The server's error code. For feeders it's sometimes at the top level of the response body. */
 export function refusalOf({ body, code }: AppFailure): string | undefined {
-  const top = typeof body === 'object' && body !== null && 'code' in body ? body.code : undefined
-  return typeof top === 'string' ? top : code
+  const topLevelCode = typeof body === 'object' && body !== null && 'code' in body ? body.code : undefined
+  return typeof topLevelCode === 'string' ? topLevelCode : code
 }
 
-/** The feeder doesn't listen: it is set to take no requests, or has no signal. */
+/** Whether the feeder can't receive requests: they are turned off in its settings, or it has no signal. */
 export const takesNoRequests = (failure: AppFailure): boolean => refusalOf(failure) === 'ODStateNotSupported'

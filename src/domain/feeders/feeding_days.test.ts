@@ -25,20 +25,20 @@ let local: LocalCamerasUseCase
 let days: FeedingDaysUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 const changes = new Subject<void>()
-let answer: (query: string) => Promise<readonly FeederProgramStatus[]>
-const asked: string[] = []
+let respond: (query: string) => Promise<readonly FeederProgramStatus[]>
+const requests: string[] = []
 const send = vi.fn(({ query }: Operation<unknown>) => {
-  asked.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
-  return answer(asked.at(-1) ?? '')
+  requests.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
+  return respond(requests.at(-1) ?? '')
 })
-const known = (day: string) => days.days.value.get(keyOfDay(9, date(day)))?.map(({ isFinished }) => isFinished)
+const isFinishedOn = (day: string) => days.days.value.get(keyOfDay(9, date(day)))?.map(({ isFinished }) => isFinished)
 
 beforeEach(() => {
   // Sunday evening in Texas, Monday in Auckland.
   vi.useFakeTimers({ now: Date.parse('2024-05-13T02:00:00Z') })
   vi.stubGlobal('navigator', { language: 'en-US' })
-  asked.length = 0
-  answer = async () => []
+  requests.length = 0
+  respond = async () => []
   local = localCamerasIn()
   local.cameras.restore([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
@@ -52,33 +52,33 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('asks for nothing until somebody looks, then for the weeks of each feeder’s own calendar', async () => {
+it('loads nothing until a calendar is shown, then the current week in each feeder’s time zone', async () => {
   await vi.advanceTimersByTimeAsync(1000)
-  expect(asked).toEqual([])
-  const leave = days.watch()
+  expect(requests).toEqual([])
+  const stopWatching = days.watch()
   await vi.advanceTimersByTimeAsync(1000)
-  // The calendar begins on Sunday, the cloud's weeks on Monday.
-  expect(asked).toEqual(['9,10 Week 2024-05-06', '9,10 Week 2024-05-13'])
-  leave()
+  // The calendar's week starts on Sunday, the server's on Monday.
+  expect(requests).toEqual(['9,10 Week 2024-05-06', '9,10 Week 2024-05-13'])
+  stopWatching()
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
-it('takes each day by its date, and an old answer never goes before a newer one', async () => {
-  let tellLate = (_: readonly FeederProgramStatus[]) => {}
-  answer = () =>
+it('assigns statuses to their days, and ignores a late response to an older request', async () => {
+  let respondLate = (_: readonly FeederProgramStatus[]) => {}
+  respond = () =>
     new Promise(resolve => {
-      tellLate = resolve
+      respondLate = resolve
     })
   const loading = days.loadMonth(texas, date('2024-05-12'))
-  answer = async () => [status('2024-05-12', true), status('2024-05-19', false)]
+  respond = async () => [status('2024-05-12', true), status('2024-05-19', false)]
   await days.loadMonth(texas, date('2024-05-12'))
-  tellLate([status('2024-05-12', false)])
+  respondLate([status('2024-05-12', false)])
   await loading
-  expect([known('2024-05-12'), known('2024-05-13'), known('2024-05-19'), known('2024-06-01')]).toEqual([
-    [true],
-    [],
-    [false],
-    undefined,
-  ])
+  expect([
+    isFinishedOn('2024-05-12'),
+    isFinishedOn('2024-05-13'),
+    isFinishedOn('2024-05-19'),
+    isFinishedOn('2024-06-01'),
+  ]).toEqual([[true], [], [false], undefined])
 })

@@ -18,21 +18,20 @@ import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { dayOfStatus } from './feeding_dots'
 
-/** By feeder and day, as in "31607 2024-05-31". A day that nobody has told of yet is missing. */
+/** By feeder and day, as in "31607 2024-05-31". Days that haven't been loaded are missing. */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
 export const keyOfDay = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
-/** The present week, as the phone last knew it. */
-const keptDays = userChoice('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
+/** The last loaded current week, for a start without a connection. */
+const cachedDays = userChoice('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
 
-/** So often somebody who looks on hears what was fed meanwhile. */
-const everyMs = 300_000
+/** How often the current week is reloaded while it's shown. */
+const pollIntervalMs = 300_000
 const freshForMs = 60_000
 
 /**
- * What the feeders' programs have done day by day, and are going to do, by each feeder's own calendar. Nothing is asked
- * for until somebody looks.
+ * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is shown.
  */
 export class FeedingDaysUseCase {
   static readonly provided = inHome(
@@ -47,12 +46,12 @@ export class FeedingDaysUseCase {
   )
 
   readonly #days: BehaviorSubject<FeedingDays>
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   readonly #closed = new AbortController()
   readonly #poller: WatchedPoller
-  /** Questions are counted, so that a late answer doesn't go before a newer one. */
-  #asked = 0
-  readonly #answered = new Map<string, number>()
+  /** Requests are numbered, so that a late response doesn't replace a newer one. */
+  #requestCount = 0
+  readonly #latestRequests = new Map<string, number>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -61,32 +60,32 @@ export class FeedingDaysUseCase {
     lifeCycle: LifeCycle,
     private readonly choices: Choices,
   ) {
-    this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(keptDays).value)) as FeedingDays)
-    this.#opened.add(() => this.#closed.abort())
-    this.#poller = this.#opened.add(
+    this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(cachedDays).value)) as FeedingDays)
+    this.#disposables.add(() => this.#closed.abort())
+    this.#poller = this.#disposables.add(
       new WatchedPoller(lifeCycle, {
         causes: [local.cameras.records],
-        everyMs: isWatched => (isWatched && this.#feeders.length > 0 ? everyMs : undefined),
+        everyMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
         freshForMs,
         ask: () => this.#loadWeeks(),
       }),
     )
     const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
     const askNow = () => this.#poller.askNow()
-    this.#opened.add(ids.pipe(distinctUntilChanged()).subscribe(askNow))
-    this.#opened.add(programs.changes.subscribe(askNow))
+    this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(askNow))
+    this.#disposables.add(programs.changes.subscribe(askNow))
   }
 
   get days(): Value<FeedingDays> {
     return this.#days
   }
 
-  /** For whatever shows the present week of a feeder. Ends with the function that it gives. */
+  /** Call this when a feeder's current week is shown. Returns a function that ends this. */
   watch(): () => void {
     return this.#poller.watch()
   }
 
-  /** Never fails: a month that doesn't come stays unknown. */
+  /** Never rejects: if the request fails, the month's days stay as they are. */
   async loadMonth({ cloudId }: AppCameraModel, month: Temporal.PlainDate): Promise<void> {
     const first = month.with({ day: 1 })
     const days = Array.from({ length: month.daysInMonth }, (_, days) => first.add({ days }))
@@ -94,14 +93,14 @@ export class FeedingDaysUseCase {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #feeders(): readonly AppCameraModel[] {
     return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
-  /** The cloud's weeks begin on Monday, those of a calendar often on Sunday: then one week lies in two. */
+  /** The server's weeks start on Monday. A calendar week that starts on Sunday needs two of them. */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
     void this.programs.refreshIfOld()
@@ -117,38 +116,38 @@ export class FeedingDaysUseCase {
       }
     }
     await Promise.all([...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', weekOf(monday, 1))))
-    this.#keepWeeks(feeders)
+    this.#cacheWeeks(feeders)
   }
 
   async #load(feederIds: readonly number[], period: TimeSlotPeriod, days: readonly Temporal.PlainDate[]) {
-    const asked = ++this.#asked
+    const requestNumber = ++this.#requestCount
     const [first] = days
     if (!first) return
     try {
-      const question = getFeederProgramStatuses(feederIds, period, first.toPlainDateTime('12:00'))
-      const statuses = await this.cloud.send(question, { signal: this.#closed.signal })
-      const told = new Map(this.#days.value)
+      const operation = getFeederProgramStatuses(feederIds, period, first.toPlainDateTime('12:00'))
+      const statuses = await this.cloud.send(operation, { signal: this.#closed.signal })
+      const updated = new Map(this.#days.value)
       for (const id of feederIds) {
         for (const day of days) {
           const key = keyOfDay(id, day)
-          if ((this.#answered.get(key) ?? 0) > asked) continue
-          this.#answered.set(key, asked)
-          told.set(key, [])
+          if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
+          this.#latestRequests.set(key, requestNumber)
+          updated.set(key, [])
         }
       }
       for (const status of statuses) {
         const key = `${status.feederId} ${dayOfStatus(status)}`
-        const known = told.get(key)
-        if (known && this.#answered.get(key) === asked) told.set(key, [...known, status])
+        const dayStatuses = updated.get(key)
+        if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
       }
-      this.#days.next(told)
+      this.#days.next(updated)
     } catch (error) {
       if (!this.#closed.signal.aborted) AppLogger.d(`No feeding statuses: ${error}`)
     }
   }
 
-  #keepWeeks(feeders: readonly AppCameraModel[]): void {
-    if (this.#opened.isClosed) return
+  #cacheWeeks(feeders: readonly AppCameraModel[]): void {
+    if (this.#disposables.isClosed) return
     const keys = feeders.flatMap(feeder =>
       weekOf(clockOf(feeder).toPlainDate()).map(day => keyOfDay(feeder.cloudId, day)),
     )
@@ -156,6 +155,6 @@ export class FeedingDaysUseCase {
       const statuses = this.#days.value.get(key)
       return statuses ? [[key, [...statuses]] as const] : []
     })
-    this.choices.set(keptDays, Object.fromEntries(days))
+    this.choices.set(cachedDays, Object.fromEntries(days))
   }
 }

@@ -1,15 +1,15 @@
 import { dayOfWeekOf, type FeederProgramModel, type FeederProgramStatus } from '../../models/feeders/feeder_program'
 
-/** What a program does, or did, on one day. */
+/** Marks a program's feedings on one day of the calendar. */
 export interface FeederTimeSlotDot {
-  /** Of a style sheet. */
+  /** A CSS color. */
   readonly color: string
   readonly isCompleted: boolean
-  /** False for a bar, which says that nothing feeds. */
+  /** If false, a bar replaces the dot: nothing feeds. */
   readonly isEnabled: boolean
 }
 
-/** Of the usual program. The server has red for it, which the app keeps for what needs attention. */
+/** The color of the default program. The server uses red, which the app reserves for warnings. */
 export const defaultColor = '#eeeeee'
 const serversDefaultColor = '#eb3843'
 const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
@@ -21,12 +21,12 @@ export function dotColor(text: string): string {
   return color === serversDefaultColor ? defaultColor : color
 }
 
-/** The day of the feeder that a status tells of, as "2024-05-31". */
+/** The day in the feeder's time zone, as "2024-05-31". */
 export const dayOfStatus = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
- * What a feeder's calendar shows on one day: a dot for each program that has fed or is going to, however often. A feeder
- * without a program has a bar from today on.
+ * What a feeder's calendar shows on one day: one dot for each program that has fed or will feed, however often. A feeder
+ * without a program has a bar, from today on.
  */
 export function dotsOn(
   day: Temporal.PlainDate,
@@ -36,28 +36,29 @@ export function dotsOn(
   /** Of this feeder and this day. */
   statuses: readonly FeederProgramStatus[],
 ): readonly FeederTimeSlotDot[] {
-  const own = programs.flatMap(program => {
+  const assignedPrograms = programs.flatMap(program => {
     const assigned = program.feeders.filter(feeder => feeder.feederId === feederId)
     return assigned[0] ? [{ program, color: assigned[0].color, isActive: assigned.some(each => each.isActive) }] : []
   })
-  const dots = own.flatMap(({ program, color, isActive }): FeederTimeSlotDot[] => {
+  const dots = assignedPrograms.flatMap(({ program, color, isActive }): FeederTimeSlotDot[] => {
     const status = statuses.find(({ programId }) => programId === program.id)
-    // What has been fed stays, whatever was changed since.
+    // Finished feedings stay visible even if the program has been changed since.
     if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
     return [{ color: dotColor(color), isCompleted: status.isFinished, isEnabled: true }]
   })
-  // What a program did that has been deleted since. Each had a colour of its own.
-  const ofDeleted = new Map(
+  // Statuses of deleted programs have no program ID. Their colors tell the programs apart.
+  const deletedDots = new Map(
     statuses.flatMap(({ programId, color, isFinished }) =>
       programId === undefined
         ? [[color, { color: dotColor(color), isCompleted: isFinished, isEnabled: isFinished }]]
         : [],
     ),
   )
-  const all = [...dots, ...ofDeleted.values()]
-  if (all.length === 0 && own.length === 0 && Temporal.PlainDate.compare(day, today) >= 0) return [nothingFeeds]
-  const isUsual = ({ color }: FeederTimeSlotDot) => (color === defaultColor ? 0 : 1)
-  return all.toSorted((one, other) => isUsual(one) - isUsual(other))
+  const all = [...dots, ...deletedDots.values()]
+  if (all.length === 0 && assignedPrograms.length === 0 && Temporal.PlainDate.compare(day, today) >= 0)
+    return [nothingFeeds]
+  const order = ({ color }: FeederTimeSlotDot) => (color === defaultColor ? 0 : 1)
+  return all.toSorted((one, other) => order(one) - order(other))
 }
 
 const feedsOn = ({ timeSlots }: FeederProgramModel, { dayOfWeek }: Temporal.PlainDate): boolean =>

@@ -42,18 +42,18 @@ it.each<[string, FeederProgramModel[], FeederProgramStatus[], string]>([
   ['fed, twice a day', [program(1, blue)], [status(1, true), status(1, true)], '#0000ff done'],
   ['switched off before it fed', [program(1, blue, false)], [status(1, false)], ''],
   ['switched off after it has fed', [program(1, blue, false)], [status(1, true)], '#0000ff done'],
-  ['nothing told of the day', [program(1, blue)], [], ''],
+  ['no status of the day', [program(1, blue)], [], ''],
   ['no longer on this weekday', [program(1, blue, true, [slot({ isEnabled: false })])], [status(1, false)], ''],
   ['fed before its times were changed', [program(1, blue, true, [])], [status(1, true)], '#0000ff done'],
   ['a deleted program', [program(2, blue, true, [])], [status(undefined, true, red)], '#eeeeee done'],
   [
-    'the usual colour first',
+    'the default color first',
     [program(1, blue), program(2, red)],
     [status(1, true), status(2, false)],
     '#eeeeee open, #0000ff done',
   ],
   ['no program at all', [], [], '#7b7c81 bar'],
-])('a day shows what its programs do: %s', (_, programs, statuses, shown) => {
+])('shows a dot for each program of a day: %s', (_, programs, statuses, shown) => {
   const dots = dotsOn(wednesday, 9, wednesday, programs, statuses)
   const look = dots.map(
     ({ color, isCompleted, isEnabled }) => `${color} ${isCompleted ? 'done' : isEnabled ? 'open' : 'bar'}`,
@@ -61,18 +61,18 @@ it.each<[string, FeederProgramModel[], FeederProgramStatus[], string]>([
   expect(look.join(', ')).toBe(shown)
 })
 
-it('says that nothing feeds from today on only', () => {
+it('shows no bar for past days without a program', () => {
   expect(dotsOn(wednesday.subtract({ days: 1 }), 9, wednesday, [], [])).toEqual([])
 })
 
 it.each([
   ['0x80EB3843', defaultColor],
   ['EB3843', '#000000'],
-])('reads the colour %s', (text, color) => expect(dotColor(text)).toBe(color))
+])('converts the color %s', (text, color) => expect(dotColor(text)).toBe(color))
 
 const texas = { timezone: 'America/Chicago', lat: 30.27, lon: -97.74 }
 
-it('takes the day of the feeder, not of the phone', () => {
+it('uses the date in the feeder’s time zone, not the phone’s', () => {
   const now = Date.parse('2024-05-12T03:00:00Z')
   expect(`${clockOf(texas, now).toPlainDate()}`).toBe('2024-05-11')
   expect(`${clockOf({ timezone: 'Pacific/Auckland' }, now).toPlainDate()}`).toBe('2024-05-12')
@@ -86,6 +86,6 @@ it.each([
   ['dawn', { timezone: 'Europe/Berlin', lat: 52.52, lon: 13.4 }, '2024-12-21', '07:33'],
   ['dawn', { timezone: 'Europe/Oslo', lat: 69.6, lon: 18.9 }, '2024-06-21', undefined],
   ['dawn', { timezone: 'America/Chicago', lat: 32, lon: -100 }, '2024-06-21', undefined],
-] as const)('knows when it is %s for %j on %s', (position, feeder, day, time) => {
+] as const)('calculates the time of %s for %j on %s', (position, feeder, day, time) => {
   expect(sunTime(position, feeder, date(day))?.toString({ smallestUnit: 'minute' })).toBe(time)
 })
