@@ -17,11 +17,11 @@ import { feederPlannerRoute } from './feeders_routes'
 
 const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
 
-/** Knows how full it is, as far as anybody has told. */
-const isAtWork = (camera: AppCameraModel): boolean =>
+/** Whether the feeder is activated and, as far as known, calibrated. */
+const isReady = (camera: AppCameraModel): boolean =>
   isFeeder(camera) && camera.simState === 'activated' && camera.isCalibrated !== false
 
-const mayAsk = (camera: AppCameraModel): boolean => isAtWork(camera) && hasPermission(camera, 'requestOnDemand')
+const acceptsRequests = (camera: AppCameraModel): boolean => isReady(camera) && hasPermission(camera, 'requestOnDemand')
 
 const isUncalibrated = (camera: AppCameraModel): boolean =>
   isFeeder(camera) &&
@@ -30,11 +30,11 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   camera.isCalibrated === false
 
-/** New firmware comes first: it may measure otherwise. */
-const isToCalibrate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+/** A firmware update comes first: the new version may measure differently. */
+const needsCalibration = (camera: AppCameraModel, { events }: CardMoment): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
-const isToUpdate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+const needsUpdate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68
@@ -44,8 +44,8 @@ export const cardParts: readonly CardPart[] = [
   {
     place: 'below',
     key: 'week',
-    // Large photos leave room for it. A short row shows today, and the rest when it is opened.
-    isShown: (camera, { view, isOpen }) => isAtWork(camera) && (view === 'item' || isOpen),
+    // Cards with large photos have room for the week. Compact cards show only today until they are expanded.
+    isShown: (camera, { view, isOpen }) => isReady(camera) && (view === 'item' || isOpen),
     heightPx: textScale => weekPx * textScale + gapPx,
     Content: FeederWeek,
   },
@@ -53,13 +53,13 @@ export const cardParts: readonly CardPart[] = [
     place: 'action',
     key: 'feedNow',
     rank: 'first',
-    isShown: (camera, { events }) => mayAsk(camera) && !events.includes('emptyFeedLevel'),
+    isShown: (camera, { events }) => acceptsRequests(camera) && !events.includes('emptyFeedLevel'),
     Content: FeedNowButton,
   },
-  { place: 'action', key: 'refill', rank: 'first', isShown: mayAsk, Content: RefillButton },
-  { place: 'action', key: 'usage', rank: 'usual', isShown: isAtWork, Content: FeedUsageButton },
-  { place: 'button', key: 'calibrate', isShown: isToCalibrate, Content: CalibrateButton },
-  { place: 'button', key: 'update', isShown: isToUpdate, Content: UpdateFirmwareButton },
+  { place: 'action', key: 'refill', rank: 'first', isShown: acceptsRequests, Content: RefillButton },
+  { place: 'action', key: 'usage', rank: 'usual', isShown: isReady, Content: FeedUsageButton },
+  { place: 'button', key: 'calibrate', isShown: needsCalibration, Content: CalibrateButton },
+  { place: 'button', key: 'update', isShown: needsUpdate, Content: UpdateFirmwareButton },
   {
     place: 'tap',
     key: 'planner',

@@ -22,7 +22,7 @@ import type { FeederArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
 import { feedingSpeedTexts } from './feeding_speed_texts'
 
-/** How long and how fast, as last time; then the feeder feeds. What comes of it the user hears wherever they are. */
+/** Requests a feeding. Duration and speed are preset to the last ones. `FeedNowBloc` reports the result on any page. */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
   const feeder = usePresentDevice(camera)
   const bloc = useInstance(FeedNowBloc)

@@ -6,33 +6,33 @@ export interface FeederArgs {
   readonly camera: AppCameraModel
 }
 
-/** How long and how fast, and then it feeds. */
+/** Feeds at once, for a chosen duration and speed. */
 export const feedNowRoute = route<FeederArgs>('/feed_now_page', () => import('./feed_now_page'))
 
-/** For somebody who stands at the feeder with a sack. Gives true when the feeder knows how full it is. */
+/** Measures the feed after a refill. The result is true if the feeder has measured it. */
 export const fillHopperRoute = route<FeederArgs, boolean>(
   '/fill_hopper',
   () => import('./calibration/fill_hopper_page'),
 )
 
-/** What somebody wants of a feeder that has to get ready for it. */
+/** What the user wants to do once the feeder is ready for requests. */
 export type FeederPurpose = 'feeding' | 'refill' | 'calibration'
 
 export interface SyncArgs extends FeederArgs {
   readonly purpose: FeederPurpose
 }
 
-/** Waits until a feeder takes requests. Gives whether it does. */
+/** Waits until a feeder accepts requests. The result is whether it does. */
 export const feederSyncRoute = route<SyncArgs, boolean>('/feeder_sync', () => import('./calibration/feeder_sync_page'))
 
 export interface CalibrationArgs extends FeederArgs {
-  /** The feeder knows its levels, and is to learn them anew. */
+  /** Whether the feeder has been calibrated before. */
   readonly isRecalibration?: boolean
 }
 
 export const calibrationRoute = route<CalibrationArgs>('/calibration', () => import('./calibration/calibration_page'))
 
-/** What a feeder has thrown, and how long the rest will last. */
+/** Shows how much a feeder has dispensed, and when its hopper will be empty. */
 export const feedUsageRoute = route<FeederArgs>('/feed_usage_page', () => import('./usage/feed_usage_page'))
 
 export const feederPlannerRoute = route<FeederArgs>(
@@ -52,7 +52,7 @@ export const programNameRoute = route<FeederArgs>(
 )
 
 export interface FeedingTimeArgs extends FeederArgs {
-  /** Which feeding time is asked for: the first of a new program, another one, or one that is there already. */
+  /** The feeding time to edit: the first one of a new program, an additional one, or an existing one. */
   readonly of:
     | { readonly newProgram: string }
     | { readonly program: FeederProgramModel; readonly slot?: FeederProgramTimeSlot }

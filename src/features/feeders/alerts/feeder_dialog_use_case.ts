@@ -25,9 +25,9 @@ import {
 
 const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), FeederDialogTimestamp), {})
 
-const names = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
+const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
-/** Says over the list of cameras that a feeder runs out of feed: when the home opens, and while somebody looks at it. */
+/** Shows dialogs about low and empty hoppers over the list of cameras: when the home opens, and while the list is shown. */
 export class FeederDialogUseCase {
   static readonly provided = inHome(
     get =>
@@ -42,8 +42,8 @@ export class FeederDialogUseCase {
       ),
   )
 
-  readonly #opened = new Disposables()
-  #isTelling = false
+  readonly #disposables = new Disposables()
+  #isShowing = false
 
   constructor(
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
@@ -54,84 +54,84 @@ export class FeederDialogUseCase {
     private readonly choices: Choices,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    this.#opened.add(
+    this.#disposables.add(
       local.cameras.records.subscribe((feeders = []) => {
         const shown = choices.of(shownAlerts).value
-        const kept = withoutRefilled(shown, feeders)
-        if (kept !== shown) choices.set(shownAlerts, kept)
+        const remaining = withoutRefilled(shown, feeders)
+        if (remaining !== shown) choices.set(shownAlerts, remaining)
       }),
     )
   }
 
-  /** Gives what tells the alerts, when there are any. */
+  /** Resolves to a function that shows the due alerts, or to undefined if there are none. */
   async whenDue(): Promise<(() => Promise<void>) | undefined> {
-    if (this.#running.length === 0) return undefined
+    if (this.#lowFeeders.length === 0) return undefined
     await this.programs.refreshIfOld()
-    return this.#due.length > 0 ? () => this.#tellAll() : undefined
+    return this.#dueAlerts.length > 0 ? () => this.#showAll() : undefined
   }
 
-  /** From then on an alert comes when it arises, as soon as nobody is doing anything on the list. */
+  /** From now on, shows new alerts as soon as the user isn't busy with the list. */
   start(): void {
     const { eventsByDevice } = this.crumbs
-    const causes = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.local.cameras.records.pipe()]
-    this.#opened.add(combineLatest(causes).subscribe(() => void this.#tellLater()))
-    this.#opened.add(
+    const triggers = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.local.cameras.records.pipe()]
+    this.#disposables.add(combineLatest(triggers).subscribe(() => void this.#showWhenQuiet()))
+    this.#disposables.add(
       eventsByDevice.subscribe(() => {
-        if (this.#running.length > 0) void this.programs.refreshIfOld()
+        if (this.#lowFeeders.length > 0) void this.programs.refreshIfOld()
       }),
     )
-    // A level that has just sunk may come with a new event, and one that was refilled ends the old.
+    // When a level falls, the server may have a new event; after a refill, the old event may be gone.
     const lowLevels = this.local.cameras.records.pipe(map(levelsRunningOut), distinctUntilChanged(), skip(1))
-    this.#opened.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
+    this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /** The feeders that report a low or an empty hopper. */
-  get #running(): readonly AppCameraModel[] {
+  get #lowFeeders(): readonly AppCameraModel[] {
     const events = this.crumbs.eventsByDevice.value
     return (this.local.cameras.records.value ?? []).filter(
       ({ id, model }) => deviceTypeOf(model) === 'feeder' && levelEvents.some(event => events.get(id)?.includes(event)),
     )
   }
 
-  get #due(): readonly LevelAlert[] {
+  get #dueAlerts(): readonly LevelAlert[] {
     const { data: programs = [] } = this.programs.programs.value
     const shown = this.choices.of(shownAlerts).value
     const events = this.crumbs.eventsByDevice.value
-    return this.#running.flatMap(feeder => alertOf(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [])
+    return this.#lowFeeders.flatMap(feeder => alertOf(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [])
   }
 
-  async #tellLater(): Promise<void> {
-    if (this.#isTelling || this.#due.length === 0) return
-    this.#isTelling = true
+  async #showWhenQuiet(): Promise<void> {
+    if (this.#isShowing || this.#dueAlerts.length === 0) return
+    this.#isShowing = true
     const isQuiet = await this.quiet.next()
-    this.#isTelling = false
-    if (isQuiet && !this.#opened.isClosed) await this.#tellAll()
+    this.#isShowing = false
+    if (isQuiet && !this.#disposables.isClosed) await this.#showAll()
   }
 
-  async #tellAll(): Promise<void> {
-    if (this.#isTelling) return
-    this.#isTelling = true
-    for (const alert of this.#due) await this.#tell(alert)
-    this.#isTelling = false
+  async #showAll(): Promise<void> {
+    if (this.#isShowing) return
+    this.#isShowing = true
+    for (const alert of this.#dueAlerts) await this.#show(alert)
+    this.#isShowing = false
   }
 
-  async #tell({ feeder, event, timestamp }: LevelAlert): Promise<void> {
+  async #show({ feeder, event, timestamp }: LevelAlert): Promise<void> {
     const track = (step: string, action?: boolean) =>
-      this.analytics.track(`${names[event]}${step}`, alertProperties(feeder, action))
-    const answer = this.feedback.dialog(FeederLevelWarningDialog, {
+      this.analytics.track(`${eventNames[event]}${step}`, alertProperties(feeder, action))
+    const result = this.feedback.dialog(FeederLevelWarningDialog, {
       name: feeder.name,
       event,
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
-    // It is on the screen by now. What the user never saw has to come again.
+    // Stored only once the dialog is open: an alert that the user hasn't seen has to appear again.
     this.choices.change(shownAlerts, shown => ({ ...shown, [keyOfAlert(feeder.id, event)]: timestamp }))
     track('')
-    const isEnough = await answer
-    track('_Ok', isEnough)
-    if (isEnough) this.crumbs.hideEvents(feeder.id, [event])
+    const isHidden = await result
+    track('_Ok', isHidden)
+    if (isHidden) this.crumbs.hideEvents(feeder.id, [event])
   }
 }

@@ -7,8 +7,8 @@ export const entryStep: EntryStep = {
   async find(get) {
     await get(BreadCrumbProvider).refresh()
     const alerts = get(FeederDialogUseCase)
-    const tell = await alerts.whenDue()
-    if (!tell) alerts.start()
-    return tell && (() => tell().then(() => alerts.start()))
+    const showAlerts = await alerts.whenDue()
+    if (!showAlerts) alerts.start()
+    return showAlerts && (() => showAlerts().then(() => alerts.start()))
   },
 }

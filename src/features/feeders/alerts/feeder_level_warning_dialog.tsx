@@ -11,23 +11,23 @@ const texts = feedersTexts.alerts
 interface Warning {
   readonly name: string
   readonly event: LevelEvent
-  readonly onToggle: (isEnough: boolean) => void
+  readonly onToggle: (isChecked: boolean) => void
 }
 
-/** Gives whether the user has heard enough of this, and nothing when they have closed it otherwise. */
+/** The result is whether "Don't show this again" is checked. Undefined if the user closes the dialog without "OK". */
 export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warning, boolean>) {
   const { name, event, onToggle } = argument
-  const [isEnough, setIsEnough] = useState(false)
+  const [isChecked, setIsChecked] = useState(false)
   const { title, message } = texts[event]
   const toggle = (isOn: boolean) => {
-    setIsEnough(isOn)
+    setIsChecked(isOn)
     onToggle(isOn)
   }
   return (
     <PlainDialog
       title={title}
-      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(isEnough)} />}
-      check={<CheckBox label={texts.doNotShowAgain} isOn={isEnough} onChange={toggle} />}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(isChecked)} />}
+      check={<CheckBox label={texts.doNotShowAgain} isOn={isChecked} onChange={toggle} />}
     >
       {message(name)}
     </PlainDialog>

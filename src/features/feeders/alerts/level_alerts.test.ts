@@ -30,11 +30,11 @@ const shownAt = (now: number) => {
   return { [keyOfAlert(feeder.id, 'lowFeedLevel')]: alert.timestamp }
 }
 
-it('tells of feed that runs out once its programs have fed in this week, by its own clock', () => {
-  // Eight in the morning there is one in the night elsewhere.
+it('alerts only after a program has fed this week, in the feeder’s time zone', () => {
+  // The program feeds at 8 am in Chicago: 13:00 UTC.
   expect(alertAt(Date.parse('2024-05-15T12:59:00Z'))).toBeUndefined()
   expect(alertAt(Date.parse('2024-05-15T13:01:00Z'))).toMatchObject({ event: 'lowFeedLevel' })
-  // Sunday evening there, Monday elsewhere: still the same week.
+  // Monday in UTC, but still Sunday of the same week in Chicago.
   expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
   expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
   expect(alertOf(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
@@ -42,7 +42,7 @@ it('tells of feed that runs out once its programs have fed in this week, by its 
   )
 })
 
-it('tells the same again only when something new has happened, and not on the same day', () => {
+it('repeats an alert only after a new sync or feeding, and not on the same day', () => {
   const shown = shownAt(wednesdayNoon)
   const synced = (at: number) => ({ ...feeder, lastSyncTimestamp: at })
   expect(alertAt(wednesdayNoon, shown, synced(wednesdayNoon))).toBeUndefined()
@@ -51,10 +51,10 @@ it('tells the same again only when something new has happened, and not on the sa
   expect(alertAt(wednesdayNoon + 7 * dayMs, shown)).toBeDefined()
 })
 
-it('forgets what it has told when the hopper has been refilled', () => {
+it('clears the shown alerts of a feeder that has been refilled', () => {
   const shown = shownAt(wednesdayNoon)
   expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
   expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
-  // The report of before the refill may still be there.
+  // The event from before the refill may still be reported.
   expect(alertAt(wednesdayNoon, {}, { ...feeder, feedLevel: 100 })).toBeUndefined()
 })

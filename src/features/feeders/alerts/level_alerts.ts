@@ -10,22 +10,22 @@ import {
 import { startOfWeek } from '../../../utils/periods'
 import { unixMs } from '../../../utils/unix_time'
 
-const refilledFrom = 21
+const minRefilledLevel = 21
 
 export type LevelEvent = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
 /** The worse one first. */
 export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLevel']
 
-/** What a feeder had done when its alert was shown. */
+/** The feeder's last sync and last feeding at the time when its alert was shown. */
 export const FeederDialogTimestamp = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
-  /** By the feeder's calendar. */
+  /** The date in the feeder's time zone. */
   shownOn: z.string(),
 })
 export type FeederDialogTimestamp = z.infer<typeof FeederDialogTimestamp>
 
-/** By the feeder's id and the event. */
+/** By feeder ID and event. */
 export type ShownAlerts = Readonly<Record<string, FeederDialogTimestamp>>
 
 export const keyOfAlert = (id: string, event: LevelEvent): string => `${id}_${event}`
@@ -37,8 +37,8 @@ export interface LevelAlert {
 }
 
 /**
- * What there is to say of a feeder's hopper. The same comes again when the feeder has reported or fed since, but not on
- * the same day; and nothing before its programs have fed in this week.
+ * The due alert about a feeder's hopper, if any. An alert is repeated if the feeder has synced or fed since, but not on the
+ * same day. There is none until a program has fed this week.
  */
 export function alertOf(
   feeder: AppCameraModel,
@@ -47,27 +47,28 @@ export function alertOf(
   shown: ShownAlerts,
   nowMs = Date.now(),
 ): LevelAlert | undefined {
-  // Who has just refilled it knows better than a report of before.
-  const isRefilled = (feeder.feedLevel ?? 0) >= refilledFrom
+  // After a refill, the event from before may still be reported.
+  const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
   const event = isRefilled ? undefined : levelEvents.find(each => events.includes(each))
   const now = clockOf(feeder, nowMs)
-  const executed = event && latestFeeding(feeder, programs, now)
-  if (!executed) return undefined
+  const lastFeeding = event && latestFeeding(feeder, programs, now)
+  if (!lastFeeding) return undefined
   const { lastSyncTimestamp } = feeder
   const timestamp = {
     lastSyncedStatus: new Date(lastSyncTimestamp === undefined ? nowMs : unixMs(lastSyncTimestamp)).toISOString(),
-    executedTimeSlot: new Date(executed.epochMilliseconds).toISOString(),
+    executedTimeSlot: new Date(lastFeeding.epochMilliseconds).toISOString(),
     shownOn: `${now.toPlainDate()}`,
   }
-  const former = shown[keyOfAlert(feeder.id, event)]
+  const previous = shown[keyOfAlert(feeder.id, event)]
   const isNew =
-    !former ||
-    (former.shownOn !== timestamp.shownOn &&
-      (timestamp.lastSyncedStatus > former.lastSyncedStatus || timestamp.executedTimeSlot > former.executedTimeSlot))
+    !previous ||
+    (previous.shownOn !== timestamp.shownOn &&
+      (timestamp.lastSyncedStatus > previous.lastSyncedStatus ||
+        timestamp.executedTimeSlot > previous.executedTimeSlot))
   return isNew ? { feeder, event, timestamp } : undefined
 }
 
-/** When its programs last fed in this week, which begins on Monday. */
+/** The last scheduled feeding of this week, which starts on Monday. */
 function latestFeeding(
   feeder: AppCameraModel,
   programs: readonly FeederProgramModel[],
@@ -78,7 +79,7 @@ function latestFeeding(
     .filter(({ feeders }) => feeders.some(({ feederId }) => feederId === feeder.cloudId))
     .flatMap(({ timeSlots }) => timeSlots.filter(({ isEnabled }) => isEnabled))
   const feedings = slots.flatMap(slot =>
-    slot.days.map(day => momentOf(slot, monday.add({ days: dayOfWeekOf(day) - 1 }), feeder, now.timeZoneId)),
+    slot.days.map(day => startOf(slot, monday.add({ days: dayOfWeekOf(day) - 1 }), feeder, now.timeZoneId)),
   )
   return feedings
     .filter(at => Temporal.ZonedDateTime.compare(at, now) < 0)
@@ -86,23 +87,25 @@ function latestFeeding(
     .at(-1)
 }
 
-function momentOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: AppCameraModel, timeZone: string) {
+function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: AppCameraModel, timeZone: string) {
   const byClock = new Temporal.PlainTime(slot.hours ?? 0, slot.minutes ?? 0)
   const plainTime = (slot.sunPosition && sunTime(slot.sunPosition, feeder, day)) ?? byClock
   return day.toZonedDateTime({ timeZone, plainTime })
 }
 
-/** How full those are that run out, in one word to compare. */
+/** All low levels in one string, which changes when one of them does. */
 export const levelsRunningOut = (feeders: readonly AppCameraModel[] = []): string =>
-  feeders.flatMap(({ id, feedLevel = refilledFrom }) => (feedLevel < refilledFrom ? `${id} ${feedLevel}` : [])).join()
+  feeders
+    .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
+    .join()
 
-/** Who has refilled a feeder is told anew when it runs low again. */
+/** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
 export function withoutRefilled(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
   const refilled = new Set(
     feeders
-      .filter(({ feedLevel = 0 }) => feedLevel >= refilledFrom)
+      .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)
       .flatMap(({ id }) => levelEvents.map(event => keyOfAlert(id, event))),
   )
-  const kept = Object.entries(shown).filter(([key]) => !refilled.has(key))
-  return kept.length === Object.keys(shown).length ? shown : Object.fromEntries(kept)
+  const remaining = Object.entries(shown).filter(([key]) => !refilled.has(key))
+  return remaining.length === Object.keys(shown).length ? shown : Object.fromEntries(remaining)
 }

@@ -18,28 +18,28 @@ const feeder = AppCameraModel.parse({
   email: '',
   isCalibrated: false,
 })
-type Answer = FeederCalibrationStateModel | AppFailure
+type StateResponse = FeederCalibrationStateModel | AppFailure
 const is = (
   state: FeederCalibrationStateModel['state'],
   updatedOn: string,
   type?: FeederCalibrationStateModel['type'],
-): Answer => ({ state, type, updatedOn, hopperSize: 0 })
+): StateResponse => ({ state, type, updatedOn, hopperSize: 0 })
 
 let choices: Choices
 let calibration: CalibrationUseCase
-/** What the cloud says of the feeder, one answer after the other; the last one stays. */
-let answers: Answer[]
-const asked: string[] = []
+/** Successive responses about the feeder's state. The last one is repeated. */
+let responses: StateResponse[]
+const requests: string[] = []
 const send = vi.fn(async ({ method, path }: Operation<unknown>) => {
-  asked.push(`${method} ${path.split('/').at(-1)}`)
+  requests.push(`${method} ${path.split('/').at(-1)}`)
   if (method !== 'GET') return undefined
-  const answer = answers.length > 1 ? answers.shift() : answers[0]
-  if (answer instanceof AppFailure) throw answer
-  return answer
+  const response = responses.length > 1 ? responses.shift() : responses[0]
+  if (response instanceof AppFailure) throw response
+  return response
 })
 const showMessage = vi.fn()
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const questions = () => asked.filter(each => each.startsWith('GET')).length
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const pollCount = () => requests.filter(each => each.startsWith('GET')).length
 
 const openUseCase = () =>
   new CalibrationUseCase(
@@ -54,8 +54,8 @@ const openUseCase = () =>
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  asked.length = 0
-  answers = [is('notCalibrated', '1')]
+  requests.length = 0
+  responses = [is('notCalibrated', '1')]
   choices = choicesInMemory()
   calibration = openUseCase()
 })
@@ -64,66 +64,66 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-describe('the cloud is asked', () => {
-  it('once for a feeder that isn’t calibrated, on however many cards it stands, and never for one that is', async () => {
+describe('the calibration state', () => {
+  it('is loaded once for an uncalibrated feeder on several cards, and never for a calibrated one', async () => {
     calibration.look({ ...feeder, cloudId: 10, id: '527_10', isCalibrated: true })
     calibration.look(feeder)
     calibration.look(feeder)
-    await pass(20_000)
+    await advance(20_000)
     calibration.look(feeder)
-    expect(questions()).toBe(1)
+    expect(pollCount()).toBe(1)
   })
 
-  it('every five seconds while it measures, also when the cloud fails or the line is gone', async () => {
+  it('is polled every five seconds during a measurement, even while the server is down', async () => {
     const lost = vi.fn()
     calibration.isLineLost.subscribe(lost)
     const outage = new AppFailure('outage', 'on purpose', { status: 500 })
-    answers = [is('gettingEmptyLevel', '2'), outage, outage, is('emptyLevelReceived', '3')]
+    responses = [is('gettingEmptyLevel', '2'), outage, outage, is('emptyLevelReceived', '3')]
     calibration.look(feeder)
-    await pass(60_000)
-    expect([questions(), lost.mock.calls.flat()]).toEqual([4, [false, false, true, true, false]])
+    await advance(60_000)
+    expect([pollCount(), lost.mock.calls.flat()]).toEqual([4, [false, false, true, true, false]])
     expect(calibration.states.value.get(9)).toMatchObject({ state: 'emptyLevelReceived' })
   })
 })
 
-it('knows the end of a refill also when the cloud gives no dates', async () => {
+it('detects the end of a refill even if the server sends no dates', async () => {
   const undated = (state: FeederCalibrationStateModel['state']) =>
-    ({ ...is(state, ''), updatedOn: undefined }) as Answer
+    ({ ...is(state, ''), updatedOn: undefined }) as StateResponse
   calibration.hold(feeder)
-  answers = [undated('calibrated'), undated('calibrated'), undated('gettingFullLevel'), undated('calibrated')]
+  responses = [undated('calibrated'), undated('calibrated'), undated('gettingFullLevel'), undated('calibrated')]
   await calibration.fillHopper(feeder)
-  await pass(15_000)
+  await advance(15_000)
   expect(calibration.states.value.get(9)).toMatchObject({ state: 'calibrated' })
 })
 
-it('goes on telling how a feeder is when its measuring couldn’t be ended', async () => {
+it('continues to load the state if canceling the measurement has failed', async () => {
   calibration.hold(feeder)
-  answers = [is('calibrated', '1'), is('gettingFullLevel', '2', 'fromFillHopper'), is('calibrated', '3')]
+  responses = [is('calibrated', '1'), is('gettingFullLevel', '2', 'fromFillHopper'), is('calibrated', '3')]
   await calibration.fillHopper(feeder)
-  await pass(0)
+  await advance(0)
   expect(calibration.states.value.get(9)).toMatchObject({ state: 'gettingFullLevel' })
   send.mockRejectedValueOnce(new AppFailure('unclear', 'on purpose'))
   await calibration.cancel(feeder)
-  await pass(0)
+  await advance(0)
   expect(calibration.states.value.get(9)).toMatchObject({ state: 'calibrated' })
 })
 
-it('ends a refill that the app began and left, and says so; a first calibration goes on', async () => {
+it('cancels a refill and tells the user if the app was closed during it, but continues a first calibration', async () => {
   const closeMeanwhile = async (type: FeederCalibrationStateModel['type']) => {
-    answers = [is('calibrated', '1'), is('gettingFullLevel', '2', type)]
+    responses = [is('calibrated', '1'), is('gettingFullLevel', '2', type)]
     calibration.hold(feeder)
     await calibration.fillHopper(feeder)
-    await pass(5000)
+    await advance(5000)
     calibration.dispose()
-    asked.length = 0
+    requests.length = 0
     calibration = openUseCase()
     calibration.look({ ...feeder, isCalibrated: true })
-    await pass(0)
+    await advance(0)
   }
   await closeMeanwhile('fromCalibration')
-  expect(asked).not.toContain('POST cancel')
+  expect(requests).not.toContain('POST cancel')
   await closeMeanwhile('fromFillHopper')
-  expect(asked).toContain('POST cancel')
+  expect(requests).toContain('POST cancel')
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Oak Flat stopped measuring'))
 })
 
@@ -134,48 +134,48 @@ describe('a calibration', () => {
   }
   afterEach(() => bloc.dispose())
 
-  it('goes on with what the feeder says, not with what it said before', async () => {
+  it('ignores the state from before the measurement', async () => {
     open(true)
-    answers = [is('calibrated', '1'), is('calibrated', '1'), is('gettingFullLevel', '2'), is('calibrated', '3')]
-    await pass(0)
+    responses = [is('calibrated', '1'), is('calibrated', '1'), is('gettingFullLevel', '2'), is('calibrated', '3')]
+    await advance(0)
     void bloc.sendFullLevel(true)
-    await pass(4000)
+    await advance(4000)
     expect(bloc.step.value).toBe('settingFullLevel')
-    await pass(10_000)
+    await advance(10_000)
     expect(bloc.step.value).toBe('completed')
   })
 
-  it('offers another try after the first failure, and help after the second, also when it was closed in between', async () => {
+  it('offers a retry after the first failure and help after the second, even if it was closed in between', async () => {
     open()
-    await pass(0)
-    answers = [is('notCalibrated', '1'), is('gettingEmptyLevelTimedOut', '2')]
+    await advance(0)
+    responses = [is('notCalibrated', '1'), is('gettingEmptyLevelTimedOut', '2')]
     await bloc.sendEmptyLevel()
-    await pass(0)
+    await advance(0)
     expect(bloc.step.value).toBe('emptyLevelError')
     bloc.addErrors()
     bloc.dispose()
-    answers = [is('gettingEmptyLevelTimedOut', '2')]
+    responses = [is('gettingEmptyLevelTimedOut', '2')]
     open()
-    await pass(0)
+    await advance(0)
     expect(bloc.step.value).toBe('failedSetEmptyLevel')
   })
 
-  it('says so when the feeder refuses to measure', async () => {
+  it('shows an error if the feeder refuses to measure', async () => {
     open()
-    await pass(0)
-    answers = [new AppFailure('refused', 'on purpose')]
+    await advance(0)
+    responses = [new AppFailure('refused', 'on purpose')]
     await bloc.sendEmptyLevel()
     expect(bloc.step.value).toBe('emptyLevelError')
   })
 
   it.each([
-    ['a lost line', new AppFailure('unreachable', 'on purpose')],
-    ['a feeder that doesn’t listen', new AppFailure('refused', 'on purpose', { code: 'ODStateNotSupported' })],
-  ])('takes %s for no failure of the hopper', async (_, failure) => {
+    ['a lost connection', new AppFailure('unreachable', 'on purpose')],
+    ['an unreachable feeder', new AppFailure('refused', 'on purpose', { code: 'ODStateNotSupported' })],
+  ])('doesn’t count %s as a failed measurement', async (_, failure) => {
     open()
-    await pass(0)
+    await advance(0)
     bloc.show('emptyLevel')
-    answers = [failure]
+    responses = [failure]
     await expect(bloc.sendEmptyLevel()).rejects.toBe(failure)
     expect(bloc.step.value).toBe('emptyLevel')
   })

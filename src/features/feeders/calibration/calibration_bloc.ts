@@ -12,7 +12,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationState } from '../../../models/feeders/feeder_calibration'
 import type { Choices } from '../../../storage/choices'
 
-/** What the calibration page shows. */
+/** The steps of the calibration page. */
 export type CalibrationEvent =
   | 'initialPage'
   | 'settingWeight'
@@ -29,15 +29,15 @@ export type CalibrationEvent =
   | 'failedSetFullLevel'
   | 'completed'
 
-/** From these another try begins. */
+/** The steps that show a first failure and offer a retry. */
 export const failedOnce: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
 
-const ofEmptyLevel: readonly (FeederCalibrationState | undefined)[] = [
+const emptyLevelFailures: readonly (FeederCalibrationState | undefined)[] = [
   'gettingEmptyLevelTimedOut',
   'gettingEmptyFailed',
 ]
 
-const steps: Partial<Record<FeederCalibrationState, CalibrationEvent | 'failure'>> = {
+const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'failure'>> = {
   gettingEmptyLevel: 'settingEmptyLevel',
   gettingFullLevel: 'settingFullLevel',
   emptyLevelReceived: 'fillHopper',
@@ -52,29 +52,30 @@ const steps: Partial<Record<FeederCalibrationState, CalibrationEvent | 'failure'
 }
 
 /**
- * Leads through the calibration of one feeder. What the feeder says and what the user does both move it on. The first
- * failure of a level offers another try, the second ends it; that is remembered when the page closes in between.
+ * The calibration of one feeder. Its step follows the state that the feeder reports and the user's actions. After the first
+ * failed measurement the user can retry; the second ends the calibration. The number of failures is stored, so it still
+ * counts after the page was closed.
  */
 export class CalibrationBloc {
   readonly #step: BehaviorSubject<CalibrationEvent>
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
 
   constructor(
     readonly feeder: AppCameraModel,
-    /** The feeder knows its levels already, and is to learn them anew. */
+    /** Whether the feeder has been calibrated before. */
     readonly isRecalibration: boolean,
     private readonly calibration: CalibrationUseCase,
     private readonly choices: Choices,
   ) {
     this.#step = new BehaviorSubject<CalibrationEvent>('initialPage')
-    this.#opened.add(calibration.hold(feeder))
-    const answers = calibration.states.pipe(
+    this.#disposables.add(calibration.hold(feeder))
+    const reportedStates = calibration.states.pipe(
       map(states => states.get(feeder.cloudId)),
       distinctUntilChanged(),
     )
-    // What a feeder said before somebody began anew has nothing to do with it.
-    const relevant = isRecalibration ? answers.pipe(skip(1)) : answers
-    this.#opened.add(relevant.subscribe(answer => this.#follow(answer)))
+    // A recalibration ignores the state from before it.
+    const relevant = isRecalibration ? reportedStates.pipe(skip(1)) : reportedStates
+    this.#disposables.add(relevant.subscribe(state => this.#handleState(state)))
     if (!isRecalibration) calibration.follow(feeder)
     void calibration.hopperSizeOf(feeder).then(pounds => {
       if (pounds && this.#step.value === 'initialPage') this.chooseHopperSize(pounds)
@@ -116,10 +117,10 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(calibrationErrors(this.feeder.id), former => former + count)
+    this.choices.change(calibrationErrors(this.feeder.id), previous => previous + count)
   }
 
-  /** The next calibration begins without failures, at the size that was chosen. */
+  /** Clears the failures for the next calibration. The chosen hopper size stays. */
   reset(): void {
     this.choices.set(calibrationErrors(this.feeder.id), 0)
   }
@@ -129,60 +130,60 @@ export class CalibrationBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.#step.complete()
   }
 
-  get #errors(): number {
+  get #errorCount(): number {
     return this.choices.of(calibrationErrors(this.feeder.id)).value
   }
 
-  /** Fails, and leaves the step as it was, when the feeder couldn't be asked: then nothing is wrong with its hopper. */
+  /** If the request never reached the feeder, restores the step and rejects: that isn't a failed measurement. */
   async #measure(
-    during: 'settingEmptyLevel' | 'settingFullLevel',
-    failure: FeederCalibrationState,
-    begin: () => Promise<void>,
+    measuringStep: 'settingEmptyLevel' | 'settingFullLevel',
+    failedState: FeederCalibrationState,
+    startMeasurement: () => Promise<void>,
   ): Promise<void> {
-    const former = this.#step.value
-    if (this.#errors > 1) this.choices.set(calibrationErrors(this.feeder.id), 0)
-    this.#step.next(during)
+    const previousStep = this.#step.value
+    if (this.#errorCount > 1) this.choices.set(calibrationErrors(this.feeder.id), 0)
+    this.#step.next(measuringStep)
     try {
-      await begin()
+      await startMeasurement()
     } catch (error) {
       AppLogger.d(`The feeder didn’t begin to measure: ${error}`)
-      if (this.#step.value !== during) return
-      if (!wasNotAsked(error)) return this.#step.next(this.#failureOf(failure))
-      if (failedOnce.includes(former)) this.addErrors(-1)
-      this.#step.next(former === 'fullLevelEmptyLevel' ? 'emptyLevel' : former)
+      if (this.#step.value !== measuringStep) return
+      if (!wasNotAsked(error)) return this.#step.next(this.#failureStepOf(failedState))
+      if (failedOnce.includes(previousStep)) this.addErrors(-1)
+      this.#step.next(previousStep === 'fullLevelEmptyLevel' ? 'emptyLevel' : previousStep)
       throw error
     }
   }
 
-  #follow(answer: CalibrationAnswer | undefined): void {
-    const present = this.#step.value
-    const isWaiting = present === 'settingEmptyLevel' || present === 'settingFullLevel'
-    if (answer === undefined) return
-    if (answer === 'unknown' || answer.state === 'notCalibrated') {
-      const failed = present === 'settingFullLevel' ? 'gettingFullLevelFailed' : 'gettingEmptyFailed'
-      if (isWaiting || this.#errors > 0) this.#go(this.#failureOf(failed))
+  #handleState(state: CalibrationAnswer | undefined): void {
+    const currentStep = this.#step.value
+    const isWaiting = currentStep === 'settingEmptyLevel' || currentStep === 'settingFullLevel'
+    if (state === undefined) return
+    if (state === 'unknown' || state.state === 'notCalibrated') {
+      const failed = currentStep === 'settingFullLevel' ? 'gettingFullLevelFailed' : 'gettingEmptyFailed'
+      if (isWaiting || this.#errorCount > 0) this.#setStep(this.#failureStepOf(failed))
       return
     }
-    // Refills have a page of their own.
-    if (answer.type === 'fromFillHopper' || (answer.state === 'calibrated' && !isWaiting)) return
-    const step = steps[answer.state] ?? 'initialPage'
+    // Refills are handled by their own page.
+    if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
+    const step = stepOfState[state.state] ?? 'initialPage'
     if (step === 'fillHopper') this.choices.set(calibrationErrors(this.feeder.id), 0)
-    this.#go(step === 'failure' ? this.#failureOf(answer.state) : step)
+    this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 
-  #failureOf(state: FeederCalibrationState): CalibrationEvent {
-    const isEmptyLevel = ofEmptyLevel.includes(state)
-    if (this.#errors === 1) return isEmptyLevel ? 'failedSetEmptyLevel' : 'failedSetFullLevel'
-    if (this.#errors !== 0) return 'initialPage'
+  #failureStepOf(state: FeederCalibrationState): CalibrationEvent {
+    const isEmptyLevel = emptyLevelFailures.includes(state)
+    if (this.#errorCount === 1) return isEmptyLevel ? 'failedSetEmptyLevel' : 'failedSetFullLevel'
+    if (this.#errorCount !== 0) return 'initialPage'
     if (state === 'gettingFullLevelInsufficientDistance') return 'insufficientDistance'
     return isEmptyLevel ? 'emptyLevelError' : 'fullLevelError'
   }
 
-  #go(step: CalibrationEvent): void {
+  #setStep(step: CalibrationEvent): void {
     if (step !== this.#step.value) this.#step.next(step)
   }
 }

@@ -39,14 +39,14 @@ export const binds = (scope: Scope, { camera, isRecalibration = false }: Calibra
     get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(Choices)),
   )
 
-/** What a step shows, and what its button does. */
+/** The content and buttons of a step. */
 interface Screen {
   readonly view: ReactNode
   readonly action?: { readonly label: string; readonly run: () => void }
   readonly second?: { readonly label: string; readonly run: () => void }
 }
 
-/** Leads somebody who stands at the feeder through its calibration, one thing at a time. */
+/** Guides the user, who is at the feeder, through its calibration step by step. */
 export default function FeederCalibrationPage({ close }: PageProps<CalibrationArgs>) {
   const bloc = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
@@ -54,9 +54,9 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', close)
   const track = useCalibrationEnds(close)
-  const hide = useHiding({ step, isHopperNotEmpty, leave: close, track })
+  const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
-  // A mail to support, and the way out, need no line.
+  // Emailing support and trying again later work without a connection.
   const run = (action: () => void) => () =>
     step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
   return (
@@ -81,40 +81,41 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   )
 }
 
-interface Way {
+interface StepContext {
   readonly step: CalibrationEvent
   readonly isHopperNotEmpty: boolean
   readonly leave: () => void
   readonly track: ReturnType<typeof useCalibrationEnds>
 }
 
-/** Without the empty hopper there is less to do. */
-const waysOn: readonly (readonly CalibrationEvent[])[] = [
+/** The numbered steps, each with the calibration events that belong to it. */
+const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
   ['initialPage'],
   ['settingWeight'],
   ['emptyLevel', 'emptyLevelError', 'fullLevelEmptyLevel'],
   ['fillHopper'],
   ['fullLevel', 'fullLevelError', 'insufficientDistance'],
 ]
-const shortWay = [0, 3, 4]
+/** Indexes of the numbered steps for a hopper that isn't empty: its empty level can't be measured. */
+const shortStepIndexes = [0, 3, 4]
 
 function progressOf(step: CalibrationEvent, isShort: boolean): string {
-  const way = isShort ? shortWay.map(at => waysOn[at] ?? []) : waysOn
-  return texts.stepOf(way.findIndex(steps => steps.includes(step)) + 1, way.length)
+  const numbered = isShort ? shortStepIndexes.map(at => numberedSteps[at] ?? []) : numberedSteps
+  return texts.stepOf(numbered.findIndex(steps => steps.includes(step)) + 1, numbered.length)
 }
 
-function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
-  const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = way
+function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
+  const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = context
   const bloc = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isHindered = useHindrance(feeder)
-  const measure = (begin: () => Promise<void>) => {
-    if (isHindered('measure')) return
+  const isBlocked = useHindrance(feeder)
+  const measure = (startMeasurement: () => Promise<void>) => {
+    if (isBlocked('measure')) return
     feedback.forgetMessage()
     if (failedOnce.includes(step)) bloc.addErrors()
-    begin().catch(error => isHindered('measure') || feedback.showFailure(error, texts.notAsked(feeder.name)))
+    startMeasurement().catch(error => isBlocked('measure') || feedback.showFailure(error, texts.notAsked(feeder.name)))
   }
   const progress = progressOf(step, isHopperNotEmpty)
   switch (step) {
@@ -124,7 +125,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
         action: {
           label: texts.next,
           run: () => {
-            const size = shownSize(bloc.hopperSize.value)
+            const size = sizeOnWheel(bloc.hopperSize.value)
             track('Calibrate_Hopper Size_confirm', { size })
             bloc.setHopperSize(size)
           },
@@ -134,7 +135,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
     case 'emptyLevelError':
     case 'fullLevelEmptyLevel': {
       const { title, text: words, failed, action } = texts.emptyLevel
-      const isAgain = step === 'emptyLevelError'
+      const isRetry = step === 'emptyLevelError'
       return {
         view: (
           <StepView
@@ -142,13 +143,13 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
             progress={progress}
             title={title}
             words={words}
-            fault={isAgain ? failed : undefined}
+            fault={isRetry ? failed : undefined}
           />
         ),
         action: {
-          label: isAgain ? commonTexts.actionTryAgain : action,
+          label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
-            track(isAgain ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
+            track(isRetry ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
             measure(() => bloc.sendEmptyLevel())
           },
         },
@@ -175,14 +176,14 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
     case 'fullLevelError':
     case 'insufficientDistance': {
       const { title, text: words, failed, tooClose, action } = texts.fullLevel
-      const isAgain = step !== 'fullLevel'
-      const fault = step === 'insufficientDistance' ? tooClose : isAgain ? failed : undefined
+      const isRetry = step !== 'fullLevel'
+      const fault = step === 'insufficientDistance' ? tooClose : isRetry ? failed : undefined
       return {
         view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={fault} />,
         action: {
-          label: isAgain ? commonTexts.actionTryAgain : action,
+          label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
-            track(isAgain ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
+            track(isRetry ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
             measure(() => bloc.sendFullLevel(isHopperNotEmpty))
           },
         },
@@ -210,7 +211,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
     case 'failedSetFullLevel':
       return { view: null }
     case 'initialPage': {
-      const begin = () => {
+      const start = () => {
         track('Calibration_Prepare For Calibration_Next')
         bloc.show('settingWeight')
       }
@@ -221,7 +222,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
       }
       return {
         view: <Preparation progress={progress} isRecalibration={isRecalibration} />,
-        action: { label: texts.next, run: begin },
+        action: { label: texts.next, run: start },
         ...(isRecalibration && { second: { label: texts.recalibration.notEmpty, run: skip } }),
       }
     }
@@ -231,7 +232,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
 function Preparation({ progress, isRecalibration }: { readonly progress: string; readonly isRecalibration: boolean }) {
   const { title, why } = isRecalibration ? texts.recalibration : texts.preparation
   const { battery, hopper, feed } = texts.preparation
-  const needs: readonly (readonly [IconShape, string])[] = [
+  const requirements: readonly (readonly [IconShape, string])[] = [
     ...(isRecalibration ? [] : [[Battery, battery] as const]),
     [PackageOpen, hopper],
     [Wheat, feed],
@@ -239,7 +240,7 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
   return (
     <StepView image={Feeder} progress={progress} title={title} words={why}>
       <ul className={styles.needs}>
-        {needs.map(([icon, words]) => (
+        {requirements.map(([icon, words]) => (
           <li key={words} className={text.bodyLarge}>
             <Icon of={icon} />
             {words}
@@ -250,8 +251,8 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
   )
 }
 
-/** The cloud may know one that the wheel doesn't have. */
-const shownSize = (size: number): number => hopperSizes.findLast(pounds => pounds <= size) ?? hopperSizes[0] ?? size
+/** The nearest smaller size on the wheel: the server may have a size that the wheel doesn't offer. */
+const sizeOnWheel = (size: number): number => hopperSizes.findLast(pounds => pounds <= size) ?? hopperSizes[0] ?? size
 
 function HopperSize({ progress }: { readonly progress: string }) {
   const bloc = useInstance(CalibrationBloc)
@@ -265,7 +266,7 @@ function HopperSize({ progress }: { readonly progress: string }) {
           <Wheel
             label={title}
             items={items}
-            index={hopperSizes.indexOf(shownSize(size))}
+            index={hopperSizes.indexOf(sizeOnWheel(size))}
             onChange={index => bloc.chooseHopperSize(hopperSizes[index] ?? size)}
           />
         </Wheels>
@@ -274,7 +275,8 @@ function HopperSize({ progress }: { readonly progress: string }) {
   )
 }
 
-const hidden: Partial<Record<CalibrationEvent, string>> = {
+/** Analytics events for closing the page at each step. */
+const hideEvents: Partial<Record<CalibrationEvent, string>> = {
   initialPage: 'Calibration_Prepare for calibration_Hide',
   settingWeight: 'Calibrate_Hopper Size_hide',
   emptyLevel: 'Calibration_Set Empty Level _Hide',
@@ -284,7 +286,8 @@ const hidden: Partial<Record<CalibrationEvent, string>> = {
   settingFullLevel: 'Calibration_Setting Full Level_Hide',
   failedSetEmptyLevel: 'Set_Emptylevel_second error_Hide',
 }
-const interrupted: readonly CalibrationEvent[] = [
+/** Steps at which closing the page cancels a recalibration. */
+const canceledSteps: readonly CalibrationEvent[] = [
   'settingEmptyLevel',
   'failedSetEmptyLevel',
   'emptyLevelError',
@@ -294,12 +297,12 @@ const interrupted: readonly CalibrationEvent[] = [
   'insufficientDistance',
 ]
 
-/** A first calibration waits for whoever comes back to it. One that was done before goes on with the old levels. */
-function useHiding({ step, isHopperNotEmpty, leave, track }: Way): () => void {
+/** Closes the page. A first calibration can be continued later; a recalibration is canceled, and the old levels stay. */
+function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => void {
   const bloc = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
   return () => {
-    const event = hidden[step]
+    const event = hideEvents[step]
     if (event) track(event)
     if (failedOnce.includes(step)) bloc.addErrors(2)
     if (step === 'failedSetEmptyLevel') bloc.addErrors()
@@ -307,14 +310,14 @@ function useHiding({ step, isHopperNotEmpty, leave, track }: Way): () => void {
     if (!bloc.isRecalibration) return
     const isEmptied = !isHopperNotEmpty && (step === 'fillHopper' || step === 'fullLevel')
     bloc.reset()
-    if (!isEmptied && !interrupted.includes(step)) return
+    if (!isEmptied && !canceledSteps.includes(step)) return
     void bloc.cancelCalibration()
     track('Calibration Incomplete Pop-up')
     void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
   }
 }
 
-function useSupportMail(track: Way['track']): () => void {
+function useSupportMail(track: StepContext['track']): () => void {
   const { feeder } = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
   const tokens = useInstance(TokenStorageUseCase)

@@ -88,7 +88,7 @@ export const calibrationTexts = defineTexts({
     meanwhile: {
       feeding: 'You can leave this page and feed later.',
       refill: 'You can fill the hopper in the meantime.',
-      // Its empty hopper is measured first.
+      // The calibration starts by measuring the empty hopper.
       calibration: 'Leave the hopper empty until then.',
     },
     failed: (name: string) => `Quick connect isn’t on yet for ${name}. Try again.`,

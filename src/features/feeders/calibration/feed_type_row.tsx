@@ -17,18 +17,18 @@ const texts = calibrationTexts.fillHopper
 
 interface RowProps {
   readonly feeder: AppCameraModel
-  /** Hears what the feeder is set to, and each choice. */
+  /** Called with the loaded setting, and with each choice. */
   readonly onType?: (type: string | undefined) => void
 }
 
-/** What is in the hopper. It is one of the feeder's settings. */
+/** Selects the type of feed in the hopper, which is one of the feeder's settings. */
 export function FeedTypeRow({ feeder, onType }: RowProps) {
   const useCase = useInstance(SettingsUseCase)
   const changes = useInstance(SettingsChanges)
   const [{ status, data }, load] = useLoaded(async () => {
-    const told = await useCase.load(feeder)
-    onType?.(told.settings.feedingType)
-    return told
+    const loaded = await useCase.load(feeder)
+    onType?.(loaded.settings.feedingType)
+    return loaded
   }, useCase.atHand(feeder.id))
   const [chosen, setChosen] = useState<StatusSettingsModel['settings']['feedingType']>()
   if (status === 'failed' && !data) return <ErrorBar message={texts.settingsFailed} onRetry={() => void load()} />

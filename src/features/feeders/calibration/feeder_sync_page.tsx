@@ -7,14 +7,14 @@ import type { SyncArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { MeasuringView, StepPage } from './step_page'
 
-/** Waits until a feeder takes requests. Closes by itself then. */
+/** Shows progress until the feeder accepts requests, then closes itself. */
 export default function FeederSyncPage({ argument: { camera, purpose }, close }: PageProps<SyncArgs, boolean>) {
   const feeder = usePresentDevice(camera)
   const feeding = useInstance(FeedNowUseCase)
   useEffect(() => {
-    const leave = feeding.watch()
+    const stopWatching = feeding.watch()
     feeding.askNow()
-    return leave
+    return stopWatching
   }, [feeding])
   const isReady = feeder.onDemandState === 'onDemandEnabled'
   useEffect(() => {

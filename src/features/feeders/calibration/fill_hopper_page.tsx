@@ -18,7 +18,7 @@ import { FeedTypeRow } from './feed_type_row'
 import { FeederMeasuringView, StepPage, StepView } from './step_page'
 import { useReadyFeeder } from './use_ready_feeder'
 
-/** After a refill the feeder measures how much there is. */
+/** Lets the feeder measure its feed after a refill. */
 export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
   const feeder = usePresentDevice(camera)
   const { id, name, cloudId } = feeder
@@ -26,12 +26,12 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   const feedback = useInstance(Feedback)
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const [isFilling, setIsFilling] = useState(false)
+  const [isStarted, setIsStarted] = useState(false)
   useReadyFeeder(feeder, 'refill', close)
   useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
   useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
-  const end = (isDone: boolean) => {
+  const finish = (isDone: boolean) => {
     close(isDone)
     if (isDone) {
       feedback.showMessage(texts.refill.done(name), { type: 'successful' })
@@ -41,37 +41,37 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       feedback.showMessage(texts.refill.failed(name), { type: 'error' })
     }
   }
-  const endNow = useEffectEvent(end)
-  const isHindered = useHindrance(feeder)
-  const fill = () =>
+  const onFinished = useEffectEvent(finish)
+  const isBlocked = useHindrance(feeder)
+  const measure = () =>
     feedback.runIfConnected(async () => {
-      if (isHindered('measure')) return
+      if (isBlocked('measure')) return
       feedback.forgetMessage()
-      setIsFilling(true)
+      setIsStarted(true)
       try {
         await calibration.fillHopper(feeder)
       } catch (error) {
-        if (!wasNotAsked(error)) return end(false)
-        // Whoever stands there can try again.
-        setIsFilling(false)
-        if (!isHindered('measure')) feedback.showFailure(error, texts.notAsked(name))
+        if (!wasNotAsked(error)) return finish(false)
+        // The request never reached the feeder: the user can retry.
+        setIsStarted(false)
+        if (!isBlocked('measure')) feedback.showFailure(error, texts.notAsked(name))
       }
     })
   useEffect(() => {
-    if (!isFilling) return
-    const former = calibration.states.value.get(cloudId)
-    const answers = calibration.states.subscribe(states => {
-      const answer = states.get(cloudId)
-      // What was known before has nothing to do with it.
-      if (answer === undefined || answer === former) return
-      if (answer === 'unknown') endNow(false)
-      else if (!isMeasuring(answer)) endNow(answer.state === 'calibrated')
+    if (!isStarted) return
+    const previous = calibration.states.value.get(cloudId)
+    const subscription = calibration.states.subscribe(states => {
+      const state = states.get(cloudId)
+      // Ignore the state from before the measurement.
+      if (state === undefined || state === previous) return
+      if (state === 'unknown') onFinished(false)
+      else if (!isMeasuring(state)) onFinished(state.state === 'calibrated')
     })
-    return () => answers.unsubscribe()
-  }, [isFilling, calibration, cloudId])
+    return () => subscription.unsubscribe()
+  }, [isStarted, calibration, cloudId])
 
   const hide = async () => {
-    if (isFilling) {
+    if (isStarted) {
       if (!(await feedback.dialog(QuestionDialog, { ...texts.refill.stop, message: texts.refill.stop.message(name) })))
         return
       void calibration.cancel({ id, cloudId, name })
@@ -83,14 +83,14 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       title={texts.refill.title}
       onHide={() => void hide()}
       bottom={
-        !isFilling && (
-          <Button look="filled" onClick={() => void fill()}>
+        !isStarted && (
+          <Button look="filled" onClick={() => void measure()}>
             {texts.refill.action}
           </Button>
         )
       }
     >
-      {isFilling ? (
+      {isStarted ? (
         <FeederMeasuringView words={texts.refill.waiting} />
       ) : (
         <StepView image={HopperFull} title={name} words={texts.refill.text}>

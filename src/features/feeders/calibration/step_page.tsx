@@ -17,13 +17,13 @@ import styles from './step_page.module.css'
 
 interface StepPageProps {
   readonly title: string
-  /** The phone's own back does the same. */
+  /** Also called by the phone's back button. */
   readonly onHide: () => void
   readonly bottom?: ReactNode
   readonly children: ReactNode
 }
 
-/** A page for somebody who stands at the feeder, does one thing after the other, and may leave at any time. */
+/** Layout of a step-by-step task at the feeder. The user can close it at any time. */
 export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
   useLeaveGuard(() => {
     onHide()
@@ -48,7 +48,7 @@ interface StepProps {
   readonly progress?: string
   readonly title: string
   readonly words?: string
-  /** What went wrong before, above all else. */
+  /** Why the previous attempt has failed. Shown above the instructions. */
   readonly fault?: string | undefined
   readonly children?: ReactNode
 }
@@ -75,13 +75,13 @@ interface MeasuringProps {
   readonly hint: string
 }
 
-/** Goes on also while nobody can ask how far it is. */
+/** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
 export function FeederMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
   const isLineLost = useValue(useInstance(CalibrationUseCase).isLineLost)
   return <MeasuringView words={words} hint={isLineLost ? texts.lineLost : texts.keepClosed} />
 }
 
-/** Something that only the feeder can do. The screen stays lit: fingers in gloves don't wake it. */
+/** Shown while the user waits for the feeder. Keeps the screen on: it can't be woken with gloves. */
 export function MeasuringView({ words, hint }: MeasuringProps) {
   useEffect(keepAwake, [])
   return (

@@ -10,7 +10,7 @@ interface Sender {
   readonly phone: DeviceInfoManager
 }
 
-/** The address of a mail to support that tells what they ask for first. */
+/** The `mailto:` link of an email to support, with the details of the feeder, app and phone. */
 export function supportMail({ id, imei, simCards = [] }: AppCameraModel, { accountId, app, phone }: Sender): string {
   const lines = [
     '',

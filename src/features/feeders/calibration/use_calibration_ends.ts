@@ -7,7 +7,8 @@ import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
 import { calibrationTexts as texts } from './calibration_texts'
 
-const reported: Partial<Record<CalibrationEvent, readonly [event: string, reason?: string]>> = {
+/** The analytics event of each step, with the reason if it shows an error. */
+const eventOfStep: Partial<Record<CalibrationEvent, readonly [event: string, reason?: string]>> = {
   settingWeight: ['Calibrate_Hopper Size'],
   emptyLevel: ['Calibration_Set Empty Level'],
   settingEmptyLevel: ['Calibration_Setting Empty Level_Processing'],
@@ -21,7 +22,10 @@ const reported: Partial<Record<CalibrationEvent, readonly [event: string, reason
   failedSetFullLevel: ['Set_Full level_second error', texts.fullLevel.failed],
 }
 
-/** What happens on the way of a calibration besides the page's own change: reports, dialogs, and its two ends. */
+/**
+ * Side effects of the calibration's steps: analytics events, dialogs and messages, and closing the page at the end. Returns
+ * the function that tracks analytics events.
+ */
 export function useCalibrationEnds(
   close: () => void,
 ): (event: string, more?: { size?: number; feedType?: string }) => void {
@@ -34,13 +38,13 @@ export function useCalibrationEnds(
     [analytics, feeder],
   )
   useEffect(() => {
-    const steps = bloc.step.subscribe(step => {
-      const [event, reason] = reported[step] ?? []
+    const subscription = bloc.step.subscribe(step => {
+      const [event, reason] = eventOfStep[step] ?? []
       if (event) track(event, reason === undefined ? {} : { reason, isRecalibration })
-      const restart = (how: string) =>
-        track(`Set_Full level_Error_restart popup${how}`, { reason: texts.sameLevels.text })
+      const trackRestart = (suffix: string) =>
+        track(`Set_Full level_Error_restart popup${suffix}`, { reason: texts.sameLevels.text })
       if (step === 'fullLevelEmptyLevel') {
-        void feedback.dialog(NoticeDialog, noticeOf(texts.sameLevels)).then(() => restart('_ok'))
+        void feedback.dialog(NoticeDialog, noticeOf(texts.sameLevels)).then(() => trackRestart('_ok'))
       }
       if (step === 'completed') {
         bloc.reset()
@@ -52,7 +56,7 @@ export function useCalibrationEnds(
         if (isRecalibration) {
           bloc.reset()
           void bloc.cancelCalibration()
-        } else restart('')
+        } else trackRestart('')
         close()
         void feedback.dialog(
           NoticeDialog,
@@ -60,7 +64,7 @@ export function useCalibrationEnds(
         )
       }
     })
-    return () => steps.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [bloc, feedback, track, feeder, isRecalibration, close])
   return track
 }

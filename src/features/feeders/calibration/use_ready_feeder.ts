@@ -12,25 +12,25 @@ import { calibrationTexts } from './calibration_texts'
 const texts = calibrationTexts.sync
 
 /**
- * For a page that asks something of its feeder, which may be set to take no requests: offers to change that and waits for
- * it. The page closes when the feeder isn't ready by then.
+ * For pages that send requests to a feeder. If the feeder is set not to accept any, offers to turn on quick connect and
+ * waits until it's active. Closes the page if the user declines or stops waiting, or if turning it on fails.
  */
 export function useReadyFeeder(feeder: AppCameraModel, purpose: FeederPurpose, close: () => void): void {
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const quickConnect = useInstance(QuickConnectUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const isAsked = useRef(false)
+  const hasAsked = useRef(false)
   useEffect(() => {
     const { name, onDemandState } = feeder
-    if (isAsked.current || (onDemandState !== 'off' && onDemandState !== 'onDemandPending')) return
-    isAsked.current = true
+    if (hasAsked.current || (onDemandState !== 'off' && onDemandState !== 'onDemandPending')) return
+    hasAsked.current = true
     const turnOn = async (): Promise<boolean> => {
       if (onDemandState === 'onDemandPending') return true
       const question = { title: texts.question, message: texts.message(name), action: texts.action }
       if (!(await feedback.dialog(QuestionDialog, question))) return false
-      const words = { done: texts.waiting(name), failed: texts.failed(name) }
-      if (!(await feedback.change(quickConnect.turnOn(feeder), words))) return false
+      const messages = { done: texts.waiting(name), failed: texts.failed(name) }
+      if (!(await feedback.change(quickConnect.turnOn(feeder), messages))) return false
       analytics.track('QuickConnect', deviceInfoProperties(feeder))
       return true
     }

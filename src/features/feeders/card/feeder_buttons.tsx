@@ -25,14 +25,14 @@ interface ButtonProps {
   readonly camera: AppCameraModel
 }
 
-/** One feeding at a time: until its end is known there is no other. */
+/** Shows progress until the result of the previous feeding is known. Until then, no other can be requested. */
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isHindered = useHindrance(camera)
+  const isBlocked = useHindrance(camera)
   const isFeeding = useValue(useInstance(FeedNowBloc).open, feedings => feedings[id] !== undefined)
   const open = () => {
-    if (!isHindered('feed')) void router.push(feedNowRoute, { camera })
+    if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
   }
   return (
     <Button
@@ -50,13 +50,13 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isHindered = useHindrance(camera)
+  const isBlocked = useHindrance(camera)
   return (
     <Button
       look="outlined"
       icon={HopperFull}
       onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
-      onClick={() => !isHindered('measure') && void router.push(fillHopperRoute, { camera })}
+      onClick={() => !isBlocked('measure') && void router.push(fillHopperRoute, { camera })}
       {...marked('deviceList_fill_hopper', { value: camera.name })}
     >
       <span {...marked('feed_now_button')}>{texts.refill}</span>
@@ -84,20 +84,20 @@ export function FeedUsageButton({ camera }: ButtonProps) {
   )
 }
 
-/** Without its levels a feeder can't tell how much is left. */
+/** For feeders that can't measure their feed yet: the calibration sets the empty and the full level. */
 export function CalibrateButton({ camera }: ButtonProps) {
   const { id, name, cloudId } = camera
   const router = useRouter()
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const hasBegun = useValue(useInstance(CalibrationUseCase).states, states => {
+  const isInProgress = useValue(useInstance(CalibrationUseCase).states, states => {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isHindered = useHindrance(camera)
+  const isBlocked = useHindrance(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', feedProperties(camera))
-    if (!hasBegun && isHindered('measure')) return
+    if (!isInProgress && isBlocked('measure')) return
     await router.push(calibrationRoute, { camera })
     await cameras.refreshItem(id)
   }
@@ -109,12 +109,12 @@ export function CalibrateButton({ camera }: ButtonProps) {
       onClick={() => void open()}
       {...marked('deviceList_calibrate', { value: name })}
     >
-      {hasBegun ? texts.continueCalibration : texts.calibrate}
+      {isInProgress ? texts.continueCalibration : texts.calibrate}
     </Button>
   )
 }
 
-/** Newer firmware may measure otherwise: so it comes before the first calibration. */
+/** Offered before the first calibration, since newer firmware may measure differently. */
 export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const { name } = camera
   const settings = useInstance(SettingsChanges)
@@ -126,9 +126,9 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const update = async () => {
     track()
     if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
-    const isSure = await feedback.dialog(QuestionDialog, texts.updateQuestion)
-    track(isSure ? '_Proceed' : '_Cancel')
-    if (!isSure) return
+    const isConfirmed = await feedback.dialog(QuestionDialog, texts.updateQuestion)
+    track(isConfirmed ? '_Proceed' : '_Cancel')
+    if (!isConfirmed) return
     feedback.forgetMessage()
     setIsWorking(true)
     try {

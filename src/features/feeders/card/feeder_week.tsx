@@ -4,7 +4,7 @@ import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_c
 import { feederPlannerRoute } from '../feeders_routes'
 import { mayPlan } from './may_plan'
 
-/** A feeder's week on its card. A tap opens its feeding times. */
+/** The feeder's week on its device card. Opens the planner when tapped. */
 export function FeederWeek({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const open = mayPlan(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined

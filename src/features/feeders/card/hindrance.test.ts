@@ -16,15 +16,15 @@ const feeder = AppCameraModel.parse({
 
 it.each<[string, Partial<AppCameraModel>, ChangedEvent[], string | undefined, string | undefined]>([
   ['is ready', {}, ['feederMotorJam'], undefined, undefined],
-  ['hasn’t told what it does', { feederDeviceState: undefined }, [], undefined, undefined],
+  ['hasn’t reported its state', { feederDeviceState: undefined }, [], undefined, undefined],
   ['feeds already, perhaps for somebody else', { feederDeviceState: 'feeding' }, [], 'busy', 'busy'],
-  ['measures', { feederDeviceState: 'gettingFeedLevel' }, [], 'busy', undefined],
-  ['is out of reach', { feederDeviceState: 'disconnected' }, [], 'no signal', 'no signal'],
-  ['has no power left', { battery: 'level5' }, [], 'battery', undefined],
-  ['gets new firmware', {}, ['pendingFW'], 'updating', 'updating'],
-  ['misses its motor', {}, ['feederNoMotorDetected'], 'motor', undefined],
-])('a feeder is only asked for what it can do now: one that %s', (_, more, events, ofFeeding, ofMeasuring) => {
-  const hindrance = (work: FeederWork) => hindranceOf({ ...feeder, ...more }, events, work)
-  expect(hindrance('feed')).toEqual(ofFeeding && expect.stringContaining(ofFeeding))
-  expect(hindrance('measure')).toEqual(ofMeasuring && expect.stringContaining(ofMeasuring))
+  ['is measuring', { feederDeviceState: 'gettingFeedLevel' }, [], 'busy', undefined],
+  ['has no signal', { feederDeviceState: 'disconnected' }, [], 'no signal', 'no signal'],
+  ['has a low battery', { battery: 'level5' }, [], 'battery', undefined],
+  ['is updating its firmware', {}, ['pendingFW'], 'updating', 'updating'],
+  ['can’t find its motor', {}, ['feederNoMotorDetected'], 'motor', undefined],
+])('blocks requests that a feeder can’t fulfill now: one that %s', (_, more, events, forFeeding, forMeasuring) => {
+  const blockedReason = (work: FeederWork) => hindranceOf({ ...feeder, ...more }, events, work)
+  expect(blockedReason('feed')).toEqual(forFeeding && expect.stringContaining(forFeeding))
+  expect(blockedReason('measure')).toEqual(forMeasuring && expect.stringContaining(forMeasuring))
 })

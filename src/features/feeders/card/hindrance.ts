@@ -3,10 +3,10 @@ import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { isAtRest } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 
-/** Measuring needs no motor and little power, and goes on with a measurement that is under way. */
+/** `measure` needs no motor and little power, and can continue a measurement that is in progress. */
 export type FeederWork = 'feed' | 'measure'
 
-/** What keeps a feeder from doing something now. Asked all the same, it might do so later, and a second time. */
+/** A message why the feeder can't do this now. If it were requested anyway, the feeder might do it later, or twice. */
 export function hindranceOf(
   { name, battery, feederDeviceState = 'connected' }: AppCameraModel,
   events: readonly ChangedEvent[],

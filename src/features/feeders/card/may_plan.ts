@@ -1,7 +1,7 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 
-/** Without a plan no program runs: a planner would promise what nobody feeds. */
+/** Whether the feeder has a planner for feeding programs. Without a service plan it doesn't run any program. */
 export const mayPlan = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'feeder' &&
   camera.simState === 'activated' &&

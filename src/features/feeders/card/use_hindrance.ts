@@ -6,7 +6,7 @@ import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type FeederWork, hindranceOf } from './hindrance'
 
-/** Says what keeps a feeder from its work, and gives whether anything does. */
+/** Returns a function that checks whether the feeder can't do something now. If so, it shows the reason. */
 export function useHindrance({ id }: AppCameraModel): (work: FeederWork) => boolean {
   const local = useInstance(LocalCamerasUseCase)
   const crumbs = useInstance(BreadCrumbProvider)
@@ -14,11 +14,11 @@ export function useHindrance({ id }: AppCameraModel): (work: FeederWork) => bool
   const feedback = useInstance(Feedback)
   return work => {
     const feeder = local.cameras.find(id)
-    const hindrance = feeder && hindranceOf(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)
-    if (!hindrance) return false
-    // It may be long over: then the next tap finds it so.
+    const reason = feeder && hindranceOf(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)
+    if (!reason) return false
+    // The cached state may be outdated. Refresh it for the next tap.
     void cameras.refreshItem(id)
-    feedback.showMessage(hindrance, { type: 'error' })
+    feedback.showMessage(reason, { type: 'error' })
     return true
   }
 }

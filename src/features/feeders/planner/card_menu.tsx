@@ -7,13 +7,13 @@ import styles from './card_menu.module.css'
 
 interface MenuProps {
   readonly label: string
-  /** What was chosen is under way. */
+  /** Whether the chosen action is in progress. */
   readonly isWorking: boolean
   readonly onOpen: () => void
   readonly children: ReactNode
 }
 
-/** What else can be done with what a card shows. A ring takes the place of its dots until that is done. */
+/** A card's menu of further actions. A progress ring replaces its icon while an action is in progress. */
 export function CardMenu({ label, isWorking, onOpen, children }: MenuProps) {
   return (
     <span className={styles.menu} data-working={isWorking}>

@@ -17,28 +17,28 @@ import { plannerTexts as texts } from './planner_texts'
 
 const { refusals, limit, place } = texts
 
-const isSunny = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => isEnabled && sunPosition !== undefined
+const usesSun = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => isEnabled && sunPosition !== undefined
 
-type InWork = Pick<FeederProgramModel, 'id'>
+type ProgramInWork = Pick<FeederProgramModel, 'id'>
 
-/** What the user hears of a change that failed: whose it was, or in words of its own. */
-interface ChangeWords {
+/** Details for the message about a failed change: the feeder, or a text of its own. */
+interface FailureDetails {
   readonly feeder?: AppCameraModel
   readonly refusal?: string
 }
 
 /**
- * Changes feeding programs for the user, who hears why something wasn't changed. Each step says whether it was; none of
- * them fails.
+ * Changes feeding programs, and tells the user why a change has failed. Methods that return a boolean resolve to whether the
+ * change was made, and never reject.
  */
 export class FeederProgramBloc {
   static readonly provided = inHome(
     get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
   )
 
-  /** Which feeders are being taken off which programs. */
-  readonly #detaching = new Set<string>()
-  readonly #inWork = new BehaviorSubject<readonly InWork[]>([])
+  /** Feeders that are being removed from a program, as "programId feederId". */
+  readonly #removing = new Set<string>()
+  readonly #inWork = new BehaviorSubject<readonly ProgramInWork[]>([])
 
   constructor(
     private readonly programs: FeederProgramUseCase,
@@ -50,8 +50,8 @@ export class FeederProgramBloc {
     private readonly router: Pick<Router, 'push'>,
   ) {}
 
-  /** Which programs are being copied, renamed or deleted. */
-  get inWork(): Value<readonly InWork[]> {
+  /** The programs that are being duplicated, renamed or deleted. */
+  get inWork(): Value<readonly ProgramInWork[]> {
     return this.#inWork
   }
 
@@ -59,11 +59,11 @@ export class FeederProgramBloc {
     name: string,
     slot: FeederProgramTimeSlot,
     feeder: AppCameraModel,
-    /** For another try: the programs that there were before the first. */
+    /** For a retry: the programs that existed before the first attempt. */
     before?: readonly FeederProgramModel[],
   ): Promise<FeederProgramModel | undefined> {
     let created: FeederProgramModel | undefined
-    await this.#attempt(
+    await this.#tryChange(
       async () => {
         created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
       },
@@ -77,19 +77,19 @@ export class FeederProgramBloc {
       await this.programs.duplicateProgram(program, texts.copyOf(program.name))
       this.feedback.showMessage(texts.copied(texts.copyOf(program.name)), { type: 'successful' })
     }
-    return this.#workOn(program, this.#attempt(copy))
+    return this.#trackWork(program, this.#tryChange(copy))
   }
 
-  /** Goes on behind whatever page the user opens next. */
+  /** Continues after its page is closed. */
   renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
     const rename = () => this.programs.renameProgram(program.id, name)
-    return this.#workOn(program, this.#attempt(rename, { refusal: refusals.name(program.name) }))
+    return this.#trackWork(program, this.#tryChange(rename, { refusal: refusals.name(program.name) }))
   }
 
   deleteProgram(program: FeederProgramModel): Promise<boolean> {
-    return this.#workOn(
+    return this.#trackWork(
       program,
-      this.#attempt(() => this.programs.deleteProgram(program.id)),
+      this.#tryChange(() => this.programs.deleteProgram(program.id)),
     )
   }
 
@@ -98,18 +98,18 @@ export class FeederProgramBloc {
       this.feedback.showMessage(refusals.noTimeIsOn)
       return false
     }
-    if (isOn && !(await this.#isPlaced(feeder, program.timeSlots))) return false
-    return this.#attempt(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), { feeder })
+    if (isOn && !(await this.#ensureLocation(feeder, program.timeSlots))) return false
+    return this.#tryChange(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), { feeder })
   }
 
   async assignFeeder(feeder: AppCameraModel, program: FeederProgramModel, isAssigned: boolean): Promise<boolean> {
     const { cloudId } = feeder
-    if (!isAssigned) return this.#attempt(() => this.programs.unassignProgram(cloudId, program.id), { feeder })
-    if (!(await this.#isPlaced(feeder, program.timeSlots))) return false
-    return this.#attempt(() => this.programs.assignProgram(cloudId, program.id), { feeder })
+    if (!isAssigned) return this.#tryChange(() => this.programs.unassignProgram(cloudId, program.id), { feeder })
+    if (!(await this.#ensureLocation(feeder, program.timeSlots))) return false
+    return this.#tryChange(() => this.programs.assignProgram(cloudId, program.id), { feeder })
   }
 
-  /** Changes a feeding time that the program has, or adds one. `tried` is what was to be added before and failed. */
+  /** Updates an existing feeding time, or adds a new one. `tried` contains those that earlier attempts failed to add. */
   saveTimeSlot(
     program: FeederProgramModel,
     slot: FeederProgramTimeSlot,
@@ -123,49 +123,49 @@ export class FeederProgramBloc {
         await this.programs.updateTimeSlot(program.id, slot, opened)
       }
     }
-    return this.#attempt(save, { refusal: refusals.time })
+    return this.#tryChange(save, { refusal: refusals.time })
   }
 
   enableTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot, isEnabled: boolean): Promise<boolean> {
-    return this.#attempt(async () => {
+    return this.#tryChange(async () => {
       await this.detachUnplaced(program, [{ ...slot, isEnabled }])
       await this.programs.enableTimeSlot(program.id, slot.id ?? '', isEnabled)
     })
   }
 
   duplicateTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
-    return this.#attempt(() => this.programs.addTimeSlot(program, slot))
+    return this.#tryChange(() => this.programs.addTimeSlot(program, slot))
   }
 
   deleteTimeSlot(program: FeederProgramModel, { id = '' }: FeederProgramTimeSlot): Promise<boolean> {
-    return this.#attempt(() => this.programs.deleteTimeSlot(program.id, id))
+    return this.#tryChange(() => this.programs.deleteTimeSlot(program.id, id))
   }
 
   /**
-   * A feeder that nobody has placed can't follow the sun: a program that does is taken off it, once however many of its
-   * times do.
+   * Removes feeders without a location from a program that feeds at dawn or dusk: the times depend on the location. Calls
+   * during a removal don't start another one.
    */
   async detachUnplaced(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
-    if (!slots.some(isSunny)) return
-    const unplaced = this.#feeders.filter(
+    if (!slots.some(usesSun)) return
+    const withoutLocation = this.#feeders.filter(
       feeder =>
         !hasValidLocation(feeder) &&
-        !this.#detaching.has(`${program.id} ${feeder.id}`) &&
+        !this.#removing.has(`${program.id} ${feeder.id}`) &&
         program.feeders.some(({ feederId, isActive }) => feederId === feeder.cloudId && isActive),
     )
-    const [first] = unplaced
+    const [first] = withoutLocation
     if (!first) return
-    const keys = unplaced.map(({ id }) => `${program.id} ${id}`)
-    for (const key of keys) this.#detaching.add(key)
+    const keys = withoutLocation.map(({ id }) => `${program.id} ${id}`)
+    for (const key of keys) this.#removing.add(key)
     try {
-      for (const { cloudId } of unplaced) await this.programs.unassignProgram(cloudId, program.id)
+      for (const { cloudId } of withoutLocation) await this.programs.unassignProgram(cloudId, program.id)
     } finally {
-      for (const key of keys) this.#detaching.delete(key)
+      for (const key of keys) this.#removing.delete(key)
     }
     this.feedback.showMessage(place.detached(first.name))
   }
 
-  /** Offers to put a feeder on the map. Ends when that is done, or left. */
+  /** Offers to set the feeder's location. Resolves when the user has done so or declined. */
   async placeFeeder({ id, model, name }: AppCameraModel): Promise<void> {
     const question = { title: place.title, message: place.message(name), action: place.action }
     if (!(await this.feedback.dialog(QuestionDialog, question))) return
@@ -180,22 +180,22 @@ export class FeederProgramBloc {
     return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
-  async #isPlaced(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {
-    const isPlaced = () => hasValidLocation(this.local.cameras.find(feeder.id) ?? feeder)
-    if (!slots.some(isSunny) || isPlaced()) return true
+  async #ensureLocation(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {
+    const hasLocation = () => hasValidLocation(this.local.cameras.find(feeder.id) ?? feeder)
+    if (!slots.some(usesSun) || hasLocation()) return true
     await this.placeFeeder(feeder)
-    return isPlaced()
+    return hasLocation()
   }
 
-  async #workOn({ id }: FeederProgramModel, work: Promise<boolean>): Promise<boolean> {
-    const own = { id }
-    this.#inWork.next([...this.#inWork.value, own])
+  async #trackWork({ id }: FeederProgramModel, work: Promise<boolean>): Promise<boolean> {
+    const entry = { id }
+    this.#inWork.next([...this.#inWork.value, entry])
     const isDone = await work
-    this.#inWork.next(this.#inWork.value.filter(each => each !== own))
+    this.#inWork.next(this.#inWork.value.filter(each => each !== entry))
     return isDone
   }
 
-  async #attempt(change: () => Promise<unknown>, about: ChangeWords = {}): Promise<boolean> {
+  async #tryChange(change: () => Promise<unknown>, details: FailureDetails = {}): Promise<boolean> {
     this.feedback.forgetMessage()
     const isStillHere = this.feedback.rememberPlace()
     try {
@@ -203,14 +203,14 @@ export class FeederProgramBloc {
       return true
     } catch (error) {
       const failure = AppFailure.from(error)
-      // It may have been done all the same, or somebody else has changed it.
+      // The change may have been applied anyway, or somebody else has changed the program.
       if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
-      await this.#tell(failure, about, isStillHere())
+      await this.#showFailure(failure, details, isStillHere())
       return false
     }
   }
 
-  async #tell(failure: AppFailure, { feeder, refusal }: ChangeWords, isStillHere: boolean): Promise<void> {
+  async #showFailure(failure: AppFailure, { feeder, refusal }: FailureDetails, isStillHere: boolean): Promise<void> {
     switch (refusalOf(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
@@ -224,7 +224,7 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        // Who has left the page by then wouldn't know what a word about the line alone is about.
+        // The user may have left the page: a general message about the connection wouldn't say which change has failed.
         this.feedback.showFailure(failure, refusal ?? refusals.change, { force: refusal !== undefined })
     }
   }

@@ -27,11 +27,11 @@ interface CalendarProps {
   readonly onTurn?: (how: 'picked' | 'previous' | 'next') => void
 }
 
-/** What a feeder has done and is going to do: the present week, which opens to the month. */
+/** Calendar of a feeder's past and planned feedings: the current week, which can be expanded to a month. */
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useFeederToday(feeder)
   const dotsOf = useFeedingDots(feeder, today)
-  // Undefined until the user has opened it: then the focus goes along with them.
+  // Undefined until the user has expanded it. From then on, the button that replaces the pressed one gets the focus.
   const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>
@@ -62,7 +62,7 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   )
 }
 
-/** Nobody plans further. */
+/** How far the calendar reaches into the future. */
 const yearsAhead = 10
 
 interface MonthsProps {
@@ -77,7 +77,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const days = useInstance(FeedingDaysUseCase)
   const feedback = useInstance(Feedback)
   const first = useFirstMonth(feeder, today)
-  // Who finds out later where the pages begin still sees the same month.
+  // When the first month is loaded, the page numbers shift: a new controller keeps the current month in view.
   const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
   const page = useValue(controller.position, toPage)
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1
@@ -143,7 +143,7 @@ function Month({
   )
 }
 
-/** The month in which the feeder came into service, as far as that is known. */
+/** The month in which the feeder was set up. The current month until that is known. */
 function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
   const cameras = useInstance(CamerasUseCase)
   const [since, setSince] = useState(feeder.onboardingDate)

@@ -12,10 +12,10 @@ import { shortWeekdayName, spokenTimeOfDay, type TimeOfDay } from '../../../util
 import { firstDayOfWeek } from '../../../utils/periods'
 import { plannerTexts as texts } from './planner_texts'
 
-/** How a feeding time begins: by the clock, or with the sun. */
+/** The start of a feeding time: a clock time, dawn or dusk. */
 export type TimeSlotSelection = 'selectTime' | SunPosition
 
-/** A feeding time while somebody sets it. The clock's time stays while the sun is chosen. */
+/** A feeding time in the editor. `time` keeps the clock time while dawn or dusk is selected. */
 export interface FeedingTime {
   readonly selection: TimeSlotSelection
   readonly time: TimeOfDay
@@ -46,35 +46,35 @@ export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTime => ({
   days: FeedingDay.members.filter(day => slot.days.includes(day)),
 })
 
-/** Who changes a feeding time that is off doesn't switch it on by that. */
+/** Converts the editor's data. An existing feeding time that is off stays off. */
 export function buildTimeSlot(
   { selection, time, seconds, speed, days }: FeedingTime,
-  former?: FeederProgramTimeSlot,
+  existing?: FeederProgramTimeSlot,
 ): FeederProgramTimeSlot {
   const byClock = selection === 'selectTime'
   return {
-    id: former?.id,
+    id: existing?.id,
     hours: byClock ? time.hour : undefined,
     minutes: byClock ? time.minute : undefined,
     sunPosition: byClock ? undefined : selection,
     duration: seconds,
     speed,
     days,
-    isEnabled: former?.isEnabled ?? true,
+    isEnabled: existing?.isEnabled ?? true,
   }
 }
 
-const starts = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn', dusk: 'TimeSlot_Dusk' } as const
-const speeds = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
+const startEvents = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn', dusk: 'TimeSlot_Dusk' } as const
+const speedEvents = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
 
-/** How reports call what was chosen in a feeding time that is being changed. Undefined for what they don't tell. */
-export function choiceEvent(former: FeedingTime, next: FeedingTime): string | undefined {
-  if (next.selection !== former.selection || next.time !== former.time) return starts[next.selection]
-  if (next.speed !== former.speed) return speeds[next.speed]
+/** The analytics event for a change to an existing feeding time. Undefined if the change isn't tracked. */
+export function choiceEvent(previous: FeedingTime, next: FeedingTime): string | undefined {
+  if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
+  if (next.speed !== previous.speed) return speedEvents[next.speed]
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
 }
 
-/** Dawn and dusk stand at noon, since they are elsewhere each day. */
+/** Sorts dawn and dusk as noon, since their time changes every day. */
 export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {
     const { hour, minute } = clockTimeOf(slot)
@@ -93,10 +93,10 @@ export function sunText(position: SunPosition, feeder: AppCameraModel): string |
   return time && texts.about(spokenTimeOfDay(time))
 }
 
-/** In the order of the calendar. */
+/** The weekdays in the calendar's order. */
 export function weekFrom(firstDay = firstDayOfWeek()): readonly FeedingDay[] {
-  const place = (day: FeedingDay) => (dayOfWeekOf(day) - firstDay + 7) % 7
-  return FeedingDay.members.toSorted((a, b) => place(a) - place(b))
+  const position = (day: FeedingDay) => (dayOfWeekOf(day) - firstDay + 7) % 7
+  return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
 
 export const shortDayName = (day: FeedingDay): string => shortWeekdayName({ dayOfWeek: dayOfWeekOf(day) })
@@ -113,25 +113,28 @@ export function daysText(days: readonly FeedingDay[]): string {
     .join(', ')
 }
 
-/** Whether a program feeds this feeder. */
+/** Whether the program is on for this feeder and has an active feeding time. */
 export const isProgramActive = ({ feeders, timeSlots }: FeederProgramModel, feederId: number): boolean =>
   feeders.some(feeder => feeder.feederId === feederId && feeder.isActive) && timeSlots.some(slot => slot.isEnabled)
 
-const mostTimes = 27
+const maxFeedingTimes = 27
 
-/** A feeder follows so many feeding times and no more. Those of programs that are off there don't count. */
+/** Whether the feeder has as many feeding times as it supports. Programs that are off on this feeder don't count. */
 export const isSchedulingLimitReached = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
   programs
     .filter(({ feeders }) => feeders.some(feeder => feeder.feederId === feederId && feeder.isActive))
     .flatMap(({ timeSlots }) => timeSlots)
-    .filter(({ isEnabled }) => isEnabled).length >= mostTimes
+    .filter(({ isEnabled }) => isEnabled).length >= maxFeedingTimes
 
-/** Whose a program is decides who may delete it. */
+/** Whether the program belongs to the user, or isn't assigned to any feeder. */
 export function canDeleteProgram(
   { feeders }: FeederProgramModel,
   { isForeign }: Pick<AppCameraModel, 'isForeign'>,
   userId: number | undefined,
 ): boolean {
-  const foreign = feeders.find(({ foreignUserId }) => foreignUserId !== undefined)?.foreignUserId
-  return feeders.length === 0 || (isForeign ? foreign !== undefined && foreign === userId : foreign === undefined)
+  const foreignUserId = feeders.find(({ foreignUserId }) => foreignUserId !== undefined)?.foreignUserId
+  return (
+    feeders.length === 0 ||
+    (isForeign ? foreignUserId !== undefined && foreignUserId === userId : foreignUserId === undefined)
+  )
 }

@@ -19,18 +19,18 @@ interface CardProps {
   readonly program: FeederProgramModel
   readonly slot: FeederProgramTimeSlot
   readonly mayChange: boolean
-  /** A program without feeding times is nothing to look at. */
+  /** Called when the program has no feeding times left. */
   readonly onLastDeleted: () => void
 }
 
-/** One feeding time. A tap changes it. */
+/** One feeding time of a program. Opens the editor when tapped. */
 export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDeleted }: CardProps) {
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
   const start = startText(slot)
-  const about = slot.sunPosition && sunText(slot.sunPosition, feeder)
+  const sunTime = slot.sunPosition && sunText(slot.sunPosition, feeder)
   const run = async (work: Promise<unknown>) => {
     setIsWorking(true)
     await work
@@ -52,7 +52,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
       )}
       <div className={styles.words}>
         <h3 className={text.titleLarge}>{start}</h3>
-        {about && <span className={text.bodyMedium}>{about}</span>}
+        {sunTime && <span className={text.bodyMedium}>{sunTime}</span>}
         <span className={text.bodyMedium}>
           {texts.times([texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])], daysText(slot.days))}
         </span>

@@ -45,7 +45,7 @@ import styles from './feeding_time_page.module.css'
 import { plannerTexts as texts } from './planner_texts'
 import { useHeldButton } from './use_held_button'
 
-/** When, how long, how fast and on which days: all in sight, for fingers in gloves. One button saves. */
+/** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
 export default function FeedingTimePage({ argument: { camera, of }, close }: PageProps<FeedingTimeArgs>) {
   const feeder = usePresentDevice(camera)
   const bloc = useInstance(FeederProgramBloc)
@@ -55,14 +55,14 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   const isOnTop = useIsOnTop()
   const isNewProgram = 'newProgram' in of
   const slot = isNewProgram ? undefined : of.slot
-  const [former] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
-  const [time, setTime] = useState<FeedingTime>(former)
+  const [initial] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
+  const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
-  const isChanged = !sameValue(time, former)
+  const isChanged = !sameValue(time, initial)
   const programs = useInstance(FeederProgramUseCase)
-  const [before] = useState(() => programs.programs.value.data ?? [])
-  useGone(isNewProgram ? undefined : of.program, slot, close)
-  /** What was sent and failed. It may have come through, and must not feed twice. */
+  const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
+  useCloseIfDeleted(isNewProgram ? undefined : of.program, slot, close)
+  /** Feeding times that failed to be saved. The server may have them anyway, and a retry must not add them twice. */
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
   const track = (event: string) => {
@@ -75,7 +75,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     analytics.track(event, feedingTimeProperties(feeder))
   })
   const saving = useSaving()
-  /** Who doesn't wait for a slow line hears how it ends. */
+  /** Whether the user has left the page while saving. Then a message reports the success. */
   const hasLeft = useRef(false)
   useLeaveGuard(async () => {
     if (saving.isSaving(time)) {
@@ -94,22 +94,27 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     if (event) track(event)
     setTime(next)
   }
-  const tellLate = (done: string) => feedback.showMessage(done, { type: 'successful' })
+  const showSuccess = (done: string) => feedback.showMessage(done, { type: 'successful' })
   const save = async () => {
     setIsSaving(true)
-    const wanted = buildTimeSlot(time, slot)
-    const failed = tried.current
-    tried.current = [...failed, wanted]
+    const timeSlot = buildTimeSlot(time, slot)
+    const failedAttempts = tried.current
+    tried.current = [...failedAttempts, timeSlot]
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
-      const creation = bloc.createProgram(of.newProgram, wanted, feeder, failed.length > 0 ? before : undefined)
+      const creation = bloc.createProgram(
+        of.newProgram,
+        timeSlot,
+        feeder,
+        failedAttempts.length > 0 ? existingPrograms : undefined,
+      )
       const program = await saving.follow(time, creation)
-      if (program && hasLeft.current) return tellLate(texts.programCreated(program.name))
+      if (program && hasLeft.current) return showSuccess(texts.programCreated(program.name))
       if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      const isSaved = await saving.follow(time, bloc.saveTimeSlot(of.program, wanted, failed))
-      if (isSaved) return hasLeft.current ? tellLate(texts.timeSaved) : close()
+      const isSaved = await saving.follow(time, bloc.saveTimeSlot(of.program, timeSlot, failedAttempts))
+      if (isSaved) return hasLeft.current ? showSuccess(texts.timeSaved) : close()
     }
     setIsSaving(false)
   }
@@ -156,22 +161,22 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   )
 }
 
-/** Closes the page of something that isn't there anymore: nobody can save it. */
-function useGone(
+/** Closes the page if its program or feeding time has been deleted meanwhile. */
+function useCloseIfDeleted(
   program: FeederProgramModel | undefined,
   slot: FeederProgramTimeSlot | undefined,
   close: () => void,
 ): void {
   const feedback = useInstance(Feedback)
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
-  const present = data?.find(({ id }) => id === program?.id)
+  const current = data?.find(({ id }) => id === program?.id)
   const isKnown = program !== undefined && data !== undefined && status === 'ready'
-  const isProgramGone = isKnown && !present
-  const isTimeGone = isKnown && slot !== undefined && present?.timeSlots.some(({ id }) => id === slot.id) === false
+  const isProgramGone = isKnown && !current
+  const isTimeGone = isKnown && slot !== undefined && current?.timeSlots.some(({ id }) => id === slot.id) === false
   useEffect(() => {
     if (!isProgramGone && !isTimeGone) return
     close()
-    // The program's own page, which shows again, says by itself that the program is gone.
+    // If the whole program is gone, the program's page below says so.
     if (isTimeGone) feedback.showMessage(`${texts.timeGone}. ${texts.goneHint}`, { type: 'error' })
   }, [isProgramGone, isTimeGone, close, feedback])
 }
@@ -216,7 +221,7 @@ interface StartProps {
 function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(FeederProgramBloc)
-  const isPlaced = hasValidLocation(feeder)
+  const hasLocation = hasValidLocation(feeder)
   const pickTime = async () => {
     const initialTime = Temporal.PlainTime.from(time.time)
     const picked = await feedback.dialog(TimePickerDialog, { helpText: texts.startTime, initialTime })
@@ -224,11 +229,11 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
     if (picked) onChange({ ...time, selection: 'selectTime', time: { hour: picked.hour, minute: picked.minute } })
   }
   const chooseSun = (selection: TimeSlotSelection) =>
-    isPlaced ? onChange({ ...time, selection }) : void bloc.placeFeeder(feeder)
+    hasLocation ? onChange({ ...time, selection }) : void bloc.placeFeeder(feeder)
   const sun = (position: 'dawn' | 'dusk') => ({
     isOn: time.selection === position,
     label: texts[position],
-    second: isPlaced ? (sunText(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
+    second: hasLocation ? (sunText(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
     onChoose: () => chooseSun(position),
   })
   return (
@@ -258,7 +263,7 @@ const { min, max } = feedingSeconds
 function Duration({ seconds, onChange }: DurationProps) {
   const shorter = useHeldButton(() => onChange(now => Math.max(min, now - 1)))
   const longer = useHeldButton(() => onChange(now => Math.min(max, now + 1)))
-  // One that is held down until it can't go on has to hear when it is let go.
+  // `aria-disabled`, since a disabled button wouldn't receive the end of a long press.
   const step = (label: string, isAtEnd: boolean) =>
     ({ type: 'button', className: styles.step, 'aria-label': label, 'aria-disabled': isAtEnd }) as const
   return (
@@ -283,7 +288,7 @@ interface DaysProps {
   readonly onChange: (days: readonly FeedingDay[]) => void
 }
 
-/** In two rows: seven beside each other are too narrow for a glove. */
+/** In two rows: seven buttons side by side would be too narrow for gloves. */
 function Days({ days, onChange }: DaysProps) {
   const toggle = (day: FeedingDay) =>
     onChange(FeedingDay.members.filter(each => (each === day ? !days.includes(day) : days.includes(each))))

@@ -25,7 +25,7 @@ import styles from './planner_page.module.css'
 import { plannerTexts as texts } from './planner_texts'
 import { ProgramCard } from './program_card'
 
-/** One feeder's feeding: what its days look like, and the programs that it can follow. */
+/** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
   const feeder = usePresentDevice(argument.camera)
   const useCase = useInstance(FeederProgramUseCase)
@@ -52,14 +52,17 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
       banner={<ModeBanner />}
       bottom={
         mayChange && (
-          // Its name and its feeding times have to fit the others.
+          // The existing programs have to be known: they count toward the limit of feeding times.
           <Button look="filled" disabled={programs.data === undefined} onClick={add}>
             {texts.addProgram}
           </Button>
         )
       }
     >
-      <FeedingCalendar feeder={feeder} onTurn={how => analytics.track(turns[how], plannerProperties(feeder, count))} />
+      <FeedingCalendar
+        feeder={feeder}
+        onTurn={how => analytics.track(calendarEvents[how], plannerProperties(feeder, count))}
+      />
       <LoadableView
         value={programs}
         skeleton={<Skeleton />}
@@ -73,7 +76,7 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
   )
 }
 
-const turns = {
+const calendarEvents = {
   picked: 'Program Planner_Calendar Dropdown',
   previous: 'Program Planner_Calendar Previous Button',
   next: 'Program Planner_Calendar Next Button',

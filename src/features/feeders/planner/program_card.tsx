@@ -21,11 +21,11 @@ interface CardProps {
   readonly feeder: AppCameraModel
   readonly program: FeederProgramModel
   readonly mayChange: boolean
-  /** How many programs there are. */
+  /** The number of programs, for analytics. */
   readonly count: number
 }
 
-/** One program as a feeder follows it, or doesn't. A tap opens it. */
+/** A program in a feeder's planner, with a switch that turns it on for this feeder. Opens the program when tapped. */
 export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const router = useRouter()
   const bloc = useInstance(FeederProgramBloc)
@@ -80,14 +80,14 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   )
 }
 
-const mostShown = 3
+const maxShownTimes = 3
 
-/** "6:30 am, Dusk · Every day": what a glance tells of a program. */
+/** Summary of the active feeding times, as in "6:30 am, Dusk · Every day". */
 function summaryOf({ timeSlots }: FeederProgramModel): string {
-  const running = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
-  if (running.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
-  const shown = running.length > mostShown ? running.slice(0, mostShown - 1) : running
+  const active = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
+  if (active.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
+  const shown = active.length > maxShownTimes ? active.slice(0, maxShownTimes - 1) : active
   const starts = shown.map(startText)
-  if (running.length > shown.length) starts.push(texts.moreTimes(running.length - shown.length))
-  return texts.times(starts, daysText([...new Set(running.flatMap(({ days }) => days))]))
+  if (active.length > shown.length) starts.push(texts.moreTimes(active.length - shown.length))
+  return texts.times(starts, daysText([...new Set(active.flatMap(({ days }) => days))]))
 }

@@ -12,14 +12,14 @@ import { type FeederArgs, feedingTimeRoute } from '../feeders_routes'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_name_page.module.css'
 
-/** A new program begins with its name. Its first feeding time comes next. */
+/** Asks for the name of a new program. The page for its first feeding time comes next. */
 export default function ProgramNamePage({ argument: { camera } }: PageProps<FeederArgs>) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
   useBackEvent(() => analytics.track('AddProgram_Back', feedingTimeProperties(camera)))
-  const goOn = (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return
     analytics.track('AddProgram_Next', feedingTimeProperties(camera))
@@ -34,7 +34,7 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
         </Button>
       }
     >
-      <form id="program_name" className={styles.form} onSubmit={goOn}>
+      <form id="program_name" className={styles.form} onSubmit={submit}>
         <p className={text.bodyLarge}>{texts.programsHint}</p>
         <TextField
           label={texts.programName}

@@ -26,7 +26,7 @@ import { plannerTexts as texts } from './planner_texts'
 import styles from './program_page.module.css'
 import { WaitingSwitch } from './waiting_switch'
 
-/** One program: its name, which is saved on leaving, its feeding times, and the feeders that follow it. */
+/** One program: its name, its feeding times, and the feeders that it's assigned to. */
 export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>) {
   const { camera, program: opened } = argument
   const bloc = useInstance(FeederProgramBloc)
@@ -95,27 +95,30 @@ interface NameProps {
   readonly feeder: AppCameraModel
 }
 
-/** An empty name is none: the old one stays. What the user hasn't typed is the program's own, whoever changes that. */
+/**
+ * The name is saved when the user leaves the field or the page; an empty one is discarded. Until the user types, the field
+ * shows the program's current name, also after a change on another phone.
+ */
 function Name({ program, feeder }: NameProps) {
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
-  const wanted = name.trim()
-  // Leaving the page takes the finger off the field as well.
+  const newName = name.trim()
+  // The name that is being saved. Leaving the page also blurs the field, which must not save twice.
   const saving = useRef<string>(undefined)
   const save = async () => {
-    if (!wanted || wanted === program.name) return setTyped(undefined)
-    if (saving.current === wanted) return
-    saving.current = wanted
+    if (!newName || newName === program.name) return setTyped(undefined)
+    if (saving.current === newName) return
+    saving.current = newName
     analytics.track('Programinfo_ ProgramName', programProperties(feeder))
-    const isSaved = await bloc.renameProgram(program, wanted)
-    if (saving.current === wanted) saving.current = undefined
-    // What wasn't taken stays, to be tried again.
-    if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
+    const isSaved = await bloc.renameProgram(program, newName)
+    if (saving.current === newName) saving.current = undefined
+    // After a failure, the typed name stays in the field for a retry.
+    if (isSaved) setTyped(now => (now?.trim() === newName ? undefined : now))
   }
   useLeaveGuard(() => {
-    // A line that hangs holds nobody back.
+    // Not awaited: a slow connection doesn't keep the page open.
     void save()
     analytics.track('ProgramInfo_Back', programProperties(feeder))
     return true
@@ -141,7 +144,7 @@ function Name({ program, feeder }: NameProps) {
   )
 }
 
-/** All of the user's feeders. One that is on the list may still have the program switched off where its own stand. */
+/** Assigns the program to feeders. An assigned program can still be turned off in the feeder's planner. */
 function Feeders({ program }: { readonly program: FeederProgramModel }) {
   const bloc = useInstance(FeederProgramBloc)
   const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []

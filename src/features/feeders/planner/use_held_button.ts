@@ -1,37 +1,37 @@
 import { useCallback, useEffect, useRef } from 'react'
 
-const beginsAfterMs = 400
-const everyMs = 100
+const repeatDelayMs = 400
+const repeatIntervalMs = 100
 
 /**
- * For a button that goes on while it is held: − and + of a number. Each step goes on from where the last one has led. Keys
- * and readers press it once at a time.
+ * Event handlers for a button that repeats its step while it's held, such as − and + of a number. Keyboards and screen
+ * readers trigger one step at a time.
  */
 export function useHeldButton(step: () => void) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const hasRun = useRef(false)
+  const hasRepeated = useRef(false)
   const stop = useCallback(() => clearTimeout(timer.current), [])
   useEffect(() => stop, [stop])
-  const run = () => {
-    hasRun.current = true
+  const repeat = () => {
+    hasRepeated.current = true
     step()
-    timer.current = setTimeout(run, everyMs)
+    timer.current = setTimeout(repeat, repeatIntervalMs)
   }
   return {
     onPointerDown: () => {
-      hasRun.current = false
+      hasRepeated.current = false
       stop()
-      timer.current = setTimeout(run, beginsAfterMs)
+      timer.current = setTimeout(repeat, repeatDelayMs)
     },
     onPointerUp: stop,
     onPointerLeave: stop,
     onPointerCancel: stop,
     onClick: () => {
       stop()
-      if (!hasRun.current) step()
-      hasRun.current = false
+      if (!hasRepeated.current) step()
+      hasRepeated.current = false
     },
-    // A long press would open the browser's own menu.
+    // A long press would open the browser's context menu.
     onContextMenu: (event: { preventDefault(): void }) => event.preventDefault(),
   }
 }

@@ -13,9 +13,9 @@ import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_fr
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { plannerTexts as texts } from './planner_texts'
 
-const asksBeforeDeletion = userChoice('needShowDeleteDialogKey', z.boolean(), true)
+const confirmsDeletion = userChoice('needShowDeleteDialogKey', z.boolean(), true)
 
-/** Deletes a program after asking, unless the user doesn't want to be asked anymore. */
+/** Returns a function that deletes a program. It asks for confirmation, unless the user has turned that off. */
 export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
   const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
@@ -24,14 +24,14 @@ export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProg
   return async program => {
     const track = (event: string) => analytics.track(event, programProperties(feeder))
     track('Delete Program')
-    if (choices.of(asksBeforeDeletion).value) {
+    if (choices.of(confirmsDeletion).value) {
       track('Delete Program_PopUp')
       const answer = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
       track(answer ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
       if (!answer) return false
       if (answer === 'andDontAskAgain') {
         track('Delete Program_PopUp_Don’t show again')
-        choices.set(asksBeforeDeletion, false)
+        choices.set(confirmsDeletion, false)
       }
     }
     return bloc.deleteProgram(program)
@@ -41,7 +41,7 @@ export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProg
 type Answer = 'delete' | 'andDontAskAgain'
 
 function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ readonly name: string }, Answer>) {
-  const [isEnough, setIsEnough] = useState(false)
+  const [isChecked, setIsChecked] = useState(false)
   const { title, message, dontAskAgain } = texts.deletion
   return (
     <PlainDialog
@@ -52,11 +52,11 @@ function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ read
           <DialogTextButton
             label={texts.delete}
             tone="danger"
-            onPressed={() => close(isEnough ? 'andDontAskAgain' : 'delete')}
+            onPressed={() => close(isChecked ? 'andDontAskAgain' : 'delete')}
           />
         </>
       }
-      check={<CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />}
+      check={<CheckBox label={dontAskAgain} isOn={isChecked} onChange={setIsChecked} />}
     >
       {message(name)}
     </PlainDialog>

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { useInstance } from '../../../kernel/page_context'
 
-/** The signed-in user's number. */
+/** The signed-in user's ID. Undefined until it has been read. */
 export function useUserId(): number | undefined {
   const tokens = useInstance(TokenStorageUseCase)
   const [id, setId] = useState<number>()

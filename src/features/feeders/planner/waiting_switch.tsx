@@ -6,29 +6,29 @@ import styles from './waiting_switch.module.css'
 interface SwitchProps {
   readonly isOn: boolean
   readonly label: string
-  /** Until it ends the switch stands as the user has put it. */
+  /** Until this resolves, the switch shows the user's choice. */
   readonly onChange: (isOn: boolean) => Promise<unknown>
 }
 
-/** A switch on a card, with a ring in its thumb until the cloud has taken the change. */
+/** A switch with a progress ring in its thumb until the server has accepted the change. */
 export function WaitingSwitch({ isOn, label, onChange }: SwitchProps) {
-  const [wanted, setWanted] = useState<boolean>()
-  const turn = async (willBeOn: boolean) => {
-    if (wanted !== undefined) return
-    setWanted(willBeOn)
-    await onChange(willBeOn)
-    setWanted(undefined)
+  const [pendingValue, setPendingValue] = useState<boolean>()
+  const turn = async (newValue: boolean) => {
+    if (pendingValue !== undefined) return
+    setPendingValue(newValue)
+    await onChange(newValue)
+    setPendingValue(undefined)
   }
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch names itself; the label is only the room around it
-    <label className={styles.switch} data-on={wanted ?? isOn}>
+    <label className={styles.switch} data-on={pendingValue ?? isOn}>
       <Switch
-        isOn={wanted ?? isOn}
+        isOn={pendingValue ?? isOn}
         aria-label={label}
-        aria-busy={wanted !== undefined || undefined}
-        onChange={willBeOn => void turn(willBeOn)}
+        aria-busy={pendingValue !== undefined || undefined}
+        onChange={newValue => void turn(newValue)}
       />
-      {wanted !== undefined && <Ring />}
+      {pendingValue !== undefined && <Ring />}
     </label>
   )
 }

@@ -4,7 +4,7 @@ import { usageOfPeriod } from './feed_usage'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 
-it('gives each day what the feeder has thrown by its own clock, and adds it up', () => {
+it('adds up the dispensed feed of each day in the feeder’s time zone', () => {
   const { values } = usageOfPeriod('week', date('2024-05-13'), [
     { when: '2024-05-13T23:30:00.000-05:00', consumpion: 2 },
     { when: '2024-05-15T00:10:00.000-05:00', consumpion: 1 },
@@ -16,7 +16,7 @@ it('gives each day what the feeder has thrown by its own clock, and adds it up',
   expect(runningTotal(values).slice(0, 3)).toEqual([2, undefined, 3.5])
 })
 
-it('parts a day into its hours', () => {
+it('splits a day into hours', () => {
   const { values } = usageOfPeriod('day', date('2024-05-13'), [
     { when: '2024-05-13T06:30:00.000-05:00', consumpion: 2 },
   ])

@@ -12,13 +12,13 @@ export const rangeOf = {
   quarter: 'ThreeMonths',
 } as const satisfies Record<TrackerType, FeedUsageRange>
 
-/** The bars of one period, in pounds. Undefined where nothing was thrown. */
+/** The bars of one period, in pounds. Undefined where nothing was dispensed. */
 export interface FeedUsage {
   readonly places: readonly ChartPlace[]
   readonly values: readonly (number | undefined)[]
 }
 
-/** Each amount goes to the hour or the day that the feeder's own clock showed. */
+/** Adds up the amounts of each hour or day in the feeder's time zone. */
 export function usageOfPeriod(
   type: TrackerType,
   start: Temporal.PlainDate,

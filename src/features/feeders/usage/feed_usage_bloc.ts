@@ -14,14 +14,14 @@ import { startOfDayIn } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
 import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
 
-/** What a feeder has thrown, period by period of its own calendar, and how long the rest will last. */
+/** The amount that a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
   static readonly make = (feeder: AppCameraModel) => (get: Get) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
   readonly usage: CalendarBloc<FeedUsage>
   readonly #daysLeft = new BehaviorSubject<Loadable<number | 'noProgram'>>({ status: 'loading' })
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
 
   constructor(
     readonly feeder: AppCameraModel,
@@ -32,15 +32,15 @@ export class FeedUsageBloc {
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
         const midnight = startOfDayIn(zoneOf(feeder), start)
-        const answer = await cloud.send(getFeedUsage(feeder.cloudId, rangeOf[type], midnight), { signal })
-        return usageOfPeriod(type, start, answer.feedUsages)
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, rangeOf[type], midnight), { signal })
+        return usageOfPeriod(type, start, response.feedUsages)
       },
       today(),
-      // A day has two bars at most, and none before it has fed.
+      // Not a day, which has only a bar or two, and none before the first feeding.
       'week',
       { today },
     )
-    this.#opened.add(this.usage)
+    this.#disposables.add(this.usage)
   }
 
   get daysLeft(): Value<Loadable<number | 'noProgram'>> {
@@ -51,7 +51,7 @@ export class FeedUsageBloc {
     void this.usage.load(0)
     void this.loadDaysLeft()
     const first = onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
-    if (first && !this.#opened.isClosed) this.usage.setFirstDay(first)
+    if (first && !this.#disposables.isClosed) this.usage.setFirstDay(first)
   }
 
   async loadDaysLeft(): Promise<void> {
@@ -67,7 +67,7 @@ export class FeedUsageBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.#daysLeft.complete()
   }
 }

@@ -35,7 +35,7 @@ const ranges: Readonly<Record<TrackerType, string>> = {
   quarter: '3 Months',
 }
 
-/** How long the feed will last, and what was thrown so far. */
+/** The days until the hopper is empty, and a chart of the dispensed feed. */
 export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederArgs>) {
   const bloc = useInstance(FeedUsageBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -86,7 +86,10 @@ const pounds = new FeedFormatter('imperial')
 const format = (value: number) => pounds.formatShown(value)
 const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
 
-/** What is thrown in a day would be nothing beside the total of a month: each has its scale. A single day has no total. */
+/**
+ * Bars for the amounts, and a line for the running total with a scale of its own: beside a month's total, the bars would be
+ * tiny. A single day has no total.
+ */
 function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
   const totals = days > 1 ? runningTotal(values) : undefined
   const total = Math.max(0, ...(totals ?? []).map(value => value ?? 0))
