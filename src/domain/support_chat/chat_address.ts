@@ -4,37 +4,39 @@ import type { SocketAddress } from '../../platform/text_sockets'
 import type { SessionUseCase } from '../session/session_use_case'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 
-const tokenIsOldMs = 60_000
+const renewBeforeMs = 60_000
 
 export interface TokenParts {
   readonly tokens: Pick<TokenStorageUseCase, 'getExpiration'>
   readonly session: Pick<SessionUseCase, 'accessToken' | 'renew'>
 }
 
-interface LineWanted {
-  /** The service greets only who is new. */
+interface ConnectionOptions {
+  /** Whether the service knows the session. It greets the user only in a new one. */
   readonly isRestored: boolean
   readonly isTokenRefused: boolean
 }
 
-/** Where the chat's line leads, with a token that will be let in. */
-export async function findChatAddress(parts: TokenParts, line: LineWanted): Promise<SocketAddress> {
-  const token = await findToken(parts, line.isTokenRefused)
+/**
+ * The URL, headers and subprotocols of the chat's socket. Renews the access token if it was refused or is about to expire.
+ */
+export async function findChatAddress(parts: TokenParts, options: ConnectionOptions): Promise<SocketAddress> {
+  const token = await findToken(parts, options.isTokenRefused)
   const url = `${settings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
   return {
-    url: line.isRestored ? `${url}?restore=true` : url,
+    url: options.isRestored ? `${url}?restore=true` : url,
     headers: { Authorization: `Bearer ${token}`, 'X-API-Key': settings.supportChatKey },
-    protocols: ['support-chat.v4', `bearer.${toWord(token)}`, `key.${toWord(settings.supportChatKey)}`],
+    protocols: ['support-chat.v4', `bearer.${toBase64Url(token)}`, `key.${toBase64Url(settings.supportChatKey)}`],
   }
 }
 
 async function findToken({ session, tokens }: TokenParts, isRefused: boolean): Promise<string> {
   const expiration = (await tokens.getExpiration()) ?? Number.POSITIVE_INFINITY
-  if (isRefused || expiration - Date.now() < tokenIsOldMs) {
+  if (isRefused || expiration - Date.now() < renewBeforeMs) {
     await session.renew().catch(error => AppLogger.i(`The chat goes on with an old token: ${error}`))
   }
   return session.accessToken ?? ''
 }
 
-/** Subprotocols may hold few signs besides letters. */
-const toWord = (text: string) => btoa(text).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')
+/** Encodes text as base64url: subprotocols allow few special characters. */
+const toBase64Url = (text: string) => btoa(text).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')

@@ -15,26 +15,26 @@ interface DeliveryParts {
   readonly line: Pick<SupportChatWsProvider, 'state' | 'connect'>
   readonly handoverState: Value<ChatHandoverState>
   readonly write: (message: ChatMessageModel) => void
-  /** All that the service has of the session. Nothing when it can't say; fails when it isn't heard. */
+  /** Loads the session's messages. Undefined if the service responds with an error; rejects if it can't be reached. */
   readonly readHistory: () => Promise<readonly ChatMessageModel[] | undefined>
   readonly onAnswered: () => void
   readonly onTimeout: () => void
 }
 
-/** After so long without a word the line may be dead without having been cut. */
-const silenceMs = 8000
-/** People take longer to write. */
-const personsSilenceMs = 20_000
-/** Between two looks for an answer that is written on while nobody listens. */
-const owedPauseMs = 2000
-const answerLimitMs = 30_000
-const owedLimitMs = 120_000
-/** What has just been sent may still be on its way to the service. */
-const underWayMs = 4000
-/** What a greeting offers comes right behind it. Anything later answers a question. */
-const greetingMs = 500
-/** One may be the line's fault. */
-const refusalsThatBar = 2
+/** If nothing arrives for this long while something is due, the connection may be dead: the history is checked. */
+const checkAfterMs = 8000
+/** The same while an agent answers, who takes longer to write. */
+const agentCheckAfterMs = 20_000
+/** Polling interval for answers that only appear in the history. */
+const historyPollMs = 2000
+const answerTimeoutMs = 30_000
+const historyAnswerTimeoutMs = 120_000
+/** Messages sent less than this ago may not be in the history yet. */
+const deliveryTimeMs = 4000
+/** An answer that starts this soon after a greeting belongs to it. Later ones answer a question. */
+const greetingAnswerMs = 500
+/** After this many failures, the browser seems to block the history. A single one may be caused by the connection. */
+const blockedAfterFailures = 2
 
 /**
  * After these events the agent has most likely read the user's messages. Checking at once keeps "Log out" from warning
@@ -49,29 +49,31 @@ const agentHasRead: ReadonlySet<WsChatEventType> = new Set<WsChatEventType>([
 ])
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
-/** Once a person has come, or answered, the assistant owes nothing of what was asked before. */
+/** After one of these messages, the assistant doesn't answer earlier questions anymore. */
 const endsQuestions = (message: ChatMessageModel) =>
   isAnswer(message) ||
   message.sender === 'agent' ||
   (message.sender === 'system' && message.systemKey !== 'connectingToAgent')
 
 /**
- * Brings each of the user's messages to the support service once, and sees to it that its answer comes, whatever the line
- * does: after each connection, and when it has been silent for too long, the service says what it has.
+ * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks. For this
+ * it merges the service's history into the conversation: after each connect, and when nothing has arrived for too long.
  */
 export class ChatDelivery {
   readonly #awaited = new BehaviorSubject<readonly string[]>([])
   readonly #sentAtMs = new Map<string, number>()
-  /** Asked over a line that has broken since: their answers don't come in over the new one. */
-  #owed: readonly string[] = []
+  /**
+   * Questions that were sent over an earlier connection. Their answers don't arrive over the new one, only in the history.
+   */
+  #answeredInHistory: readonly string[] = []
   #greetedAtMs = 0
   #isGreeting = false
-  #frames = 0
-  #checks = 0
-  /** How often the history couldn't be reached over a line that works. Once it was heard that says nothing any more. */
-  #refusals = 0
-  #timer: ReturnType<typeof setTimeout> | undefined
-  #patience: ReturnType<typeof setTimeout> | undefined
+  #eventCount = 0
+  #checkCount = 0
+  /** How often the history couldn't be reached. Minus infinity once it was loaded: then the browser doesn't block it. */
+  #historyFailures = 0
+  #checkTimer: ReturnType<typeof setTimeout> | undefined
+  #answerTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly parts: DeliveryParts) {}
 
@@ -85,12 +87,12 @@ export class ChatDelivery {
   }
 
   get isAnswerDue(): boolean {
-    return this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined || this.#isBrokenOff
+    return this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined || this.#hasIncompleteAnswer
   }
 
-  /** A browser may refuse to ask for the history at all. Then its silence doesn't mean that the line is dead. */
+  /** Whether the browser seems to block requests for the history. Their failure then doesn't mean a dead connection. */
   get isBarred(): boolean {
-    return this.#refusals >= refusalsThatBar
+    return this.#historyFailures >= blockedAfterFailures
   }
 
   send(text: string): void {
@@ -99,78 +101,78 @@ export class ChatDelivery {
   }
 
   onConnected(): void {
-    this.#waitForAnswer()
+    this.#restartAnswerTimer()
     void this.check('after connecting')
     this.#deliver()
   }
 
   onLost(): void {
-    this.#stop()
-    this.#owed = this.#awaited.value
+    this.#stopTimers()
+    this.#answeredInHistory = this.#awaited.value
     this.#isGreeting = false
     this.parts.streaming.breakOff()
-    this.#mark('sent', 'mayBeLost')
+    this.#changeDelivery('sent', 'mayBeLost')
   }
 
   onEvent({ type }: WsChatEventModel): void {
-    this.#frames++
+    this.#eventCount++
     if (type === 'greeting') this.#greetedAtMs = Date.now()
     if (type === 'start') {
-      this.#isGreeting = Date.now() - this.#greetedAtMs < greetingMs
+      this.#isGreeting = Date.now() - this.#greetedAtMs < greetingAnswerMs
       this.#greetedAtMs = 0
     }
     if (type === 'end' || type === 'error') {
-      // That answers nobody.
-      if (!this.#isGreeting) this.#noteAnswer()
+      // The end of a greeting isn't an answer.
+      if (!this.#isGreeting) this.#completeOldestQuestion()
       this.#isGreeting = false
     }
     if (type === 'agentJoined') this.#awaited.next([])
-    this.#waitForAnswer()
+    this.#restartAnswerTimer()
     if (agentHasRead.has(type) && this.hasUnsent) void this.check('after an answer')
-    else this.#watch()
+    else this.#scheduleCheck()
   }
 
-  /** Asks what the service has, and joins it with what is shown. A line that should have brought it is dead. */
+  /** Merges the history into the conversation. Reconnects if the connection should have delivered something, but didn't. */
   async check(when: 'after connecting' | 'after silence' | 'after an answer'): Promise<void> {
-    clearTimeout(this.#timer)
-    const check = ++this.#checks
-    const frames = this.#frames
-    const wasOwed = this.#isOwed
-    const isOld = ({ id }: ChatMessageModel) => Date.now() - (this.#sentAtMs.get(id) ?? 0) > underWayMs
-    const longSent = new Set(this.#messages.filter(each => each.delivery === 'sent' && isOld(each)).map(({ id }) => id))
-    const answer = await this.parts.readHistory().catch(AppFailure.from)
-    if (check !== this.#checks) return
-    const isSilent = frames === this.#frames
-    if (!(answer instanceof AppFailure)) this.#refusals = Number.NEGATIVE_INFINITY
-    else if (answer.kind === 'unreachable') this.#refusals++
-    if (answer instanceof AppFailure && !this.isBarred) {
-      if (isSilent) void this.parts.line.connect()
-      else this.#watch()
+    clearTimeout(this.#checkTimer)
+    const checkNumber = ++this.#checkCount
+    const eventCount = this.#eventCount
+    const neededHistory = this.#needsHistory
+    const isOld = ({ id }: ChatMessageModel) => Date.now() - (this.#sentAtMs.get(id) ?? 0) > deliveryTimeMs
+    const overdue = new Set(this.#messages.filter(each => each.delivery === 'sent' && isOld(each)).map(({ id }) => id))
+    const result = await this.parts.readHistory().catch(AppFailure.from)
+    if (checkNumber !== this.#checkCount) return
+    const isNothingReceived = eventCount === this.#eventCount
+    if (!(result instanceof AppFailure)) this.#historyFailures = Number.NEGATIVE_INFINITY
+    else if (result.kind === 'unreachable') this.#historyFailures++
+    if (result instanceof AppFailure && !this.isBarred) {
+      if (isNothingReceived) void this.parts.line.connect()
+      else this.#scheduleCheck()
       return
     }
-    const told = answer instanceof AppFailure ? undefined : answer
-    const hasNews = told !== undefined && this.#join(told)
+    const history = result instanceof AppFailure ? undefined : result
+    const hasNewMessages = history !== undefined && this.#mergeHistory(history)
     const isLost =
-      told !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && longSent.has(id))
-    if (isSilent && when === 'after silence' && (isLost || (hasNews && !wasOwed))) {
+      history !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && overdue.has(id))
+    if (isNothingReceived && when === 'after silence' && (isLost || (hasNewMessages && !neededHistory))) {
       void this.parts.line.connect()
       return
     }
     if (!this.#isAssistant) this.#awaited.next([])
-    this.#mark('mayBeLost', 'waits')
+    this.#changeDelivery('mayBeLost', 'waits')
     this.#deliver()
-    this.#watch()
+    this.#scheduleCheck()
   }
 
-  /** For a session that begins anew. */
+  /** Call this when the session changes. */
   reset(): void {
-    this.#stop()
+    this.#stopTimers()
     this.#awaited.next([])
-    this.#owed = []
+    this.#answeredInHistory = []
   }
 
   dispose(): void {
-    this.#stop()
+    this.#stopTimers()
   }
 
   get #messages(): readonly ChatMessageModel[] {
@@ -181,16 +183,20 @@ export class ChatDelivery {
     return this.parts.handoverState.value === 'aiActive'
   }
 
-  get #isBrokenOff(): boolean {
+  get #hasIncompleteAnswer(): boolean {
     return this.#messages.some(({ id, isStreaming }) => isStreaming && id !== this.parts.streaming.liveId)
   }
 
-  get #isOwed(): boolean {
-    const isUnsure = this.#messages.some(({ delivery }) => delivery === 'mayBeLost')
-    return isUnsure || this.#isBrokenOff || this.#awaited.value.some(id => this.#owed.includes(id))
+  get #needsHistory(): boolean {
+    const mayHaveLostMessage = this.#messages.some(({ delivery }) => delivery === 'mayBeLost')
+    return (
+      mayHaveLostMessage ||
+      this.#hasIncompleteAnswer ||
+      this.#awaited.value.some(id => this.#answeredInHistory.includes(id))
+    )
   }
 
-  /** In their order: nothing goes out before it is known what has become of the earlier ones. */
+  /** Sends the waiting messages in order. Does nothing until it's clear whether earlier ones were lost. */
   #deliver(): void {
     if (this.parts.line.state.value !== 'connected') return
     if (this.#messages.some(({ delivery }) => delivery === 'mayBeLost')) return
@@ -200,22 +206,22 @@ export class ChatDelivery {
       this.parts.write(message)
       this.#sentAtMs.set(message.id, Date.now())
     }
-    this.#mark('waits', 'sent')
+    this.#changeDelivery('waits', 'sent')
     const ids = waiting.map(({ id }) => id)
-    this.#owed = this.#owed.filter(id => !ids.includes(id))
+    this.#answeredInHistory = this.#answeredInHistory.filter(id => !ids.includes(id))
     if (this.#isAssistant) this.#awaited.next([...this.#awaited.value.filter(id => !ids.includes(id)), ...ids])
-    this.#waitForAnswer()
-    this.#watch()
+    this.#restartAnswerTimer()
+    this.#scheduleCheck()
   }
 
-  #mark(from: Delivery, to: Delivery): void {
+  #changeDelivery(from: Delivery, to: Delivery): void {
     if (!this.#messages.some(({ delivery }) => delivery === from)) return
     this.parts.conversation.change(messages =>
       messages.map(message => (message.delivery === from ? { ...message, delivery: to } : message)),
     )
   }
 
-  #noteAnswer(): void {
+  #completeOldestQuestion(): void {
     const [answered, ...others] = this.#awaited.value
     if (answered === undefined) return
     this.parts.conversation.update(answered, () => ({ delivery: undefined }))
@@ -223,66 +229,72 @@ export class ChatDelivery {
     this.parts.onAnswered()
   }
 
-  /** Says whether the service had something to tell that nobody had heard of. */
-  #join(told: readonly ChatMessageModel[]): boolean {
+  /** Merges the history into the conversation. Returns whether it contained anything new. */
+  #mergeHistory(history: readonly ChatMessageModel[]): boolean {
     const { conversation, streaming } = this.parts
-    const answers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
-    const known = new Set(this.#messages.map(({ id }) => id))
-    const unsure = this.#messages.filter(({ delivery }) => delivery === 'mayBeLost').map(({ id }) => id)
-    conversation.change(shown => joinHistory(shown, told, { liveId: streaming.liveId, nowMs: Date.now() }))
-    const asked = this.#messages.findIndex(({ id }) => id === this.#awaited.value[0])
-    const since = asked < 0 ? [] : this.#messages.slice(asked + 1)
-    const newAnswers = since.filter(message => isAnswer(message) && !answers.has(message.id)).length
+    const previousAnswers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
+    const previousIds = new Set(this.#messages.map(({ id }) => id))
+    const uncertain = this.#messages.filter(({ delivery }) => delivery === 'mayBeLost').map(({ id }) => id)
+    conversation.change(shown => joinHistory(shown, history, { liveId: streaming.liveId, nowMs: Date.now() }))
+    const questionIndex = this.#messages.findIndex(({ id }) => id === this.#awaited.value[0])
+    const messagesSince = questionIndex < 0 ? [] : this.#messages.slice(questionIndex + 1)
+    const newAnswers = messagesSince.filter(message => isAnswer(message) && !previousAnswers.has(message.id)).length
     if (newAnswers > 0) this.#awaited.next(this.#awaited.value.slice(newAnswers))
-    this.#expectAnswersTo(unsure)
-    return newAnswers > 0 || this.#messages.some(({ id }) => !known.has(id))
+    this.#awaitAnswersTo(uncertain)
+    return newAnswers > 0 || this.#messages.some(({ id }) => !previousIds.has(id))
   }
 
-  /** The app may have been closed in the middle of an answer, which is still being written. */
-  #expectAnswersTo(ids: readonly string[]): void {
+  /** Waits for answers to questions from before a restart: the service may still be writing them. */
+  #awaitAnswersTo(ids: readonly string[]): void {
     const afterLastAnswer = this.#messages.slice(this.#messages.findLastIndex(endsQuestions) + 1)
-    const isOpen = ({ id, delivery, timestampMs }: ChatMessageModel) =>
-      ids.includes(id) && !delivery && !this.#awaited.value.includes(id) && Date.now() - timestampMs < owedLimitMs
-    const open = afterLastAnswer.filter(isOpen).map(({ id }) => id)
-    if (open.length === 0) return
-    this.#owed = [...this.#owed, ...open]
-    this.#awaited.next([...this.#awaited.value, ...open])
-    this.#waitForAnswer()
+    const isUnanswered = ({ id, delivery, timestampMs }: ChatMessageModel) =>
+      ids.includes(id) &&
+      !delivery &&
+      !this.#awaited.value.includes(id) &&
+      Date.now() - timestampMs < historyAnswerTimeoutMs
+    const unanswered = afterLastAnswer.filter(isUnanswered).map(({ id }) => id)
+    if (unanswered.length === 0) return
+    this.#answeredInHistory = [...this.#answeredInHistory, ...unanswered]
+    this.#awaited.next([...this.#awaited.value, ...unanswered])
+    this.#restartAnswerTimer()
   }
 
-  /** Looks after the line as long as something has to come. */
-  #watch(): void {
-    clearTimeout(this.#timer)
-    const pauseMs = this.#pauseMs
-    if (this.parts.line.state.value !== 'connected' || !pauseMs) return
-    this.#timer = setTimeout(() => void this.check('after silence'), pauseMs)
+  /** Schedules the next check, if something may arrive. */
+  #scheduleCheck(): void {
+    clearTimeout(this.#checkTimer)
+    const delayMs = this.#checkDelayMs
+    if (this.parts.line.state.value !== 'connected' || !delayMs) return
+    this.#checkTimer = setTimeout(() => void this.check('after silence'), delayMs)
   }
 
-  get #pauseMs(): number | undefined {
-    if (this.#isOwed) return owedPauseMs
-    if (this.#awaited.value.length > 0 || this.parts.streaming.liveId) return silenceMs
-    if (this.#isAssistant) return this.hasUnsent ? silenceMs : undefined
-    return this.hasUnsent ? silenceMs : personsSilenceMs
+  get #checkDelayMs(): number | undefined {
+    if (this.#needsHistory) return historyPollMs
+    if (this.#awaited.value.length > 0 || this.parts.streaming.liveId) return checkAfterMs
+    if (this.#isAssistant) return this.hasUnsent ? checkAfterMs : undefined
+    return this.hasUnsent ? checkAfterMs : agentCheckAfterMs
   }
 
-  #waitForAnswer(): void {
-    clearTimeout(this.#patience)
+  #restartAnswerTimer(): void {
+    clearTimeout(this.#answerTimer)
     if (!this.isAnswerDue) return
-    this.#patience = setTimeout(() => this.#giveUp(), this.#isOwed ? owedLimitMs : answerLimitMs)
+    this.#answerTimer = setTimeout(
+      () => this.#onAnswerTimeout(),
+      this.#needsHistory ? historyAnswerTimeoutMs : answerTimeoutMs,
+    )
   }
 
-  #giveUp(): void {
-    // The history may have brought it meanwhile.
+  #onAnswerTimeout(): void {
+    // The answer may have arrived with the history.
     if (!this.isAnswerDue) return
     this.parts.streaming.drop()
     this.#awaited.next([])
-    this.#watch()
+    this.#scheduleCheck()
     this.parts.onTimeout()
   }
 
-  #stop(): void {
-    this.#checks++
-    clearTimeout(this.#timer)
-    clearTimeout(this.#patience)
+  #stopTimers(): void {
+    this.#checkCount++
+    clearTimeout(this.#checkTimer)
+    clearTimeout(this.#answerTimer)
   }
 }

@@ -25,10 +25,10 @@ const WsChatEventType = wireEnum({
   unknown: 'unknown',
 })
 
-/** What the service knows the user by: their own token, or only the app's key. */
+/** How the service has authenticated the user: by their own token, or only by the app's key. */
 const WsChatAuthMethod = wireEnum({ jwt: 'jwt', apiKey: 'api_key' })
 
-/** Something that the support service tells while the chat is open. */
+/** An event that the support service sends over the socket. */
 export type WsChatEventModel = z.infer<typeof WsChatEventModel>
 const WsChatEventModel = z.object({
   type: requiredMember({
@@ -46,7 +46,7 @@ const WsChatEventModel = z.object({
   ui_elements: listOf(UiElementModel, 'chat element'),
 })
 
-/** Nothing when it makes no sense. */
+/** Undefined if it can't be parsed. */
 export function readChatEvent(text: string): WsChatEventModel | undefined {
   let frame: unknown
   try {

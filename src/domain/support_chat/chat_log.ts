@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import type { WsChatEventModel } from './chat_event'
 
-/** One thing that went over the line, for whoever looks for a fault in the chat. */
+/** A message or event that was sent or received over the socket. */
 export interface WsEventLogEntry {
   readonly direction: 'sent' | 'received'
   readonly eventType: string
@@ -11,17 +11,17 @@ export interface WsEventLogEntry {
   readonly payload: string
 }
 
-const cut = (text = '', most = 60) => (text.length > most ? `${text.slice(0, most)}…` : text)
+const truncate = (text = '', maxLength = 60) => (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
 
 function summaryOf(event: WsChatEventModel): string {
   const { type, content, source, sources, metadata = {}, agent_name = '' } = event
-  if (type === 'chunk') return cut(content, 40)
+  if (type === 'chunk') return truncate(content, 40)
   if (type === 'source') return source?.title ?? (sources.length > 0 ? `${sources.length} sources` : '')
   if (type === 'metadata') return Object.keys(metadata).join(', ')
-  return type === 'agentTyping' ? agent_name : cut(content)
+  return type === 'agentTyping' ? agent_name : truncate(content)
 }
 
-/** What went over the line. It is written only while somebody may look at it. */
+/** Log of the socket's traffic for the debug panel. Records nothing while the panel is disabled. */
 export class ChatLog {
   readonly #entries = new BehaviorSubject<readonly WsEventLogEntry[]>([])
 
@@ -38,7 +38,7 @@ export class ChatLog {
 
   noteSent(sessionId: string, userId: string, text: string): void {
     const payload = () => `session_id: ${sessionId}\nuser_id: ${userId}\nmessage: ${text}`
-    this.#add('sent', 'message', cut(text), payload)
+    this.#add('sent', 'message', truncate(text), payload)
   }
 
   clear(): void {

@@ -3,14 +3,14 @@ import { ChatSourceModel, instant } from '../../cloud/operations/support_chat'
 import { listOf, optional, requiredMember, wireEnum } from '../../models/json'
 import type { JsonRecord } from '../../storage/key_value_store'
 
-const sameWords = <const Member extends string>(...members: readonly Member[]) =>
+const literalEnum = <const Member extends string>(...members: readonly Member[]) =>
   wireEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
 
-const ChatMessageSender = sameWords('user', 'support', 'agent', 'system')
+const ChatMessageSender = literalEnum('user', 'support', 'agent', 'system')
 
-/** What the chat itself has to say. */
+/** Notices and dividers that the app adds to the conversation. */
 export type SystemMessageKey = (typeof SystemMessageKey.members)[number]
-export const SystemMessageKey = sameWords(
+export const SystemMessageKey = literalEnum(
   'connectingToAgent',
   'agentJoined',
   'agentSessionEnded',
@@ -28,9 +28,9 @@ const UiElementType = wireEnum({
   resolutionCheck: 'resolution_check',
   unknown: 'unknown',
 })
-const UiElementStyle = sameWords('primary', 'secondary', 'danger', 'disabled', 'unknown')
+const UiElementStyle = literalEnum('primary', 'secondary', 'danger', 'disabled', 'unknown')
 
-/** Something to tap under an answer. Its value is sent as the user's next message. */
+/** A control below an answer. When it's tapped, its value is sent as the user's next message. */
 export type UiElementModel = z.infer<typeof UiElementModel>
 export const UiElementModel = z.object({
   type: UiElementType.or('unknown'),
@@ -40,11 +40,11 @@ export const UiElementModel = z.object({
 })
 
 /**
- * How far the user's own message has come: it `waits` for a line, was `sent` over the one that is open, or went over one
- * that has broken, and nobody knows whether it `mayBeLost`. Once the support service surely has it, nothing stands here.
+ * Status of a message of the user. It `waits` for a connection, was `sent` over the current one, or `mayBeLost` because the
+ * connection broke afterwards. Undefined once the support service certainly has it.
  */
 export type Delivery = (typeof Delivery.members)[number]
-const Delivery = sameWords('waits', 'sent', 'mayBeLost')
+const Delivery = literalEnum('waits', 'sent', 'mayBeLost')
 
 export interface ChatMessageModel {
   readonly id: string
@@ -58,7 +58,7 @@ export interface ChatMessageModel {
   readonly metadata?: JsonRecord | undefined
   readonly agentName?: string | undefined
   readonly systemKey?: SystemMessageKey | undefined
-  /** 5 for a thumb up, 1 for one down. */
+  /** 5 for thumbs up, 1 for thumbs down. */
   readonly feedbackRating?: number | undefined
   readonly uiElements?: readonly UiElementModel[]
   readonly delivery?: Delivery | undefined
@@ -80,7 +80,7 @@ const StoredMessage = z.object({
   delivery: Delivery.optional,
 })
 
-/** As the phone keeps it. */
+/** The format in which messages are stored on the phone. */
 export const StoredChatMessage = z.pipe(
   StoredMessage,
   z.transform(

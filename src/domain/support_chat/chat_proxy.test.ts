@@ -4,7 +4,7 @@ import { MemoryPreferences } from '../../platform/preferences'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { ChatProxy } from './chat_proxy'
 
-it('is offered only where the program around the web view leads the traffic, and is there again after a start', async () => {
+it('is available only in the native app, and is applied again after a restart', async () => {
   expect(await new ChatProxy(new ChannelProvider(undefined, () => {}), choicesInMemory()).apply()).toBe(false)
   const invoke = vi.fn(async () => true)
   const channel = new ChannelProvider({ invoke }, () => {})

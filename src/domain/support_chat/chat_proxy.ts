@@ -8,14 +8,17 @@ import { Choices, phoneChoice } from '../../storage/choices'
 
 const proxyAddress = phoneChoice('support_chat_proxy_address', z.string(), '')
 
-/** From then on all that goes to that service takes the way over "host:port"; an empty address ends it. A page can't. */
+/**
+ * Asks the native app to route all traffic to `url` through a proxy ("host:port"); an empty address ends this. Resolves to
+ * false in a plain browser, where a page can't do it.
+ */
 const routeThrough = hostCall<{ readonly url: string; readonly proxy: string }, boolean>(
   'routeThrough',
   z.catch(z.boolean(), false),
   () => false,
 )
 
-/** Leads the chat's traffic through a proxy, where somebody reads along who looks for a fault. */
+/** Routes the chat's traffic through a proxy, where developers can inspect it. */
 export class ChatProxy {
   static readonly provided = inApp(get => new ChatProxy(get(ChannelProvider), get(Choices)))
 
@@ -24,7 +27,7 @@ export class ChatProxy {
     private readonly choices: Choices,
   ) {}
 
-  /** Empty when there is none. */
+  /** Empty if no proxy is set. */
   get address(): Value<string> {
     return this.choices.of(proxyAddress)
   }
@@ -34,12 +37,12 @@ export class ChatProxy {
     return this.apply()
   }
 
-  /** For the first connection of a start. */
+  /** Call this before connecting: the native app doesn't remember the proxy. */
   async applyStored(): Promise<void> {
     if (this.address.value) await this.apply()
   }
 
-  /** Gives whether the program around the web view can do it. */
+  /** Resolves to whether the native app supports it. */
   async apply(): Promise<boolean> {
     try {
       return await this.channel.call(routeThrough, { url: settings.supportChatUrl, proxy: this.address.value })

@@ -9,18 +9,18 @@ import { type ChatMessageModel, StoredChatMessage, toStored } from './chat_messa
 
 export const dayMs = 86_400_000
 
-/** How long a conversation is kept after its last word. */
+/** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
 export const sessionLifetimeMs = phoneChoice('support_chat_session_ttl_ms', z.number(), dayMs)
 
 const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.timestampMs
 
-/** What was said in the support chat. */
+/** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
   static readonly provided = inApp(
     get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
   )
 
-  /** Oldest first. What can't be read any more is deleted. */
+  /** Oldest first. Deletes records that can't be read anymore. */
   async getMessages(): Promise<ChatMessageModel[]> {
     const records = await this.store.getAll(this.box)
     const messages = records.map(record => this.read(record))
@@ -38,13 +38,13 @@ export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
   }
 }
 
-/** One conversation with the support, from its first word until nobody has said anything for a day. */
+/** A conversation with Support. It expires after a day without activity. */
 export interface ChatSessionModel {
   readonly id: string
   readonly userId: string
   readonly createdAtMs: number
   readonly lastActivityAtMs: number
-  /** Of the person who was asked for: without it nobody could be told that they aren't needed any more. */
+  /** ID of the current handover to an agent, which is needed to cancel it. */
   readonly handoverId?: string | undefined
 }
 
@@ -80,7 +80,7 @@ export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 
-  /** The one with the latest word first. */
+  /** Most recently active first. */
   async getAll(): Promise<ChatSessionModel[]> {
     const records = await this.store.getAll(this.box)
     const sessions = records.flatMap(record => this.read(record) ?? [])

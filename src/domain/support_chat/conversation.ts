@@ -4,14 +4,14 @@ import { newId } from '../../utils/new_id'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
-/** Notices of the service are for now only, and a growing answer is kept when it's whole. */
-const isKept = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
+/** Whether a message is stored. Notices of the service aren't, and a streamed answer only once it's complete. */
+const isStored = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
-/** The messages of the present session, oldest first. The phone's store follows them. */
+/** The messages of the current session, oldest first. Every change is stored on the phone. */
 export class Conversation {
   readonly #messages = new BehaviorSubject<readonly ChatMessageModel[]>([])
-  #kept = new Map<string, ChatMessageModel>()
+  #stored = new Map<string, ChatMessageModel>()
   #session: Pick<ChatMessageModel, 'sessionId' | 'userId'> = { sessionId: '', userId: '' }
 
   constructor(private readonly store: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
@@ -20,17 +20,17 @@ export class Conversation {
     return this.#messages
   }
 
-  /** Messages that come from another session belong to this one from now on. */
+  /** Shows the messages of a session. Those from other sessions are moved to it. */
   open({ id, userId }: ChatSessionModel, messages: readonly ChatMessageModel[]): void {
     this.#session = { sessionId: id, userId }
-    this.#kept = new Map(messages.filter(({ sessionId }) => sessionId === id).map(message => [message.id, message]))
+    this.#stored = new Map(messages.filter(({ sessionId }) => sessionId === id).map(message => [message.id, message]))
     this.change(() => messages.map(message => (message.sessionId === id ? message : { ...message, sessionId: id })))
   }
 
   add(message: Pick<ChatMessageModel, 'text' | 'sender'> & Partial<ChatMessageModel>): void {
     const lastMs = this.#messages.value.at(-1)?.timestampMs ?? 0
-    const made = { id: newId(), ...this.#session, timestampMs: Math.max(Date.now(), lastMs + 1), ...message }
-    this.change(messages => [...messages.filter(({ id }) => id !== made.id), made])
+    const newMessage = { id: newId(), ...this.#session, timestampMs: Math.max(Date.now(), lastMs + 1), ...message }
+    this.change(messages => [...messages.filter(({ id }) => id !== newMessage.id), newMessage])
   }
 
   update(id: string | undefined, change: (message: ChatMessageModel) => Partial<ChatMessageModel>): void {
@@ -44,12 +44,12 @@ export class Conversation {
   change(change: (messages: readonly ChatMessageModel[]) => readonly ChatMessageModel[]): void {
     const next = change(this.#messages.value)
     this.#messages.next(next)
-    const kept = next.filter(isKept)
-    const changed = kept.filter(message => this.#kept.get(message.id) !== message)
-    const ids = new Set(kept.map(({ id }) => id))
-    const gone = [...this.#kept.keys()].filter(id => !ids.has(id))
-    this.#kept = new Map(kept.map(message => [message.id, message]))
+    const toStore = next.filter(isStored)
+    const changed = toStore.filter(message => this.#stored.get(message.id) !== message)
+    const ids = new Set(toStore.map(({ id }) => id))
+    const removed = [...this.#stored.keys()].filter(id => !ids.has(id))
+    this.#stored = new Map(toStore.map(message => [message.id, message]))
     if (changed.length > 0) void this.store.save(changed)
-    if (gone.length > 0) void this.store.deleteAll(gone)
+    if (removed.length > 0) void this.store.deleteAll(removed)
   }
 }

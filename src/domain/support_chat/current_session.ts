@@ -11,19 +11,19 @@ export interface CurrentSessionParts {
   readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
   readonly lifetimeMs: Value<number>
-  /** Gives words back to the user that are too old to be sent unasked. */
+  /** Called with the text of unsent messages that are too old to be sent automatically. */
   readonly giveBack: (words: string) => void
 }
 
-/** Who comes back later may have found the answer long ago. */
-const worthSendingMs = 14 * dayMs
+/** Older unsent messages aren't sent automatically: the user may have found the answer long ago. */
+const autoSendLimitMs = 14 * dayMs
 
-/** Knows which session the user's words belong to: their last one, until nobody has said anything for a day. */
+/** The session that the user's messages belong to: their last one, or a new one if that has expired. */
 export class CurrentSession {
   #session: ChatSessionModel | undefined
   #email = ''
-  #choice: Promise<void> | undefined
-  /** Whether the support service has heard of it. */
+  #opening: Promise<void> | undefined
+  /** Whether the support service knows the session. */
   isRestored = false
 
   constructor(
@@ -39,13 +39,13 @@ export class CurrentSession {
     return this.#email
   }
 
-  /** Opens the conversation, and fails when nobody is signed in. A session that has run out makes room for a new one. */
+  /** Opens the last session, or a new one if it has expired. Rejects if nobody is signed in. */
   async ensure(): Promise<void> {
     if (this.#session && !this.#isExpired(this.#session)) return
-    this.#choice ??= this.#choose().finally(() => {
-      this.#choice = undefined
+    this.#opening ??= this.#open().finally(() => {
+      this.#opening = undefined
     })
-    await this.#choice
+    await this.#opening
   }
 
   keep(change: Partial<ChatSessionModel>): void {
@@ -55,10 +55,10 @@ export class CurrentSession {
       next.lastActivityAtMs === this.#session.lastActivityAtMs && next.handoverId === this.#session.handoverId
     if (isSame) return
     this.#session = next
-    void this.parts.sessions.save(next).catch(noteUnkept)
+    void this.parts.sessions.save(next).catch(logStorageError)
   }
 
-  /** It goes on elsewhere. The next `ensure` takes it up as it is by then. */
+  /** Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again. */
   leave(): void {
     this.#session = undefined
   }
@@ -69,41 +69,43 @@ export class CurrentSession {
     if (id) await this.parts.sessions.delete(id)
   }
 
-  async #choose(): Promise<void> {
+  async #open(): Promise<void> {
     const { tokens, sessions, messages } = this.parts
     const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
     if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
     const userId = String(userNumber)
-    // Without a database the conversation lasts as long as the app is open.
-    const [known, kept] = await Promise.all([
+    // Without a database, the conversation lasts until the app is closed.
+    const [storedSessions, storedMessages] = await Promise.all([
       sessions.getAll().catch((): ChatSessionModel[] => []),
       messages.getMessages().catch((): ChatMessageModel[] => []),
     ])
-    const live = known.filter(session => !this.#isExpired(session))
-    const found = live.find(session => session.userId === userId)
-    const session = found ?? { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
-    const isLive = ({ sessionId }: ChatMessageModel) => live.some(({ id }) => id === sessionId)
-    // Who was without a signal for days still wants an answer.
-    const left = kept.filter(message => !isLive(message) && message.delivery && message.userId === userId)
-    const unsent = left.filter(({ timestampMs }) => Date.now() - timestampMs < worthSendingMs)
-    const old = left.filter(message => !unsent.includes(message))
-    if (old.length > 0) this.parts.giveBack(old.map(({ text }) => text).join(' '))
-    const gone = kept.filter(message => !isLive(message) && !unsent.includes(message))
-    const expired = known.filter(each => !live.includes(each))
+    const activeSessions = storedSessions.filter(session => !this.#isExpired(session))
+    const existing = activeSessions.find(session => session.userId === userId)
+    const session = existing ?? { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
+    const isInActiveSession = ({ sessionId }: ChatMessageModel) => activeSessions.some(({ id }) => id === sessionId)
+    // Unsent messages outlive their session: the user may have been without a connection for days.
+    const undelivered = storedMessages.filter(
+      message => !isInActiveSession(message) && message.delivery && message.userId === userId,
+    )
+    const toSend = undelivered.filter(({ timestampMs }) => Date.now() - timestampMs < autoSendLimitMs)
+    const outdated = undelivered.filter(message => !toSend.includes(message))
+    if (outdated.length > 0) this.parts.giveBack(outdated.map(({ text }) => text).join(' '))
+    const toDelete = storedMessages.filter(message => !isInActiveSession(message) && !toSend.includes(message))
+    const expiredSessions = storedSessions.filter(each => !activeSessions.includes(each))
 
     this.#email = email
-    this.isRestored = found !== undefined
+    this.isRestored = existing !== undefined
     this.#session = session
-    const own = [...unsent, ...kept.filter(({ sessionId }) => sessionId === session.id)]
-    // An app that is closed may have sent what it had no time to note.
-    const toAskFor = (message: ChatMessageModel): ChatMessageModel =>
+    const sessionMessages = [...toSend, ...storedMessages.filter(({ sessionId }) => sessionId === session.id)]
+    // The app may have been closed after sending a message and before storing that.
+    const markUncertain = (message: ChatMessageModel): ChatMessageModel =>
       message.delivery ? { ...message, delivery: 'mayBeLost' } : message
-    this.conversation.open(session, own.map(toAskFor))
+    this.conversation.open(session, sessionMessages.map(markUncertain))
     await Promise.all([
       sessions.save(session),
-      messages.deleteAll(gone.map(({ id }) => id)),
-      ...expired.map(({ id }) => sessions.delete(id)),
-    ]).catch(noteUnkept)
+      messages.deleteAll(toDelete.map(({ id }) => id)),
+      ...expiredSessions.map(({ id }) => sessions.delete(id)),
+    ]).catch(logStorageError)
   }
 
   #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {
@@ -111,7 +113,7 @@ export class CurrentSession {
   }
 }
 
-/** A phone without any room left can still ask for help. */
-function noteUnkept(error: unknown): void {
+/** Storage errors are only logged, so that the chat works on a phone that is full. */
+function logStorageError(error: unknown): void {
   AppLogger.w(`The chat’s session isn’t kept: ${error}`)
 }

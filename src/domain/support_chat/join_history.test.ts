@@ -4,7 +4,7 @@ import { joinHistory } from './join_history'
 
 const noon = Date.parse('2026-05-01T10:00:00Z')
 
-/** "user Hi 30 waits": who, what, how many seconds after noon, and how far it has come. */
+/** "user Hi 30 waits": sender, text, seconds after noon, and delivery status. */
 function messages(idsFrom: string, ...lines: readonly string[]): ChatMessageModel[] {
   return lines.map((line, at) => {
     const [sender, text = '', seconds, delivery] = line.split(' ')
@@ -24,23 +24,23 @@ const wordsOf = (list: readonly ChatMessageModel[]) =>
   list.map(({ text, delivery }) => text + (delivery ? `:${delivery}` : ''))
 
 it.each<[string, string[], string[], string[]]>([
-  ['brings what an empty phone has lost', [], ['user Hi 1', 'support Hello 2'], ['Hi', 'Hello']],
-  ['knows its own words under another id', ['user Hi 30 sent'], ['user Hi 31'], ['Hi']],
-  ['adds the same words when they were said again later', ['user Hi 30'], ['user Hi 31', 'user Hi 211'], ['Hi', 'Hi']],
+  ['restores the conversation on an empty phone', [], ['user Hi 1', 'support Hello 2'], ['Hi', 'Hello']],
+  ['recognizes the user’s message under another ID', ['user Hi 30 sent'], ['user Hi 31'], ['Hi']],
+  ['adds an equal message that was sent later', ['user Hi 30'], ['user Hi 31', 'user Hi 211'], ['Hi', 'Hi']],
   [
-    'drops what a slow line has brought twice, with its answer',
+    'drops a message that was delivered twice, with its answer',
     ['user Hi 30 sent'],
     ['user Hi 31', 'user Hi 40', 'support Hello 41', 'support Hey 42'],
     ['Hi', 'Hello'],
   ],
   [
-    'finds out which of two equal messages is missing',
+    'detects which of two equal messages is missing',
     ['user Yes 1 sent', 'user Yes 2 sent'],
     ['user Yes 1'],
     ['Yes', 'Yes:sent'],
   ],
   [
-    'takes the order of the service, and leaves for the end what is still to go out',
+    'uses the order of the history, with unsent messages at the end',
     ['support Welcome 0', 'user A 1 sent', 'user B 2 waits', 'system note 3'],
     ['user A 1', 'support a 2'],
     ['Welcome', 'A', 'note', 'a', 'B:waits'],
@@ -49,14 +49,14 @@ it.each<[string, string[], string[], string[]]>([
   expect(wordsOf(joinHistory(messages('own', ...shown), messages('told', ...told), now))).toEqual(expected)
 })
 
-it('completes an answer that broke off, but not the one that is just coming in', () => {
+it('completes an interrupted answer, but not the one that is being received', () => {
   const [half, whole] = [messages('a', 'support Turn 1'), messages('a', 'support TurnItOff 1')]
   const shown = half.map(message => ({ ...message, isStreaming: true }))
   expect(joinHistory(shown, whole, now)).toMatchObject([{ text: 'TurnItOff', isStreaming: false }])
   expect(joinHistory(shown, whole, { ...now, liveId: 'a0' })).toEqual(shown)
 })
 
-it('keeps a conversation in its order whatever the two clocks say', () => {
+it('keeps the order of questions and answers if the phone’s clock is wrong', () => {
   // The phone is ten minutes ahead.
   const joined = joinHistory(messages('own', 'user A 600 sent'), messages('told', 'user A 1', 'support a 2'), now)
   const [asked = 0, answered = 0] = joined.map(({ timestampMs }) => timestampMs)

@@ -3,7 +3,7 @@ import type { ChatMessageModel, SystemMessageKey } from './chat_message'
 
 const senders = { user: 'user', ai: 'support', unknown: 'support', agent: 'agent', system: 'system' } as const
 
-const keys: Readonly<Partial<Record<ConversationEventSubtype, SystemMessageKey>>> = {
+const noticeKeys: Readonly<Partial<Record<ConversationEventSubtype, SystemMessageKey>>> = {
   initiated: 'connectingToAgent',
   agentJoined: 'agentJoined',
   completed: 'agentSessionEnded',
@@ -11,12 +11,12 @@ const keys: Readonly<Partial<Record<ConversationEventSubtype, SystemMessageKey>>
   failed: 'handoverFailed',
 }
 
-/** What the support service has of a session, in its own order. */
+/** Converts the service's history of a session to messages, oldest first. */
 export function toMessages(
   { messages, events }: ConversationHistoryModel,
   session: Pick<ChatMessageModel, 'sessionId' | 'userId'>,
 ): ChatMessageModel[] {
-  const said = messages.map(
+  const chatMessages = messages.map(
     (message): ChatMessageModel => ({
       ...session,
       id: message.message_id,
@@ -27,80 +27,87 @@ export function toMessages(
       sources: message.sources,
     }),
   )
-  const done = events.flatMap(({ event_id, event_subtype, timestamp, details }): ChatMessageModel[] => {
-    const systemKey = keys[event_subtype]
+  const notices = events.flatMap(({ event_id, event_subtype, timestamp, details }): ChatMessageModel[] => {
+    const systemKey = noticeKeys[event_subtype]
     if (!systemKey) return []
     const id = `evt_${event_id}`
     return [
       { ...session, id, text: '', timestampMs: timestamp, sender: 'system', agentName: details?.agent_name, systemKey },
     ]
   })
-  return [...said, ...done].sort((a, b) => a.timestampMs - b.timestampMs)
+  return [...chatMessages, ...notices].sort((a, b) => a.timestampMs - b.timestampMs)
 }
 
-/** Whoever hears nothing sends again, and a slow line may bring both: within this time the same words are one question. */
-const doubleWithinMs = 120_000
+/**
+ * A message that seems lost is sent again, and on a slow connection both may arrive. Equal messages within this time count
+ * as one.
+ */
+const duplicateWithinMs = 120_000
 
 const contentOf = ({ sender, text, systemKey }: ChatMessageModel) => `${sender}|${systemKey ?? text.trim()}`
 
 /**
- * Brings together what the phone shows and what the service has. The service's order counts; what it doesn't know stays
- * behind what it followed, and what is still to go out comes last. The service gives the user's messages ids of its own,
- * so they are known by their words and their order. `liveId` is the answer that is just being written before the user's
- * eyes.
+ * Merges the displayed messages and the service's history, in the order of the history. Messages that it doesn't have stay
+ * behind their predecessor; unsent ones come last. The service assigns other IDs to the user's messages, so they are matched
+ * by text and order. `liveId` is the ID of the answer that is being received.
  */
 export function joinHistory(
   shown: readonly ChatMessageModel[],
-  told: readonly ChatMessageModel[],
+  history: readonly ChatMessageModel[],
   { liveId, nowMs }: { readonly liveId: string | undefined; readonly nowMs: number },
 ): readonly ChatMessageModel[] {
-  const toldIds = new Set(told.map(({ id }) => id))
-  const left = new Set(shown)
-  const partnerOf = (message: ChatMessageModel) => {
-    const candidates = [...left]
-    const isAlike = (each: ChatMessageModel) => !toldIds.has(each.id) && contentOf(each) === contentOf(message)
+  const historyIds = new Set(history.map(({ id }) => id))
+  const unmatched = new Set(shown)
+  const findDisplayed = (message: ChatMessageModel) => {
+    const candidates = [...unmatched]
+    const isAlike = (each: ChatMessageModel) => !historyIds.has(each.id) && contentOf(each) === contentOf(message)
     return candidates.find(({ id }) => id === message.id) ?? candidates.find(isAlike)
   }
-  const joined: ChatMessageModel[] = []
-  const lastAsked = new Map<string, number>()
-  /** Whether each question that waits for its answer is the second one of a pair. */
-  const open: boolean[] = []
-  for (const message of told) {
-    const partner = partnerOf(message)
-    if (partner) left.delete(partner)
-    let isDouble = false
+  const merged: ChatMessageModel[] = []
+  const lastSentAt = new Map<string, number>()
+  /** For each unanswered question, whether it's a duplicate. */
+  const unansweredDuplicates: boolean[] = []
+  for (const message of history) {
+    const displayed = findDisplayed(message)
+    if (displayed) unmatched.delete(displayed)
+    let isDuplicate = false
     if (message.sender === 'user') {
       const content = contentOf(message)
-      isDouble = !partner && message.timestampMs - (lastAsked.get(content) ?? Number.NEGATIVE_INFINITY) < doubleWithinMs
-      lastAsked.set(content, message.timestampMs)
-      open.push(isDouble)
+      isDuplicate =
+        !displayed && message.timestampMs - (lastSentAt.get(content) ?? Number.NEGATIVE_INFINITY) < duplicateWithinMs
+      lastSentAt.set(content, message.timestampMs)
+      unansweredDuplicates.push(isDuplicate)
     } else if (message.sender === 'support') {
-      isDouble = open.shift() === true && !partner
+      isDuplicate = unansweredDuplicates.shift() === true && !displayed
     }
-    if (!isDouble) joined.push(partner ? withWord(partner, message, liveId) : message)
+    if (!isDuplicate) merged.push(displayed ? updateDisplayed(displayed, message, liveId) : message)
   }
   const unsent: ChatMessageModel[] = []
   shown.forEach((message, at) => {
-    if (!left.has(message)) return
+    if (!unmatched.has(message)) return
     if (message.delivery) {
       unsent.push(message)
       return
     }
-    const former = shown.slice(0, at).findLast(each => joined.some(({ id }) => id === each.id))
-    joined.splice(former ? joined.findIndex(({ id }) => id === former.id) + 1 : 0, 0, message)
+    const predecessor = shown.slice(0, at).findLast(each => merged.some(({ id }) => id === each.id))
+    merged.splice(predecessor ? merged.findIndex(({ id }) => id === predecessor.id) + 1 : 0, 0, message)
   })
-  return inTime([...joined, ...unsent], nowMs)
+  return inChronologicalOrder([...merged, ...unsent], nowMs)
 }
 
-/** What the service has surely reached it, and is whole. */
-function withWord(known: ChatMessageModel, told: ChatMessageModel, liveId: string | undefined): ChatMessageModel {
-  if (known.delivery) return { ...known, delivery: undefined }
-  const isBrokenOff = known.isStreaming && known.id !== liveId && told.text.length >= known.text.length
-  return isBrokenOff ? { ...known, text: told.text, isStreaming: false } : known
+/** Updates a displayed message that is in the history: it has been delivered, and its text is complete there. */
+function updateDisplayed(
+  displayed: ChatMessageModel,
+  message: ChatMessageModel,
+  liveId: string | undefined,
+): ChatMessageModel {
+  if (displayed.delivery) return { ...displayed, delivery: undefined }
+  const isInterrupted = displayed.isStreaming && displayed.id !== liveId && message.text.length >= displayed.text.length
+  return isInterrupted ? { ...displayed, text: message.text, isStreaming: false } : displayed
 }
 
-/** The phone's clock and the service's differ, but nobody is answered before they ask, or in the future. */
-function inTime(messages: readonly ChatMessageModel[], nowMs: number): readonly ChatMessageModel[] {
+/** Adjusts timestamps to the order, since the clocks of phone and service differ. None should be in the future. */
+function inChronologicalOrder(messages: readonly ChatMessageModel[], nowMs: number): readonly ChatMessageModel[] {
   let last = Number.NEGATIVE_INFINITY
   return messages.map(message => {
     last = Math.max(Math.min(message.timestampMs, nowMs), last + 1)

@@ -3,16 +3,19 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { type Get, inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** Whether something that the user wrote to the support has yet to reach it. */
+/** Whether the support service may not have received all of the user's messages. */
 export const hasUnsentMessages = userChoice('support_chat_unsent', z.boolean(), false)
 
-/** What the user is writing. Stays when the chat or the app is closed over it. */
+/** The text in the input field. Kept when the chat or the app is closed. */
 export const chatDraft = userChoice('support_chat_draft', z.string(), '')
 
-/** The first screen goes before. */
-const afterStartMs = 3000
+/** Delay after a start of the app, so that the first screen loads first. */
+const startDelayMs = 3000
 
-/** Sends what was left when the app was last closed, without the chat being opened. Nearly always there is nothing. */
+/**
+ * After a start, sends messages that were left unsent when the app was closed, even if the user doesn't open the chat. Loads
+ * the chat's code only if there are any.
+ */
 export class LeftOverMessages {
   static readonly provided = inHome(get => new LeftOverMessages(get))
 
@@ -27,7 +30,7 @@ export class LeftOverMessages {
       } catch (error) {
         AppLogger.i(`Messages to the support stay for now: ${error}`)
       }
-    }, afterStartMs)
+    }, startDelayMs)
   }
 
   dispose(): void {

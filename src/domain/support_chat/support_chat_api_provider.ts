@@ -8,8 +8,8 @@ import { settings } from '../../kernel/settings'
 import { SessionUseCase } from '../session/session_use_case'
 
 /**
- * The support service's answers to single questions. It isn't the cloud: what is said here stays out of the log, and its
- * refusals mean nothing for the user's session.
+ * Sends HTTP requests to the support service, which isn't part of the vendor's server: the content isn't logged, and a
+ * refused request doesn't affect the user's session.
  */
 export class SupportChatApiProvider {
   static readonly provided = inHome(

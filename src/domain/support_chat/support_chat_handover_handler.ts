@@ -7,22 +7,22 @@ import type { Conversation } from './conversation'
 
 const typingMs = 5000
 
-/** After each of these the assistant answers again. */
-const endings: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>>> = {
+/** Events that end a handover, with the notice for each. Afterwards the assistant answers again. */
+const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>>> = {
   handoverComplete: 'agentSessionEnded',
   handoverFailed: 'handoverFailed',
   handoverTimeout: 'handoverTimeout',
   ticketCreated: 'ticketCreated',
 }
 
-/** Knows who answers, the assistant or a person, and shows what the person writes. */
+/** Tracks whether the assistant or an agent answers, and adds the agent's messages to the conversation. */
 export class SupportChatHandoverHandler {
   readonly #state = new BehaviorSubject<ChatHandoverState>('aiActive')
   readonly #agentTypingName = new BehaviorSubject<string | undefined>(undefined)
   #agentName: string | undefined
   #typingTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** `keepId` remembers which hand-over is under way: it can only be cancelled by its id. */
+  /** `keepId` stores the ID of the current handover, which is needed to cancel it. */
   constructor(
     private readonly conversation: Conversation,
     private readonly keepId: (id: string | undefined) => void,
@@ -32,7 +32,7 @@ export class SupportChatHandoverHandler {
     return this.#state
   }
 
-  /** Set while the person is writing. */
+  /** The agent's name while they are writing. */
   get agentTypingName(): Value<string | undefined> {
     return this.#agentTypingName
   }
@@ -42,28 +42,28 @@ export class SupportChatHandoverHandler {
     if (type === 'handoverInitiated') {
       this.keepId(event.handover_id)
       this.#state.next('handoverPending')
-      this.#note('connectingToAgent', event)
+      this.#addNotice('connectingToAgent', event)
     }
     if (type === 'agentJoined') {
       this.#agentName = agentName
       this.#state.next('agentActive')
-      this.#note('agentJoined', event)
+      this.#addNotice('agentJoined', event)
     }
     if (type === 'agentMessage') this.#addAgentMessage(event)
     if (type === 'agentTyping') this.#setTyping(agentName)
-    const lastWord = endings[type]
-    if (!lastWord) return
-    this.#note(lastWord, event)
+    const systemKey = noticeOfEnding[type]
+    if (!systemKey) return
+    this.#addNotice(systemKey, event)
     this.reset()
   }
 
-  /** The person may have come before the answer to the question for one. */
+  /** Call this when the service has accepted a request for an agent. An agent may have joined before the response. */
   noteRequest(id: string): void {
     this.keepId(id)
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
   }
 
-  /** As the service says, also of what was missed. */
+  /** Sets the state that the history reports: events may have been missed. */
   follow(state: ChatHandoverState): void {
     if (state !== this.#state.value) this.#state.next(state)
     if (state === 'aiActive') this.reset()
@@ -80,7 +80,7 @@ export class SupportChatHandoverHandler {
     clearTimeout(this.#typingTimer)
   }
 
-  #note(systemKey: SystemMessageKey, { content = '', agent_name: agentName }: WsChatEventModel): void {
+  #addNotice(systemKey: SystemMessageKey, { content = '', agent_name: agentName }: WsChatEventModel): void {
     this.conversation.add({ text: content, sender: 'system', systemKey, agentName })
   }
 

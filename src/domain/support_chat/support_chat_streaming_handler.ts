@@ -1,13 +1,13 @@
 import type { WsChatEventModel } from './chat_event'
 import type { Conversation } from './conversation'
 
-/** Makes one growing message of what comes of an answer piece by piece. One answer is written at a time. */
+/** Combines the parts of a streamed answer into one message. Only one answer is streamed at a time. */
 export class SupportChatStreamingHandler {
   #liveId: string | undefined
 
   constructor(private readonly conversation: Conversation) {}
 
-  /** The answer that is coming in over the open line. */
+  /** ID of the answer that is being received. */
   get liveId(): string | undefined {
     return this.#liveId
   }
@@ -26,19 +26,19 @@ export class SupportChatStreamingHandler {
     if (type === 'error') this.drop()
   }
 
-  /** The line has gone. What was written so far stays until the whole answer is found in the history. */
+  /** Call this when the connection is lost. The incomplete answer stays until the history has all of it. */
   breakOff(): void {
     this.#liveId = undefined
   }
 
-  /** Answers that will never be whole. */
+  /** Removes answers that will never be complete. */
   drop(): void {
     this.#liveId = undefined
     this.conversation.remove(({ isStreaming }) => isStreaming === true)
   }
 
   #start(messageId: string | undefined): void {
-    // The service has begun another one without a word about the end of this one.
+    // The service has started a new answer without ending the previous one.
     if (this.#liveId) this.#end([])
     this.conversation.add({ ...(messageId && { id: messageId }), text: '', sender: 'support', isStreaming: true })
     this.#liveId = this.conversation.messages.value.at(-1)?.id

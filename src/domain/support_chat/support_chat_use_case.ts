@@ -56,19 +56,19 @@ export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 
   readonly signal: Value<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
-  /** Two windows that both send what waits would send it twice. */
+  /** Lets only one window use the chat: two of them would send waiting messages twice. */
   readonly turn: Pick<WindowTurn, 'take' | 'giveBack'>
   readonly eventLog: ChatLog
   readonly proxy: Pick<ChatProxy, 'applyStored'>
 }
 
-const historySilenceMs = 5000
-const longAwayMs = 30_000
+const historyTimeoutMs = 5000
+const reconnectAfterMs = 30_000
 const doubleTapMs = 500
 
 /**
- * The user's conversation with the support. It is connected while the chat is open, and on until everything that was
- * written there has reached the service and is answered.
+ * The user's conversation with Support. It's connected while the chat is open, and afterwards until all messages are
+ * delivered and answered.
  */
 export class SupportChatUseCase {
   static readonly provided = inHome(
@@ -92,12 +92,12 @@ export class SupportChatUseCase {
 
   readonly eventLog: ChatLog
   readonly #error = new BehaviorSubject<SupportChatErrorType | undefined>(undefined)
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
   readonly #conversation: Conversation
   readonly #session: CurrentSession
   readonly #streaming: SupportChatStreamingHandler
   readonly #handover: SupportChatHandoverHandler
-  readonly #line: SupportChatWsProvider
+  readonly #socket: SupportChatWsProvider
   readonly #delivery: ChatDelivery
   #isOpen = false
   #isTokenRefused = false
@@ -115,7 +115,7 @@ export class SupportChatUseCase {
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
       this.#session.keep({ handoverId }),
     )
-    this.#line = new SupportChatWsProvider(parts.openSocket, () => this.#findAddress(), {
+    this.#socket = new SupportChatWsProvider(parts.openSocket, () => this.#findAddress(), {
       onConnected: () => this.#onConnected(),
       onText: text => this.#onText(text),
       onLost: () => this.#delivery.onLost(),
@@ -127,26 +127,26 @@ export class SupportChatUseCase {
     this.#delivery = new ChatDelivery({
       conversation: this.#conversation,
       streaming: this.#streaming,
-      line: this.#line,
+      line: this.#socket,
       handoverState: this.#handover.state,
       write: message => this.#write(message),
       readHistory: () => this.#readHistory(),
       onAnswered: () => this.#session.keep({ lastActivityAtMs: Date.now() }),
       onTimeout: () => this.#error.next('responseTimeout'),
     })
-    this.#opened.add(this.#conversation.messages.subscribe(() => this.#noteUnsent()))
-    this.#opened.add(this.#delivery.awaited.subscribe(() => this.#closeIfDone()))
-    this.#opened.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onBack()))
-    // The socket doesn't notice: what is written now would be lost in it.
-    this.#opened.add(parts.signal.subscribe(isUp => !isUp && this.#line.close()))
-    let leftAtMs = Date.now()
-    this.#opened.add(
+    this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
+    this.#disposables.add(this.#delivery.awaited.subscribe(() => this.#closeIfDone()))
+    this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
+    // The socket doesn't notice that the network is gone. Messages sent over it would be lost.
+    this.#disposables.add(parts.signal.subscribe(isUp => !isUp && this.#socket.close()))
+    let pausedAtMs = Date.now()
+    this.#disposables.add(
       parts.lifeCycle.state.pipe(skip(1)).subscribe(state => {
-        if (state !== 'resumed') leftAtMs = Date.now()
-        else this.#onResumed(Date.now() - leftAtMs)
+        if (state !== 'resumed') pausedAtMs = Date.now()
+        else this.#onResumed(Date.now() - pausedAtMs)
       }),
     )
-    for (const part of [this.#handover, this.#delivery, this.#line]) this.#opened.add(part)
+    for (const part of [this.#handover, this.#delivery, this.#socket]) this.#disposables.add(part)
   }
 
   /** Oldest first. */
@@ -155,7 +155,7 @@ export class SupportChatUseCase {
   }
 
   get connection(): Value<ConnectionState> {
-    return this.#line.state
+    return this.#socket.state
   }
 
   get online(): Value<boolean> {
@@ -183,28 +183,28 @@ export class SupportChatUseCase {
     return this.#session.value
   }
 
-  /** The chat is open, here and in no other window. What the phone has kept shows before anything is asked for. */
+  /** Call this when the chat is opened. Takes it over from other windows. Stored messages are shown before connecting. */
   async open(): Promise<void> {
     this.#isOpen = true
     this.#error.next(undefined)
-    await this.#start()
+    await this.#connect()
   }
 
-  /** The chat is closed. What was written there still goes out, and its answer comes in. */
+  /** Call this when the chat is closed. Waiting messages are still sent, and due answers received. */
   close(): void {
     this.#isOpen = false
     this.#closeIfDone()
   }
 
-  /** For what was written when the app was last open. */
+  /** Sends messages from before the last restart, unless another window uses the chat. */
   async sendLeftOver(): Promise<void> {
-    await this.#start('ifFree')
+    await this.#connect('ifFree')
     this.#closeIfDone()
   }
 
-  /** Gives whether it stands in the conversation now, from where it goes out by itself. */
+  /** Adds a message to the conversation, which is sent as soon as possible. Resolves to false if that isn't possible. */
   async sendMessage(text: string): Promise<boolean> {
-    if (text.trim() === '' || this.#isSlip(text)) return true
+    if (text.trim() === '' || this.#isDoubleTap(text)) return true
     this.#error.next(undefined)
     if (!(await this.#prepare())) return false
     this.#session.keep({ lastActivityAtMs: Date.now() })
@@ -213,31 +213,31 @@ export class SupportChatUseCase {
     return true
   }
 
-  /** The user wants it now. */
+  /** Call this when the user taps the error message. */
   async retry(): Promise<void> {
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
-    const canLook = this.#line.state.value === 'connected' && !this.#delivery.isBarred
-    if (canLook) await this.#delivery.check('after silence')
-    else await this.#line.connectAnew()
+    const canCheck = this.#socket.state.value === 'connected' && !this.#delivery.isBarred
+    if (canCheck) await this.#delivery.check('after silence')
+    else await this.#socket.connectAnew()
   }
 
   async submitMessageFeedback(messageId: string, isPositive: boolean): Promise<void> {
-    const session = await this.#current()
+    const session = await this.#takeSession()
     if (!session) return
-    const [rating, word] = isPositive ? [5, 'good'] : [1, 'bad']
-    await this.parts.ask(submitFeedback(session.id, messageId, rating, `${messageId} ${word}`))
+    const [rating, ratingText] = isPositive ? [5, 'good'] : [1, 'bad']
+    await this.parts.ask(submitFeedback(session.id, messageId, rating, `${messageId} ${ratingText}`))
     this.#conversation.update(messageId, () => ({ feedbackRating: rating }))
   }
 
   async requestHandover(): Promise<void> {
     this.#error.next(undefined)
-    const session = await this.#current()
+    const session = await this.#takeSession()
     if (!session) return
     try {
       this.#handover.noteRequest(await this.parts.ask(initiateHandover(session.id, session.userId)))
     } catch (error) {
-      // The service may have called somebody, and only its answer got lost.
+      // The handover may have started although the response was lost.
       if (AppFailure.from(error).kind !== 'refused') await this.#delivery.check('after silence')
       if (this.#handover.state.value !== 'aiActive') return
       this.#log('Failed to initiate handover', error)
@@ -247,13 +247,13 @@ export class SupportChatUseCase {
 
   async cancelHandover(): Promise<void> {
     this.#error.next(undefined)
-    const id = (await this.#current())?.handoverId
+    const id = (await this.#takeSession())?.handoverId
     try {
       if (!id) throw new AppFailure('unexpected', 'Nobody knows which hand-over it is')
       await this.parts.ask(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
-      // Somebody may just have come, or nobody is looked for any more.
+      // An agent may just have joined, or the service has already stopped looking for one.
       await this.#delivery.check('after silence')
       const { value: state } = this.#handover.state
       if (state === 'aiActive' || state === 'agentActive') return
@@ -266,58 +266,60 @@ export class SupportChatUseCase {
     return this.#delivery.check('after silence')
   }
 
-  /** Ends the conversation and begins a new one. */
+  /** Ends the conversation and starts a new one. */
   async startNewSession(): Promise<void> {
-    this.#line.close()
+    this.#socket.close()
     this.#delivery.reset()
     this.#conversation.remove(() => true)
     this.#handover.reset()
     await this.#session.forget()
     this.#error.next(undefined)
-    await this.#start()
+    await this.#connect()
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.parts.turn.giveBack()
   }
 
-  async #start(how?: 'ifFree'): Promise<void> {
+  async #connect(how?: 'ifFree'): Promise<void> {
     if (await this.#prepare(how)) this.#connectIfDown()
   }
 
-  /** Comes back from another window with whatever the user taps. */
-  async #current(): Promise<ChatSessionModel | undefined> {
-    if (!this.#session.value) await this.#start()
+  /** The current session. If another window uses the chat, takes it back first. */
+  async #takeSession(): Promise<ChatSessionModel | undefined> {
+    if (!this.#session.value) await this.#connect()
     return this.#session.value
   }
 
-  /** What was said there since is found in the phone's store. */
+  /** Another window uses the chat now. It stores further messages on the phone. */
   #onTakenAway(): void {
-    this.#line.close()
+    this.#socket.close()
     this.#delivery.reset()
     this.#session.leave()
     this.#error.next('openElsewhere')
   }
 
-  /** Many people tap everything twice. */
-  #isSlip(text: string): boolean {
+  /** Whether this is an accidental double tap: many people tap every button twice. */
+  #isDoubleTap(text: string): boolean {
     const last = this.messages.value.findLast(({ sender }) => sender === 'user')
     return last?.text === text && Date.now() - last.timestampMs < doubleTapMs
   }
 
   #connectIfDown(): void {
-    // Without a signal it waits for one.
-    const isDown = this.#line.state.value === 'off' || this.#line.state.value === 'pausing'
-    if (isDown && this.parts.online.value) void this.#line.connect()
+    // While the phone is offline, this waits until it's online again.
+    const isDown = this.#socket.state.value === 'off' || this.#socket.state.value === 'pausing'
+    if (isDown && this.parts.online.value) void this.#socket.connect()
   }
 
   #closeIfDone(): void {
-    // What an answer offers to tap isn't in the history.
-    if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#line.close()
+    // Stays connected for due answers: their buttons are missing in the history.
+    if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#socket.close()
   }
 
-  /** Gives whether there is a session, and this window's to go on with. */
+  /**
+   * Resolves to whether this window can use the chat and there is a session. `ifFree` doesn't take over from other windows.
+   */
   async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
     if (!(await this.parts.turn.take(how, () => this.#onTakenAway()))) return false
     try {
@@ -330,7 +332,7 @@ export class SupportChatUseCase {
     }
   }
 
-  #noteUnsent(): void {
+  #updateUnsent(): void {
     if (!this.#session.value) return
     const { choices } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
@@ -345,19 +347,19 @@ export class SupportChatUseCase {
     this.#delivery.onConnected()
   }
 
-  #onBack(): void {
+  #onOnline(): void {
     if (!this.#session.value || (!this.#isOpen && !this.#delivery.hasUnsent)) return
     this.#error.next(undefined)
-    if (this.#line.state.value === 'connected') void this.#delivery.check('after silence')
-    else void this.#line.connectAnew()
+    if (this.#socket.state.value === 'connected') void this.#delivery.check('after silence')
+    else void this.#socket.connectAnew()
   }
 
-  /** Phones cut the lines of apps that nobody looks at, and don't tell. */
+  /** Phones close the connections of apps in the background without reporting it. */
   #onResumed(awayMs: number): void {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return
-    if (this.#line.state.value === 'connected' && awayMs < longAwayMs) return
+    if (this.#socket.state.value === 'connected' && awayMs < reconnectAfterMs) return
     this.#error.next(undefined)
-    void this.#line.connectAnew()
+    void this.#socket.connectAnew()
   }
 
   #onText(text: string): void {
@@ -373,7 +375,7 @@ export class SupportChatUseCase {
     }
     if (event.type === 'greeting' && event.content) this.#conversation.add({ text: event.content, sender: 'support' })
     if (event.type === 'info' && event.content) this.#conversation.add({ text: event.content, sender: 'system' })
-    // The answer that was begun is gone, and the user shall know.
+    // The incomplete answer is removed, so the user has to be told.
     if (event.type === 'error') this.#error.next('responseTimeout')
     this.#streaming.handle(event)
     this.#handover.handle(event)
@@ -385,7 +387,7 @@ export class SupportChatUseCase {
     if (!session) return
     const { id, userId } = session
     const misc = { app_version: AppConfig.version, platform: 'android' }
-    this.#line.send({ session_id: id, user_id: userId, message: text, email, misc })
+    this.#socket.send({ session_id: id, user_id: userId, message: text, email, misc })
     this.eventLog.noteSent(id, userId, text)
   }
 
@@ -393,11 +395,11 @@ export class SupportChatUseCase {
     const session = this.#session.value
     if (!session) return undefined
     const { id: sessionId, userId } = session
-    const { value: formerState } = this.#handover.state
+    const { value: previousState } = this.#handover.state
     try {
-      const history = await this.parts.ask(getConversationHistory(sessionId, historySilenceMs))
-      // What has come over the line meanwhile is newer.
-      if (this.#handover.state.value === formerState) this.#handover.follow(history.summary.current_state)
+      const history = await this.parts.ask(getConversationHistory(sessionId, historyTimeoutMs))
+      // If the state has changed meanwhile, the socket's event is newer than the history.
+      if (this.#handover.state.value === previousState) this.#handover.follow(history.summary.current_state)
       return toMessages(history, { sessionId, userId })
     } catch (error) {
       const { kind, status } = AppFailure.from(error)

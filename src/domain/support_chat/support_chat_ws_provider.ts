@@ -5,32 +5,32 @@ import type { OpenSocket, SocketAddress, TextSocket } from '../../platform/text_
 
 export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
-/** Why the line stays down until the user does something about it. */
+/** Errors after which it doesn't reconnect on its own. */
 type ConnectionError = 'connectionLost' | 'authFailure'
 
 export interface ConnectionEvents {
   onConnected(): void
   onText(text: string): void
-  /** The line that was open is gone, whatever follows. */
+  /** Called when an open connection is lost, closed or replaced. */
   onLost(): void
   onError(error: ConnectionError): void
 }
 
 const handshakeLimitMs = 10_000
-const mostAttempts = 5
+const maxAttempts = 5
 const normalClosure = 1000
-const refusals = [1008, 1011]
+const refusalCodes = [1008, 1011]
 
 const log = (what: string) => AppLogger.i(`[SupportChat/SupportChatWsProvider] ${what}`)
 
-/** The one line to the support service. It comes back by itself after it broke, a few times, each after a longer pause. */
+/** The socket connection to the support service. Reconnects a few times after a failure, with increasing delays. */
 export class SupportChatWsProvider {
   readonly #state = new BehaviorSubject<ConnectionState>('off')
   #socket: TextSocket | undefined
   #attempts = 0
   #timer: ReturnType<typeof setTimeout> | undefined
-  /** What an earlier line still tells is of no interest. */
-  #line = 0
+  /** Number of the current connection. Events of earlier ones are ignored. */
+  #connectionNumber = 0
 
   constructor(
     private readonly open: OpenSocket,
@@ -42,44 +42,44 @@ export class SupportChatWsProvider {
     return this.#state
   }
 
-  /** Takes a new line in place of whatever there is: one that is dead doesn't know it itself. */
+  /** Opens a new connection, which replaces the current one: a dead connection doesn't always report that. */
   async connect(): Promise<void> {
     log('Connecting to WebSocket')
-    this.#letGo('connecting')
-    const line = this.#line
-    const mine =
+    this.#drop('connecting')
+    const connectionNumber = this.#connectionNumber
+    const ifCurrent =
       <A extends unknown[]>(step: (...values: A) => void) =>
       (...values: A) => {
-        if (line === this.#line) step(...values)
+        if (connectionNumber === this.#connectionNumber) step(...values)
       }
     this.#timer = setTimeout(() => this.#onClosed(), handshakeLimitMs)
     try {
       const address = await this.findAddress()
-      if (line !== this.#line) return
+      if (connectionNumber !== this.#connectionNumber) return
       this.#socket = this.open(address, {
-        onOpen: mine(() => this.#onOpened()),
-        onText: mine(text => this.events.onText(text)),
-        onClose: mine(code => this.#onClosed(code)),
+        onOpen: ifCurrent(() => this.#onOpened()),
+        onText: ifCurrent(text => this.events.onText(text)),
+        onClose: ifCurrent(code => this.#onClosed(code)),
       })
     } catch (error) {
       AppLogger.e('[SupportChat/SupportChatWsProvider] Failed to connect WebSocket', error)
-      mine(() => this.#onClosed())()
+      ifCurrent(() => this.#onClosed())()
     }
   }
 
-  /** For a phone that has a signal again, and for a user who wants it: all pauses begin anew. */
+  /** Connects and resets the delays. Call this when the phone is online again or the user retries. */
   connectAnew(): Promise<void> {
     this.#attempts = 0
     return this.connect()
   }
 
   close(): void {
-    if (this.#state.value !== 'off') this.#letGo('off')
+    if (this.#state.value !== 'off') this.#drop('off')
   }
 
-  /** For a user who leaves: nobody is told any more. */
+  /** Closes the connection without calling any event handler. */
   dispose(): void {
-    this.#line++
+    this.#connectionNumber++
     clearTimeout(this.#timer)
     this.#socket?.close()
   }
@@ -98,20 +98,20 @@ export class SupportChatWsProvider {
 
   #onClosed(code?: number): void {
     log(code === undefined ? 'WebSocket connection timed out' : `WebSocket connection closed (code: ${code})`)
-    const willRetry = code !== normalClosure && !refusals.includes(code ?? 0) && this.#attempts < mostAttempts
-    this.#letGo(willRetry ? 'pausing' : 'off')
+    const willRetry = code !== normalClosure && !refusalCodes.includes(code ?? 0) && this.#attempts < maxAttempts
+    this.#drop(willRetry ? 'pausing' : 'off')
     if (willRetry) {
-      const pauseSeconds = 2 ** this.#attempts++
-      log(`Reconnecting in ${pauseSeconds}s (attempt ${this.#attempts}/${mostAttempts})`)
-      this.#timer = setTimeout(() => void this.connect(), 1000 * pauseSeconds)
+      const delaySeconds = 2 ** this.#attempts++
+      log(`Reconnecting in ${delaySeconds}s (attempt ${this.#attempts}/${maxAttempts})`)
+      this.#timer = setTimeout(() => void this.connect(), 1000 * delaySeconds)
     } else if (code !== normalClosure) {
-      this.events.onError(refusals.includes(code ?? 0) ? 'authFailure' : 'connectionLost')
+      this.events.onError(refusalCodes.includes(code ?? 0) ? 'authFailure' : 'connectionLost')
     }
   }
 
-  /** Doesn't wait for the old socket's end: over a dead line that takes a minute. */
-  #letGo(next: ConnectionState): void {
-    this.#line++
+  /** Doesn't wait until the old socket is closed: on a dead connection, that takes a minute. */
+  #drop(next: ConnectionState): void {
+    this.#connectionNumber++
     clearTimeout(this.#timer)
     const wasConnected = this.#state.value === 'connected'
     this.#socket?.close()
