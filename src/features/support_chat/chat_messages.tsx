@@ -12,7 +12,7 @@ import { SupportChatBloc } from './support_chat_bloc'
 import { supportChatTexts as texts } from './support_chat_texts'
 import { useEndInSight } from './use_end_in_sight'
 
-/** The conversation, its newest words at the foot. */
+/** The conversation, with the newest message at the bottom. */
 export function ChatMessages() {
   const bloc = useInstance(SupportChatBloc)
   const messages = useValue(bloc.messages)
@@ -24,7 +24,7 @@ export function ChatMessages() {
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
   // Only the current search for a person is shown, not the earlier ones.
   const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
-  const isPast = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
+  const isEarlierSearch = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
 
   return (
@@ -33,13 +33,13 @@ export function ChatMessages() {
         ref={scroller}
         className={styles.scroller}
         aria-label={texts.conversation}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users need the focus to scroll it
         tabIndex={0}
         onPointerCancel={closeKeyboard}
         {...marked('supportChat_messages')}
       >
         <div className={styles.list}>
-          {messages.map(message => !isPast(message) && <Message key={message.id} message={message} />)}
+          {messages.map(message => !isEarlierSearch(message) && <Message key={message.id} message={message} />)}
           {isAwaiting && agentName === undefined && <Typing sender="support" />}
           {isAgentTyping && <Typing sender="agent" agentName={agentName} />}
         </div>
@@ -49,7 +49,7 @@ export function ChatMessages() {
   )
 }
 
-/** Who moves the conversation reads, and needs the room. The browser takes the finger over when it begins to scroll. */
+/** Makes room for reading when the user scrolls: the browser cancels the pointer when scrolling starts. */
 function closeKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLInputElement) activeElement.blur()
@@ -77,14 +77,14 @@ function Typing(who: Pick<ChatMessageModel, 'sender' | 'agentName'>) {
   return <MessageBubble message={{ ...who, text: '', timestampMs, isStreaming: true }} />
 }
 
-const marks = /[*#`|>_]/g
+const markdownCharacters = /[*#`|>_]/g
 
-const spokenOf = ({ systemKey, text }: ChatMessageModel) =>
-  systemKey ? texts.system[systemKey] : text.replace(marks, '')
+const announcementOf = ({ systemKey, text }: ChatMessageModel) =>
+  systemKey ? texts.system[systemKey] : text.replace(markdownCharacters, '')
 
-/** Who only hears the page is told an answer when it is whole, not each of its pieces. */
+/** Announces answers to screen readers once they are complete, not each streamed part. */
 function LastAnswer({ messages }: { readonly messages: readonly ChatMessageModel[] }) {
   const last = messages.findLast(({ sender, isStreaming }) => sender !== 'user' && !isStreaming)
   const [openedWith] = useState(last?.id)
-  return <Announcement text={last && last.id !== openedWith ? spokenOf(last) : ''} />
+  return <Announcement text={last && last.id !== openedWith ? announcementOf(last) : ''} />
 }

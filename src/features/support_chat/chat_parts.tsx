@@ -30,7 +30,7 @@ export function Avatar({ of }: { readonly of: 'assistant' | 'person' }) {
   )
 }
 
-/** Somebody is writing. */
+/** Shows that somebody is writing. */
 export function TypingDots({ label }: { readonly label: string }) {
   return (
     <span className={styles.dots} role="img" aria-label={label}>
@@ -50,11 +50,11 @@ const noticeIcons: Readonly<Partial<Record<SystemMessageKey, IconShape>>> = {
 
 interface SystemMessageProps {
   readonly systemKey?: SystemMessageKey | undefined
-  /** What the service itself has to say, where the chat has no words of its own for it. */
+  /** The service's text, for notices without a `systemKey`. */
   readonly words?: string
 }
 
-/** What happened in the conversation, or where a part of it begins. */
+/** A notice in the conversation, or a divider between its parts. */
 export function SystemMessage({ systemKey, words = '' }: SystemMessageProps) {
   if (systemKey === 'historyDivider' || systemKey === 'newMessagesDivider') {
     return <p className={`${styles.divider} ${text.labelSmall}`}>{texts.system[systemKey]}</p>
@@ -72,7 +72,7 @@ interface QuickReplyChipsProps {
   readonly onSelected?: ((value: string) => void) | undefined
 }
 
-/** Answers to choose from. */
+/** Suggested replies. */
 export function QuickReplyChips({ items, onSelected }: QuickReplyChipsProps) {
   return (
     <div className={styles.chips}>
@@ -96,7 +96,7 @@ interface UiElementsProps {
   readonly onSelected: (value: string) => void
 }
 
-/** What can be tapped under an answer: the quick replies first, then the buttons. */
+/** The controls below an answer: quick replies first, then buttons. */
 export function UiElements({ elements, onSelected }: UiElementsProps) {
   const replies = elements.filter(({ type }) => type === 'quickReply')
   const buttons = elements.filter(({ type }) => type === 'button')
@@ -135,7 +135,7 @@ function Strip({ icon, words, state }: StripProps) {
 export const ConnectingStrip = () => <Strip words={texts.connecting} />
 export const OfflineStrip = () => <Strip icon={CloudOff} words={texts.offline} />
 
-/** Who answers. */
+/** Shows whether the assistant or an agent answers. */
 export function HandoverStateChip({ state }: { readonly state: ChatHandoverState }) {
   if (state === 'completed') return null
   const words = texts.chip[state]
@@ -153,7 +153,7 @@ interface HandoverActionBarProps {
   readonly onCancel?: (() => Promise<void>) | undefined
 }
 
-/** The way to a person, and back as long as nobody has come. */
+/** The button that requests an agent, or cancels the request until one has joined. */
 export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverActionBarProps) {
   const [isWorking, setIsWorking] = useState(false)
   if (state === 'agentActive' || state === 'completed') return null
@@ -182,7 +182,7 @@ interface FeedbackRowProps {
   readonly onFeedback: (isPositive: boolean) => Promise<void>
 }
 
-/** Two thumbs under an answer. The choice can be changed. */
+/** The two rating buttons below an answer. The rating can be changed. */
 export function FeedbackRow({ rating, onFeedback }: FeedbackRowProps) {
   const [pending, setPending] = useState<boolean>()
   const vote = async (isPositive: boolean) => {

@@ -3,12 +3,12 @@ import { memo, type ReactNode, useMemo } from 'react'
 import { Boundary } from '../../kernel/boundary'
 import styles from './markdown_view.module.css'
 
-const deepest = 10
-const mostCells = 400
+const maxDepth = 10
+const maxTableCells = 400
 
 /**
- * Shows Markdown that comes from outside. It is taken apart into words and drawn with elements of our own: so it can
- * neither run nor load anything, nor lead anywhere. What nobody could read anyway stays as it was written.
+ * Renders untrusted Markdown. It's parsed and rendered with a fixed set of elements, without links, images or HTML, so it
+ * can't run or load anything. Extremely nested text and huge tables stay plain text.
  */
 export function MarkdownView({ text }: { readonly text: string }) {
   const blocks = useMemo(() => lex(text), [text])
@@ -32,10 +32,10 @@ function lex(text: string): readonly Token[] | undefined {
   }
 }
 
-/** While an answer grows only its last block changes. */
+/** Memoized, since only the last block changes while an answer is streamed. */
 const Block = memo(
   ({ block }: { readonly block: Token }) => drawToken(block, 0),
-  (former, next) => former.block.raw === next.block.raw && former.block.type === next.block.type,
+  (previous, next) => previous.block.raw === next.block.raw && previous.block.type === next.block.type,
 )
 
 function draw(tokens: readonly Token[] | undefined, depth: number): ReactNode {
@@ -47,7 +47,7 @@ const Inner = ({ token, depth }: { readonly token: Token; readonly depth: number
 
 function drawToken(generic: Token, depth: number): ReactNode {
   const token = generic as MarkedToken
-  if (depth > deepest) return token.raw
+  if (depth > maxDepth) return token.raw
   const inner = () => draw('tokens' in token ? token.tokens : undefined, depth + 1)
   switch (token.type) {
     case 'space':
@@ -79,7 +79,7 @@ function drawToken(generic: Token, depth: number): ReactNode {
       return <List list={token} depth={depth + 1} />
     case 'table':
       return <Table table={token} depth={depth + 1} />
-    // Nobody is sent anywhere: a link is its words, and a picture what it says of itself.
+    // Links are shown as plain text, images as their alternative text.
     case 'link':
       return inner()
     case 'image':
@@ -100,7 +100,7 @@ function List({ list, depth }: { readonly list: Tokens.List; readonly depth: num
 }
 
 function Table({ table, depth }: { readonly table: Tokens.Table; readonly depth: number }) {
-  if (table.header.length * (table.rows.length + 1) > mostCells) return <pre>{table.raw}</pre>
+  if (table.header.length * (table.rows.length + 1) > maxTableCells) return <pre>{table.raw}</pre>
   const cells = (row: readonly Tokens.TableCell[], Cell: 'th' | 'td') =>
     // biome-ignore lint/suspicious/noArrayIndexKey: as above
     row.map((cell, at) => <Cell key={at}>{draw(cell.tokens, depth)}</Cell>)
@@ -121,6 +121,6 @@ function Table({ table, depth }: { readonly table: Tokens.Table; readonly depth:
   )
 }
 
-const signs: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: '\u00a0' }
+const entities: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: '\u00a0' }
 
-const plain = (text: string) => text.replace(/&(\w+|#39);/g, (whole, name) => signs[name] ?? whole)
+const plain = (text: string) => text.replace(/&(\w+|#39);/g, (whole, name) => entities[name] ?? whole)

@@ -19,7 +19,7 @@ interface MessageBubbleProps {
   readonly children?: ReactNode
 }
 
-/** One message: who wrote it, what and when. */
+/** One message with its sender and time. */
 export function MessageBubble({ message, onFeedback, children }: MessageBubbleProps) {
   const { sender, text: words, isStreaming = false, agentName = texts.liveAgent, delivery } = message
   if (sender === 'system') return <SystemMessage systemKey={message.systemKey} words={words} />

@@ -6,22 +6,22 @@ import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-/** More than anybody types, and no more than the line and the phone can bear. */
-const mostLetters = 4000
+/** More than anybody types, but little enough for the connection and the phone. */
+const maxCharacters = 4000
 
 interface MessageInputProps {
-  /** While an answer is on its way. The keyboard's own key sends all the same. */
+  /** Disables the send button while an answer is due. The keyboard's "Send" key still works. */
   readonly isLocked: boolean
-  /** Gives whether it was taken: else it's still in the field. */
+  /** Resolves to whether the message was accepted. If not, it's put back into the field. */
   readonly onSend: (text: string) => Promise<boolean>
   /** Whether the field has the focus, and with it a phone's keyboard. */
   readonly onTyping: (isTyping: boolean) => void
 }
 
-/** Where the user writes. The keyboard stays open after a message, for the next one. */
+/** The input field and the send button. The keyboard stays open after sending. */
 export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
   const [words, setWords] = useChoice(chatDraft)
-  const isOff = isLocked || words.trim() === ''
+  const isDisabled = isLocked || words.trim() === ''
   const send = async () => {
     const text = words.trim()
     if (text === '') return
@@ -41,7 +41,7 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         value={words}
         placeholder={texts.inputPlaceholder}
         aria-label={texts.inputPlaceholder}
-        maxLength={mostLetters}
+        maxLength={maxCharacters}
         enterKeyHint="send"
         autoComplete="off"
         onFocus={() => onTyping(true)}
@@ -53,10 +53,10 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         type="button"
         className={styles.send}
         aria-label={texts.send}
-        aria-disabled={isOff}
-        // To take the focus would close the keyboard.
+        aria-disabled={isDisabled}
+        // If the button took the focus, the keyboard would close.
         onMouseDown={event => event.preventDefault()}
-        onClick={() => !isOff && void send()}
+        onClick={() => !isDisabled && void send()}
         {...marked('supportChat_send')}
       >
         <Icon of={SendHorizontal} size={20} />

@@ -5,55 +5,58 @@ import type { SupportChatErrorType, SupportChatUseCase } from '../../domain/supp
 import { Disposables } from '../../kernel/disposables'
 import { isShallowEqual, type Value } from '../../kernel/state'
 
-/** The one line under the title: how things stand, or what the user should do about it. */
+/** The status line below the title. */
 export type ChatStatus =
   | { readonly kind: 'error'; readonly error: SupportChatErrorType }
   | { readonly kind: 'offline' }
   | { readonly kind: 'connecting' }
   | { readonly kind: 'answering'; readonly by: ChatHandoverState }
 
-/** As long as one of these stands under the title nobody writes an answer. */
-const silences: readonly (SupportChatErrorType | undefined)[] = [
+/** While one of these errors is shown, no answer can arrive. */
+const errorsWithoutAnswer: readonly (SupportChatErrorType | undefined)[] = [
   'notAuthenticated',
   'authFailure',
   'connectionLost',
   'openElsewhere',
 ]
 
-/** Answers come in many small pieces. To draw each of them would keep an old phone from anything else. */
-const drawEveryMs = 80
+/** Answers are streamed in many small parts. Rendering each of them would block an old phone. */
+const renderIntervalMs = 80
 
-/** The open chat: what shows of the conversation, which lives on when the page closes. */
+/** State of the chat page. The conversation itself is in `SupportChatUseCase`, which outlives the page. */
 export class SupportChatBloc {
   readonly #messages: BehaviorSubject<readonly ChatMessageModel[]>
   readonly #status = new BehaviorSubject<ChatStatus>({ kind: 'connecting' })
   readonly #isAnswering = new BehaviorSubject(false)
   readonly #isAwaiting = new BehaviorSubject(false)
-  readonly #opened = new Disposables()
+  readonly #disposables = new Disposables()
 
   constructor(readonly chat: SupportChatUseCase) {
     this.#messages = new BehaviorSubject(chat.messages.value)
-    const calmly = throttleTime<readonly ChatMessageModel[]>(drawEveryMs, undefined, { leading: true, trailing: true })
-    this.#opened.add(chat.messages.pipe(calmly).subscribe(messages => this.#messages.next(messages)))
+    const throttled = throttleTime<readonly ChatMessageModel[]>(renderIntervalMs, undefined, {
+      leading: true,
+      trailing: true,
+    })
+    this.#disposables.add(chat.messages.pipe(throttled).subscribe(messages => this.#messages.next(messages)))
 
     const isStreaming = chat.messages.pipe(
       map(messages => messages.some(message => message.isStreaming)),
       distinctUntilChanged(),
     )
-    this.#opened.add(
+    this.#disposables.add(
       combineLatest([isStreaming, chat.awaited.pipe(), chat.handoverState.pipe(), chat.error.pipe()]).subscribe(
         ([isWriting, awaited, by, error]) => {
-          const isTold = isWriting || silences.includes(error)
-          this.#isAwaiting.next(awaited.length > 0 && !isTold && by === 'aiActive')
+          const hidesTyping = isWriting || errorsWithoutAnswer.includes(error)
+          this.#isAwaiting.next(awaited.length > 0 && !hidesTyping && by === 'aiActive')
           this.#isAnswering.next(awaited.length > 0 || isWriting)
         },
       ),
     )
-    this.#opened.add(
+    this.#disposables.add(
       combineLatest([chat.error.pipe(), chat.online.pipe(), chat.connection.pipe(), chat.handoverState.pipe()])
         .pipe(
           map(([error, isOnline, connection, by]): ChatStatus => {
-            // Without a signal there's nothing that the user could do about it.
+            // While the phone is offline, retrying after an error would be pointless.
             if (!isOnline && connection !== 'connected') return { kind: 'offline' }
             if (error) return { kind: 'error', error }
             const isDown = connection === 'connecting' || connection === 'pausing'
@@ -64,7 +67,7 @@ export class SupportChatBloc {
         .subscribe(status => this.#status.next(status)),
     )
     void chat.open()
-    this.#opened.add(() => chat.close())
+    this.#disposables.add(() => chat.close())
   }
 
   get messages(): Value<readonly ChatMessageModel[]> {
@@ -75,17 +78,17 @@ export class SupportChatBloc {
     return this.#status
   }
 
-  /** Nothing of the answer is there yet. */
+  /** Whether the assistant's answer is due and no part of it has arrived. */
   get isAwaitingResponse(): Value<boolean> {
     return this.#isAwaiting
   }
 
-  /** The next question can wait until this one is answered. */
+  /** Whether the send button is disabled until the last question is answered. */
   get isInputLocked(): Value<boolean> {
     return this.#isAnswering
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

@@ -18,7 +18,7 @@ import { supportChatTexts as texts } from './support_chat_texts'
 
 export const binds = (scope: Scope) => scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
-/** The user asks, the assistant or a person answers. */
+/** The chat with the assistant and the agents of Support. */
 export default function SupportChatPage() {
   return (
     <PageFrame title={<DebugDoor title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
@@ -49,8 +49,8 @@ function Status() {
   )
 }
 
-/** With less than this the keyboard is open on a small phone. */
-const leastHeightPx = 520
+/** If the page is lower than this, the keyboard is open on a small phone: the handover button makes room. */
+const minHeightPx = 520
 
 function Foot() {
   const { chat, isInputLocked, status } = useInstance(SupportChatBloc)
@@ -81,7 +81,7 @@ function useIsLow(inside: RefObject<HTMLElement | null>): boolean {
   useEffect(() => {
     const page = inside.current?.closest('main')
     if (!page) return
-    const watch = new ResizeObserver(() => setIsLow(page.clientHeight < leastHeightPx))
+    const watch = new ResizeObserver(() => setIsLow(page.clientHeight < minHeightPx))
     watch.observe(page)
     return () => watch.disconnect()
   }, [inside])

@@ -7,7 +7,7 @@ import type { Get } from '../../kernel/scope'
 
 const supportChatRoute = route('/home/support-chat', () => import('./support_chat_page'))
 
-/** The one way in. In the demo nobody is there who could be answered. */
+/** Opens the support chat. In demo mode, a message says that it isn't available. */
 export function openSupportChat(get: Get): void {
   if (get(SpecialModeUseCase).mode.value === 'demo') {
     get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)

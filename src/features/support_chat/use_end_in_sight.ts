@@ -1,17 +1,20 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
-const nearPx = 24
-/** What a finger or a wheel has begun rolls on for a while: each step of it makes the next one the reader's as well. */
-const handMs = 300
-const hands = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
+const endTolerancePx = 24
+/**
+ * Scrolling continues for a while after a touch or a turn of the wheel. A scroll event counts as the user's if it follows
+ * their input, or another scroll event of theirs, within this time.
+ */
+const userScrollMs = 300
+const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
 
 /**
- * Keeps the end of a growing list in sight until the reader scrolls up. The browser moves it as well, when something in it
- * gets shorter or while it glides to what is new: that isn't the reader's doing.
+ * Keeps the end of a growing list in view until the user scrolls up. Ignores the browser's own scroll events: when content
+ * gets shorter, and during a smooth scroll to new messages.
  */
 export function useEndInSight(scroller: RefObject<HTMLElement | null>, count: number): void {
   const isAtEnd = useRef(true)
-  const known = useRef(count)
+  const previousCount = useRef(count)
 
   useLayoutEffect(() => {
     const view = scroller.current
@@ -19,55 +22,55 @@ export function useEndInSight(scroller: RefObject<HTMLElement | null>, count: nu
     if (!view || !content) return
     let lastPx = 0
     let heightPx = 0
-    const note = () => {
+    const savePosition = () => {
       lastPx = view.scrollTop
       heightPx = view.scrollHeight - view.clientHeight
     }
-    const toEnd = () => {
+    const scrollToEnd = () => {
       view.scrollTop = view.scrollHeight
-      note()
+      savePosition()
     }
-    let handAtMs = Number.NEGATIVE_INFINITY
-    const noteHand = () => {
-      handAtMs = performance.now()
+    let userInputAtMs = Number.NEGATIVE_INFINITY
+    const saveInputTime = () => {
+      userInputAtMs = performance.now()
     }
-    const scrolled = () => {
-      // It tells of `toEnd`, which nobody's hand has done.
+    const onScroll = () => {
+      // Caused by `scrollToEnd`, not by the user.
       if (view.scrollTop === lastPx) return
       const isUp = view.scrollTop < lastPx
-      const formerHeightPx = heightPx
-      note()
-      const isByHand = performance.now() - handAtMs < handMs
-      if (isByHand) noteHand()
-      if (heightPx - lastPx < nearPx) isAtEnd.current = true
-      // Nobody else moves what stays as it is.
-      else if (isUp && (isByHand || heightPx === formerHeightPx)) isAtEnd.current = false
-      else if (isUp && isAtEnd.current) toEnd()
+      const previousHeightPx = heightPx
+      savePosition()
+      const isByUser = performance.now() - userInputAtMs < userScrollMs
+      if (isByUser) saveInputTime()
+      if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
+      // If the height is unchanged, only the user can have scrolled.
+      else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
+      else if (isUp && isAtEnd.current) scrollToEnd()
     }
-    const changed = new ResizeObserver(() => {
-      if (isAtEnd.current) toEnd()
+    const resizeObserver = new ResizeObserver(() => {
+      if (isAtEnd.current) scrollToEnd()
     })
-    changed.observe(content)
-    changed.observe(view)
-    view.addEventListener('scroll', scrolled, { passive: true })
-    for (const hand of hands) view.addEventListener(hand, noteHand, { passive: true })
+    resizeObserver.observe(content)
+    resizeObserver.observe(view)
+    view.addEventListener('scroll', onScroll, { passive: true })
+    for (const type of userInputs) view.addEventListener(type, saveInputTime, { passive: true })
     return () => {
-      changed.disconnect()
-      view.removeEventListener('scroll', scrolled)
-      for (const hand of hands) view.removeEventListener(hand, noteHand)
+      resizeObserver.disconnect()
+      view.removeEventListener('scroll', onScroll)
+      for (const type of userInputs) view.removeEventListener(type, saveInputTime)
     }
   }, [scroller])
 
   useEffect(() => {
     const view = scroller.current
-    const isNew = count > known.current
-    known.current = count
+    const isNew = count > previousCount.current
+    previousCount.current = count
     if (!view || !isNew || isAtEnd.current) return
     isAtEnd.current = true
-    // Of a long way only the last part is shown.
+    // Only the last screen is scrolled smoothly.
     const endPx = view.scrollHeight - view.clientHeight
     view.scrollTop = Math.max(view.scrollTop, endPx - view.clientHeight)
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    view.scrollTo({ top: endPx, behavior: isCalm ? 'instant' : 'smooth' })
+    const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    view.scrollTo({ top: endPx, behavior: prefersReducedMotion ? 'instant' : 'smooth' })
   }, [scroller, count])
 }

@@ -4,10 +4,10 @@ import { useRouter } from '../../../kernel/page_context'
 import styles from './debug_door.module.css'
 import { chatDebugRoute } from './debug_routes'
 
-const tapsWanted = 4
-const longestPauseMs = 2000
+const requiredTaps = 4
+const maxPauseMs = 2000
 
-/** The chat's title. Where the debug panel is allowed, four quick taps on it open that. */
+/** The chat's title. If the debug panel is enabled, four quick taps on the title open it. */
 export function DebugDoor({ title }: { readonly title: string }) {
   const router = useRouter()
   const isAllowed = useFlag('supportChatDebugPanel')
@@ -16,9 +16,9 @@ export function DebugDoor({ title }: { readonly title: string }) {
   const tap = () => {
     const { count, lastMs } = taps.current
     const now = Date.now()
-    const next = now - lastMs > longestPauseMs ? 1 : count + 1
-    taps.current = { count: next % tapsWanted, lastMs: now }
-    if (next === tapsWanted) void router.push(chatDebugRoute)
+    const next = now - lastMs > maxPauseMs ? 1 : count + 1
+    taps.current = { count: next % requiredTaps, lastMs: now }
+    if (next === requiredTaps) void router.push(chatDebugRoute)
   }
   return (
     <button type="button" className={styles.title} onClick={tap}>

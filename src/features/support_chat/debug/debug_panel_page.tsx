@@ -30,7 +30,7 @@ import { previews } from './previews'
 
 type Tab = keyof typeof texts.tabs
 
-/** What the chat keeps and what goes over its line, for whoever looks for a fault. */
+/** Debug panel for developers: the chat's components, stored data, socket traffic and network settings. */
 export default function DebugPanelPage() {
   const [tab, setTab] = useState<Tab>('kit')
   const content = { kit: <KitTab />, data: <DataTab />, socket: <SocketTab />, network: <NetworkTab /> }
@@ -54,7 +54,7 @@ function DataTab() {
   const sessionStore = useInstance(ChatSessionDbProvider)
   const messageStore = useInstance(SupportChatDbProvider)
   const [lifetimeMs] = useChoice(sessionLifetimeMs)
-  const [kept, load] = useLoaded(async () => {
+  const [storedData, load] = useLoaded(async () => {
     const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
     return { sessions, messages: messages.reverse() }
   })
@@ -74,7 +74,7 @@ function DataTab() {
           {texts.refresh}
         </Button>
       </div>
-      <LoadableView value={kept} skeleton={null} failed={texts.failed} onRetry={reload}>
+      <LoadableView value={storedData} skeleton={null} failed={texts.failed} onRetry={reload}>
         {({ sessions, messages }) => (
           <>
             <h2 className={text.titleMedium}>{texts.sessions(sessions.length)}</h2>
@@ -136,7 +136,7 @@ function NetworkTab() {
   useEffect(() => {
     void tokens.read('accessToken').then(setToken)
   }, [tokens])
-  const wantedMs = /^\s*\d+\s*$/.test(typed) ? Number(typed) : 0
+  const newLifetimeMs = /^\s*\d+\s*$/.test(typed) ? Number(typed) : 0
   const set = (ms: number, message: string) => {
     setLifetimeMs(ms)
     feedback.showMessage(message, { staticText: true })
@@ -151,11 +151,11 @@ function NetworkTab() {
         label={texts.lifetime}
         value={typed}
         inputMode="numeric"
-        help={wantedMs > 0 ? texts.lifetimeHintOf(lifetimeParts(wantedMs)) : texts.lifetimeHint}
+        help={newLifetimeMs > 0 ? texts.lifetimeHintOf(lifetimeParts(newLifetimeMs)) : texts.lifetimeHint}
         onValue={setTyped}
       />
       <div className={styles.buttons}>
-        <Button look="filled" onClick={() => wantedMs > 0 && set(wantedMs, texts.lifetimeSet(wantedMs))}>
+        <Button look="filled" onClick={() => newLifetimeMs > 0 && set(newLifetimeMs, texts.lifetimeSet(newLifetimeMs))}>
           {texts.apply}
         </Button>
         <Button
@@ -174,7 +174,7 @@ function NetworkTab() {
   )
 }
 
-/** Nothing in a plain browser, which chooses its ways itself. */
+/** Empty in a plain browser, where a page can't set a proxy. */
 function ProxyFields() {
   const proxy = useInstance(ChatProxy)
   const feedback = useInstance(Feedback)

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-/** For whoever looks for a fault in the chat. */
+/** Texts of the chat's debug panel, which only developers see. */
 export const debugTexts = defineTexts({
   panel: 'Chat Debug Panel',
   tabs: { kit: 'UI Kit', data: 'DB Data', socket: 'Socket', network: 'Network' },

@@ -1,6 +1,6 @@
 import { fromMillisecondsSinceEpoch, toIso8601 } from '../../../utils/camera_time'
 
-/** The end of an id, where ids differ. */
+/** Shortens an ID to its end, which is where IDs differ. */
 export const lastOf = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
 
 /** "1h 30m" */
@@ -15,5 +15,5 @@ export function lifetimeParts(ms: number): string {
   return shown.length > 0 ? shown.map(part => part.join('')).join(' ') : '0s'
 }
 
-/** By the phone's clock: "15:04:05.123" */
+/** In the phone's time zone: "15:04:05.123" */
 export const formatLogTime = (atMs: number): string => toIso8601(fromMillisecondsSinceEpoch(atMs)).slice(11, 23)

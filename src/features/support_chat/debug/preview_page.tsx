@@ -5,7 +5,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import styles from './debug.module.css'
 import { previews } from './previews'
 
-/** One part of the chat in all its states. */
+/** Shows one of the chat's components in all its states. */
 export default function PreviewPage({ argument: name }: PageProps<string>) {
   const [cases] = useState(() => previews.find(preview => preview.name === name)?.cases() ?? {})
   return (

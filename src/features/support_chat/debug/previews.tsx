@@ -19,12 +19,12 @@ import {
 interface Preview {
   readonly name: string
   readonly description: string
-  /** Made anew at each opening: some show the time. */
+  /** Called each time the preview is opened, since some cases show the current time. */
   readonly cases: () => Readonly<Record<string, ReactNode>>
 }
 
-const quiet = () => {}
-const quietly = async () => {}
+const doNothing = () => {}
+const doNothingAsync = async () => {}
 
 const inBubble = (content: ReactNode, sender: ChatMessageModel['sender'] = 'support') => (
   <MessageBubble message={{ text: '', sender, timestampMs: Date.now() }}>{content}</MessageBubble>
@@ -34,14 +34,14 @@ const bubble = (sender: ChatMessageModel['sender'], text: string, more: Partial<
   <MessageBubble message={{ text, sender, timestampMs: Date.now(), ...more }} />
 )
 
-const long =
+const longText =
   'My camera has sent no photos since last night. The lamp blinks twice when I open it, the batteries are new, and the card is half empty.'
 const source = { title: 'Power', source_file: 'guide.pdf', page_number: 12, excerpt: 'Use fresh batteries.' }
 const sources = [source, { title: 'Signal' }, { title: 'Memory cards' }] as ChatMessageModel['sources'] & object
 
 const chips = (...labels: readonly string[]) => {
   const items = labels.map(label => ({ label, value: label }))
-  return <QuickReplyChips items={items} onSelected={quiet} />
+  return <QuickReplyChips items={items} onSelected={doNothing} />
 }
 const devices = ['Creek', 'North Gate', 'Old Oak'] as const
 
@@ -53,7 +53,7 @@ const restart = [
 const eraseWarning = 'This erases the SD card. Photos that were not uploaded are lost.'
 
 const actionBar = (state: ChatHandoverState) => (
-  <HandoverActionBar state={state} onTalkToHuman={quietly} onCancel={quietly} />
+  <HandoverActionBar state={state} onTalkToHuman={doNothingAsync} onCancel={doNothingAsync} />
 )
 
 const checks = (...statuses: readonly CheckItemStatus[]) => {
@@ -68,7 +68,7 @@ const simFailure = {
   secondaryLabel: 'Contact Support',
 }
 
-/** Every part of the chat in each of its states, also those that no conversation reaches. */
+/** The chat's components in all their states, including those that never occur in a conversation. */
 export const previews: readonly Preview[] = [
   {
     name: 'ChatButtons',
@@ -104,9 +104,9 @@ export const previews: readonly Preview[] = [
     description: 'Text message bubble (user, support, agent, system)',
     cases: () => ({
       'User — short text': bubble('user', 'Hello!'),
-      'User — long text': bubble('user', long),
+      'User — long text': bubble('user', longText),
       'Support — short text': bubble('support', 'Sure, I can help!'),
-      'Support — long text': bubble('support', `${long}\n\n1. Turn it **off**\n2. Wait`),
+      'Support — long text': bubble('support', `${longText}\n\n1. Turn it **off**\n2. Wait`),
       'Support — streaming (empty)': bubble('support', '', { isStreaming: true }),
       'Support — streaming (with text)': bubble('support', 'Let me look that up for you…', { isStreaming: true }),
       'Support — 1 source (full)': bubble('support', 'Use fresh batteries.', { sources: sources.slice(0, 1) }),
@@ -206,10 +206,15 @@ export const previews: readonly Preview[] = [
     description: 'Numbered steps with optional warning and confirm action',
     cases: () => ({
       'No warning, few steps, with confirm button': (
-        <TroubleshootingSteps description="Restart the camera." steps={restart} onDone={quiet} />
+        <TroubleshootingSteps description="Restart the camera." steps={restart} onDone={doNothing} />
       ),
       'With warning, many steps, with confirm button': (
-        <TroubleshootingSteps description="Format the card." warning={eraseWarning} steps={restart} onDone={quiet} />
+        <TroubleshootingSteps
+          description="Format the card."
+          warning={eraseWarning}
+          steps={restart}
+          onDone={doNothing}
+        />
       ),
       'Without confirm button (completed state)': (
         <TroubleshootingSteps description="You have done this." steps={restart.slice(0, 2)} />
@@ -218,7 +223,7 @@ export const previews: readonly Preview[] = [
         <TroubleshootingSteps
           description="One thing to try."
           steps={[{ title: 'Clean Contacts', description: 'Use a dry cloth.' }]}
-          onDone={quiet}
+          onDone={doNothing}
         />
       ),
       'Inside MessageBubble (Support)': inBubble(
@@ -226,7 +231,7 @@ export const previews: readonly Preview[] = [
           description="Format the card."
           warning={eraseWarning}
           steps={restart.slice(0, 2)}
-          onDone={quiet}
+          onDone={doNothing}
         />,
       ),
     }),
@@ -246,15 +251,15 @@ export const previews: readonly Preview[] = [
     name: 'ErrorFound',
     description: 'Error result with action buttons',
     cases: () => ({
-      'SIM connection failure': <ErrorFound {...simFailure} onPrimary={quiet} onSecondary={quiet} />,
+      'SIM connection failure': <ErrorFound {...simFailure} onPrimary={doNothing} onSecondary={doNothing} />,
       'Firmware update required': (
         <ErrorFound
           heading="Firmware Update Required"
           description="This camera needs newer firmware."
           primaryLabel="Update Firmware"
           secondaryLabel="Remind Me Later"
-          onPrimary={quiet}
-          onSecondary={quiet}
+          onPrimary={doNothing}
+          onSecondary={doNothing}
         />
       ),
       'Billing issue': (
@@ -263,8 +268,8 @@ export const previews: readonly Preview[] = [
           description="This camera has no plan."
           primaryLabel="Renew Subscription"
           secondaryLabel="Contact Support"
-          onPrimary={quiet}
-          onSecondary={quiet}
+          onPrimary={doNothing}
+          onSecondary={doNothing}
         />
       ),
       'Short description, no callbacks (display only)': (
@@ -275,25 +280,31 @@ export const previews: readonly Preview[] = [
           secondaryLabel="Contact Support"
         />
       ),
-      'Inside MessageBubble (Support)': inBubble(<ErrorFound {...simFailure} onPrimary={quiet} onSecondary={quiet} />),
+      'Inside MessageBubble (Support)': inBubble(
+        <ErrorFound {...simFailure} onPrimary={doNothing} onSecondary={doNothing} />,
+      ),
     }),
   },
   {
     name: 'ResolutionCheck',
     description: '"Did this fix your issue?" with yes/no actions',
     cases: () => ({
-      'With callbacks (interactive)': <ResolutionCheck onYes={quiet} onNo={quiet} />,
+      'With callbacks (interactive)': <ResolutionCheck onYes={doNothing} onNo={doNothing} />,
       'Without callbacks (display only)': <ResolutionCheck />,
-      'Inside MessageBubble (Support)': inBubble(<ResolutionCheck onYes={quiet} onNo={quiet} />),
+      'Inside MessageBubble (Support)': inBubble(<ResolutionCheck onYes={doNothing} onNo={doNothing} />),
     }),
   },
   {
     name: 'SupportRating',
     description: 'Emoji rating row with follow-up actions',
     cases: () => ({
-      'With all callbacks (interactive)': <SupportRating onRated={quiet} onContinue={quiet} onExit={quiet} />,
+      'With all callbacks (interactive)': (
+        <SupportRating onRated={doNothing} onContinue={doNothing} onExit={doNothing} />
+      ),
       'Without callbacks (display only)': <SupportRating />,
-      'Inside MessageBubble (Support)': inBubble(<SupportRating onRated={quiet} onContinue={quiet} onExit={quiet} />),
+      'Inside MessageBubble (Support)': inBubble(
+        <SupportRating onRated={doNothing} onContinue={doNothing} onExit={doNothing} />,
+      ),
     }),
   },
 ]

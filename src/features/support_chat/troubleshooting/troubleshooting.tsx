@@ -19,8 +19,8 @@ import { supportChatTexts } from '../support_chat_texts'
 import { troubleshootingTexts as texts } from './problem_texts'
 import styles from './troubleshooting.module.css'
 
-// What guides somebody through finding a fault, to be placed in a bubble of the assistant. A button without an action is
-// disabled.
+// Components that guide the user through troubleshooting. They are placed in messages of the assistant. A button without an
+// action is disabled.
 
 type Action = (() => void) | undefined
 
@@ -197,7 +197,7 @@ export function SupportRating({ onRated, onContinue, onExit }: SupportRatingProp
   )
 }
 
-/** A person is writing. Nothing without a name. */
+/** Shows that an agent is writing. Empty without a name. */
 export function AgentTypingIndicator({ agentName }: { readonly agentName: string | undefined }) {
   if (agentName === undefined) return null
   return (
