@@ -140,7 +140,7 @@ export class CalibrationUseCase {
     try {
       return (await this.cloud.send(operations.getFeederCalibration(cloudId))).hopperSize || undefined
     } catch (error) {
-      AppLogger.d(`No hopper size: ${error}`)
+      AppLogger.d(`Failed to get the hopper size: ${error}`)
       return undefined
     }
   }
@@ -194,7 +194,7 @@ export class CalibrationUseCase {
       await this.cloud.send(operationAfter(previous))
     } catch (error) {
       const failure = AppFailure.from(error)
-      AppLogger.d(`Failed to measure ${failure.code} ${error}`)
+      AppLogger.d(`Failed to start a measurement ${failure.code} ${error}`)
       // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)

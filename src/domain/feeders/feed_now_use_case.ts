@@ -82,7 +82,7 @@ export class FeedNowUseCase {
       const { feedUsages } = await this.cloud.send(getFeedUsage(feeder.cloudId, 'Day', midnight))
       return feedUsages.reduce((sum, { consumpion }) => sum + consumpion, 0)
     } catch (error) {
-      AppLogger.d(`Nobody tells what ${feeder.cloudId} has thrown: ${error}`)
+      AppLogger.d(`Failed to get the feed usage of ${feeder.cloudId}: ${error}`)
       return undefined
     }
   }

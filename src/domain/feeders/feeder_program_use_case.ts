@@ -95,7 +95,7 @@ export class FeederProgramUseCase {
     }
     await listed
     const listedProgram = operations.newProgram(this.#list.records.value ?? [], name, existing)
-    if (!listedProgram) throw new AppFailure('unclear', 'The new program can’t be found')
+    if (!listedProgram) throw new AppFailure('unclear', 'The new program isn’t in the list')
     return listedProgram
   }
 
@@ -209,7 +209,7 @@ export class FeederProgramUseCase {
   }
 
   #removeDuplicate(deletion: Promise<void>): Promise<void> {
-    return deletion.catch(error => AppLogger.d(`A twin stays: ${error}`))
+    return deletion.catch(error => AppLogger.d(`Failed to delete a duplicate: ${error}`))
   }
 
   /** Updates a feeding time that an earlier attempt has created, in case the user has changed their choices since. */

@@ -142,7 +142,7 @@ export class FeedingDaysUseCase {
       }
       this.#days.next(updated)
     } catch (error) {
-      if (!this.#closed.signal.aborted) AppLogger.d(`No feeding statuses: ${error}`)
+      if (!this.#closed.signal.aborted) AppLogger.d(`Failed to get feeding statuses: ${error}`)
     }
   }
 

@@ -33,7 +33,7 @@ export async function findChatAddress(parts: TokenParts, options: ConnectionOpti
 async function findToken({ session, tokens }: TokenParts, isRefused: boolean): Promise<string> {
   const expiration = (await tokens.getExpiration()) ?? Number.POSITIVE_INFINITY
   if (isRefused || expiration - Date.now() < renewBeforeMs) {
-    await session.renew().catch(error => AppLogger.i(`The chat goes on with an old token: ${error}`))
+    await session.renew().catch(error => AppLogger.i(`Failed to renew the chat’s token: ${error}`))
   }
   return session.accessToken ?? ''
 }

@@ -47,7 +47,7 @@ export class ChatProxy {
     try {
       return await this.channel.call(routeThrough, { url: settings.supportChatUrl, proxy: this.address.value })
     } catch (error) {
-      AppLogger.i(`The chat goes without its proxy: ${error}`)
+      AppLogger.i(`Failed to set the chat’s proxy: ${error}`)
       return false
     }
   }

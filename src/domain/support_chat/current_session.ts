@@ -115,5 +115,5 @@ export class CurrentSession {
 
 /** Storage errors are only logged, so that the chat works on a phone that is full. */
 function logStorageError(error: unknown): void {
-  AppLogger.w(`The chat’s session isn’t kept: ${error}`)
+  AppLogger.w(`Failed to store the chat’s session: ${error}`)
 }

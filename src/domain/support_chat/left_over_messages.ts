@@ -28,7 +28,7 @@ export class LeftOverMessages {
         const { SupportChatUseCase } = await import('./support_chat_use_case')
         await get(SupportChatUseCase).sendLeftOver()
       } catch (error) {
-        AppLogger.i(`Messages to the support stay for now: ${error}`)
+        AppLogger.i(`Failed to send unsent messages to Support: ${error}`)
       }
     }, startDelayMs)
   }

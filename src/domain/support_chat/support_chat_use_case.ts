@@ -249,7 +249,7 @@ export class SupportChatUseCase {
     this.#error.next(undefined)
     const id = (await this.#takeSession())?.handoverId
     try {
-      if (!id) throw new AppFailure('unexpected', 'Nobody knows which hand-over it is')
+      if (!id) throw new AppFailure('unexpected', 'The handover’s ID is unknown')
       await this.parts.ask(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {

@@ -14,7 +14,7 @@ export function MarkdownView({ text }: { readonly text: string }) {
   const blocks = useMemo(() => lex(text), [text])
   return (
     <div className={styles.text}>
-      <Boundary where="an answer of the chat" failed={() => <p>{text}</p>}>
+      <Boundary where="a chat message" failed={() => <p>{text}</p>}>
         {blocks?.map((block, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: an answer only grows at its end
           <Block key={at} block={block} />

@@ -150,7 +150,7 @@ export class CalibrationBloc {
     try {
       await startMeasurement()
     } catch (error) {
-      AppLogger.d(`The feeder didn’t begin to measure: ${error}`)
+      AppLogger.d(`The feeder didn’t start measuring: ${error}`)
       if (this.#step.value !== measuringStep) return
       if (!wasNotAsked(error)) return this.#step.next(this.#failureStepOf(failedState))
       if (failedOnce.includes(previousStep)) this.addErrors(-1)
