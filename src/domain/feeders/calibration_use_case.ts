@@ -103,7 +103,7 @@ export class CalibrationUseCase {
     return this.#states
   }
 
-  /** Whether the last poll didn't reach the server. Polling of a measurement continues. */
+  /** Whether the last poll got no response from the server. Polling of a measurement continues. */
   get isLineLost(): Value<boolean> {
     return this.#isConnectionLost
   }

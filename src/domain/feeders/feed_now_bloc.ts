@@ -95,7 +95,7 @@ export class FeedNowBloc {
     )
   }
 
-  /** Feedings without a result yet, by feeder ID. Until then, the feeder accepts no other. */
+  /** Feedings without a result yet, by feeder ID. Until there is one, no other can be requested for that feeder. */
   get open(): Value<Readonly<Record<string, PendingFeeding>>> {
     return this.choices.of(pendingFeedings)
   }

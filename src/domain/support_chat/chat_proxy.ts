@@ -37,7 +37,7 @@ export class ChatProxy {
     return this.apply()
   }
 
-  /** Call this before connecting: the native app doesn't remember the proxy. */
+  /** Applies the stored proxy, if there is one. Call this before connecting. */
   async applyStored(): Promise<void> {
     if (this.address.value) await this.apply()
   }

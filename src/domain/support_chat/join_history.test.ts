@@ -59,6 +59,6 @@ it('completes an interrupted answer, but not the one that is being received', ()
 it('keeps the order of questions and answers if the phone’s clock is wrong', () => {
   // The phone is ten minutes ahead.
   const joined = joinHistory(messages('own', 'user A 600 sent'), messages('told', 'user A 1', 'support a 2'), now)
-  const [asked = 0, answered = 0] = joined.map(({ timestampMs }) => timestampMs)
-  expect(answered).toBeGreaterThan(asked)
+  const [questionMs = 0, answerMs = 0] = joined.map(({ timestampMs }) => timestampMs)
+  expect(answerMs).toBeGreaterThan(questionMs)
 })

@@ -5,7 +5,7 @@ import type { OpenSocket, SocketAddress, TextSocket } from '../../platform/text_
 
 export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
-/** Errors after which it doesn't reconnect on its own. */
+/** Errors after which the chat doesn't reconnect on its own. */
 type ConnectionError = 'connectionLost' | 'authFailure'
 
 export interface ConnectionEvents {
