@@ -43,8 +43,13 @@ beforeEach(() => {
   local.cameras.restore([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   const choices = choicesInMemory()
-  const programs = { changes, refreshIfOld: vi.fn() }
-  days = new FeedingDaysUseCase({ send } as never, local, programs, { state: lifeCycle } as never, choices)
+  days = new FeedingDaysUseCase(
+    { send } as never,
+    local,
+    { changes, refreshIfOld: vi.fn() },
+    { state: lifeCycle } as never,
+    choices,
+  )
 })
 afterEach(() => {
   days.dispose()

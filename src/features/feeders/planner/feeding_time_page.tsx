@@ -46,22 +46,22 @@ import { plannerTexts as texts } from './planner_texts'
 import { useHeldButton } from './use_held_button'
 
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
-export default function FeedingTimePage({ argument: { camera, of }, close }: PageProps<FeedingTimeArgs>) {
+export default function FeedingTimePage({ argument: { camera, of: target }, close }: PageProps<FeedingTimeArgs>) {
   const feeder = usePresentDevice(camera)
   const bloc = useInstance(FeederProgramBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const isOnTop = useIsOnTop()
-  const isNewProgram = 'newProgram' in of
-  const slot = isNewProgram ? undefined : of.slot
+  const isNewProgram = 'newProgram' in target
+  const slot = isNewProgram ? undefined : target.slot
   const [initial] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
   const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !sameValue(time, initial)
   const programs = useInstance(FeederProgramUseCase)
   const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
-  useCloseIfDeleted(isNewProgram ? undefined : of.program, slot, close)
+  useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
   /** Feeding times that failed to be saved. The server may have them anyway, and a retry must not add them twice. */
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
@@ -103,7 +103,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
       const creation = bloc.createProgram(
-        of.newProgram,
+        target.newProgram,
         timeSlot,
         feeder,
         failedAttempts.length > 0 ? existingPrograms : undefined,
@@ -113,7 +113,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
       if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      const isSaved = await saving.follow(time, bloc.saveTimeSlot(of.program, timeSlot, failedAttempts))
+      const isSaved = await saving.follow(time, bloc.saveTimeSlot(target.program, timeSlot, failedAttempts))
       if (isSaved) return hasLeft.current ? showSuccess(texts.timeSaved) : close()
     }
     setIsSaving(false)
