@@ -89,8 +89,8 @@ export class FeedNowBloc {
   ) {
     this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
     this.#disposables.add(
-      combineLatest([this.open.pipe(), local.cameras.records.pipe()]).subscribe(([open, feeders = []]) =>
-        requests.await(feeders.flatMap(({ id, cloudId }) => (open[id] ? cloudId : []))),
+      combineLatest([this.open.pipe(), local.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
+        requests.await(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
       ),
     )
   }

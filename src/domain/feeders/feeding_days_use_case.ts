@@ -71,9 +71,9 @@ export class FeedingDaysUseCase {
       }),
     )
     const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
-    const askNow = () => this.#poller.askNow()
-    this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(askNow))
-    this.#disposables.add(programs.changes.subscribe(askNow))
+    const pollNow = () => this.#poller.askNow()
+    this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
+    this.#disposables.add(programs.changes.subscribe(pollNow))
   }
 
   get days(): Value<FeedingDays> {

@@ -177,9 +177,9 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
     case 'insufficientDistance': {
       const { title, text: words, failed, tooClose, action } = texts.fullLevel
       const isRetry = step !== 'fullLevel'
-      const fault = step === 'insufficientDistance' ? tooClose : isRetry ? failed : undefined
+      const errorMessage = step === 'insufficientDistance' ? tooClose : isRetry ? failed : undefined
       return {
-        view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={fault} />,
+        view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={errorMessage} />,
         action: {
           label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {

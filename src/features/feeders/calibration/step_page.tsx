@@ -77,8 +77,8 @@ interface MeasuringProps {
 
 /** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
 export function FeederMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
-  const isLineLost = useValue(useInstance(CalibrationUseCase).isLineLost)
-  return <MeasuringView words={words} hint={isLineLost ? texts.lineLost : texts.keepClosed} />
+  const isConnectionLost = useValue(useInstance(CalibrationUseCase).isLineLost)
+  return <MeasuringView words={words} hint={isConnectionLost ? texts.lineLost : texts.keepClosed} />
 }
 
 /** Shown while the user waits for the feeder. Keeps the screen on: it can't be woken with gloves. */

@@ -19,7 +19,7 @@ const { refusals, limit, place } = texts
 
 const usesSun = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => isEnabled && sunPosition !== undefined
 
-type ProgramInWork = Pick<FeederProgramModel, 'id'>
+type BusyProgram = Pick<FeederProgramModel, 'id'>
 
 /** Details for the message about a failed change: the feeder, or a text of its own. */
 interface FailureDetails {
@@ -38,7 +38,7 @@ export class FeederProgramBloc {
 
   /** Feeders that are being removed from a program, as "programId feederId". */
   readonly #removing = new Set<string>()
-  readonly #inWork = new BehaviorSubject<readonly ProgramInWork[]>([])
+  readonly #busyPrograms = new BehaviorSubject<readonly BusyProgram[]>([])
 
   constructor(
     private readonly programs: FeederProgramUseCase,
@@ -51,8 +51,8 @@ export class FeederProgramBloc {
   ) {}
 
   /** The programs that are being duplicated, renamed or deleted. */
-  get inWork(): Value<readonly ProgramInWork[]> {
-    return this.#inWork
+  get inWork(): Value<readonly BusyProgram[]> {
+    return this.#busyPrograms
   }
 
   async createProgram(
@@ -77,17 +77,17 @@ export class FeederProgramBloc {
       await this.programs.duplicateProgram(program, texts.copyOf(program.name))
       this.feedback.showMessage(texts.copied(texts.copyOf(program.name)), { type: 'successful' })
     }
-    return this.#trackWork(program, this.#tryChange(copy))
+    return this.#markBusy(program, this.#tryChange(copy))
   }
 
   /** Continues after its page is closed. */
   renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
     const rename = () => this.programs.renameProgram(program.id, name)
-    return this.#trackWork(program, this.#tryChange(rename, { refusal: refusals.name(program.name) }))
+    return this.#markBusy(program, this.#tryChange(rename, { refusal: refusals.name(program.name) }))
   }
 
   deleteProgram(program: FeederProgramModel): Promise<boolean> {
-    return this.#trackWork(
+    return this.#markBusy(
       program,
       this.#tryChange(() => this.programs.deleteProgram(program.id)),
     )
@@ -187,11 +187,11 @@ export class FeederProgramBloc {
     return hasLocation()
   }
 
-  async #trackWork({ id }: FeederProgramModel, work: Promise<boolean>): Promise<boolean> {
+  async #markBusy({ id }: FeederProgramModel, work: Promise<boolean>): Promise<boolean> {
     const entry = { id }
-    this.#inWork.next([...this.#inWork.value, entry])
+    this.#busyPrograms.next([...this.#busyPrograms.value, entry])
     const isDone = await work
-    this.#inWork.next(this.#inWork.value.filter(each => each !== entry))
+    this.#busyPrograms.next(this.#busyPrograms.value.filter(each => each !== entry))
     return isDone
   }
 
