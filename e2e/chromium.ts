@@ -1,5 +1,5 @@
 import type { LaunchOptions } from '@playwright/test'
-import { knownChromium } from '../scripts/tools.mjs'
+import { findChromium } from '../scripts/tools.mjs'
 
 /**
  * A full browser prepares an address bar and a spare process for every new page, which costs more than our pages do.
@@ -18,7 +18,7 @@ const unwanted = [
 
 /** How journeys and benches start the browser. */
 export const chromiumOptions: LaunchOptions = {
-  executablePath: knownChromium(),
+  executablePath: findChromium(),
   args: [`--disable-features=${unwanted.join()}`],
 }
 

@@ -1,16 +1,19 @@
 import { basename } from 'node:path'
 import type { Plugin } from 'vite'
-import { firstFiles } from './first_visit.ts'
-import { contentOf, signOf } from './version_folder.ts'
+import { initialChunks } from './first_visit.ts'
+import { contentOf, hashOf } from './version_folder.ts'
 
-/** Larger ones wait for a quiet moment on a good line, unless the app begins with them. */
-const mostBytes = 300_000
-/** Pictures, such as the flags of all countries, rare letters and licenses come when they are seen. */
-const whenNeeded = /\.(map|svg)$|latin-ext|licenses/
+/** Larger files are cached later, when the app is idle on a good connection, unless they are initial chunks. */
+const maxInitialBytes = 300_000
+/**
+ * Files that the service worker doesn't load ahead: source maps, and what it caches on first use, such as country flags,
+ * rare letters and licenses.
+ */
+const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
 
 /**
- * Writes down which files the worker keeps for starts without a network, each with a sign of its content, and the version
- * that they make up.
+ * Writes `files.js` for the service worker: the files to cache for offline starts, each with a hash of its content, and a
+ * name for this version of the app.
  */
 export function appFiles(): Plugin {
   return {
@@ -24,14 +27,15 @@ export function appFiles(): Plugin {
         const later: Record<string, string> = {}
         let name = ''
         const isCode = ({ fileName }: { readonly fileName: string }) => fileName.endsWith('.js')
-        // Code first: what it works with is of no use alone.
-        const inOrder = Object.values(bundle).sort((one, other) => Number(isCode(other)) - Number(isCode(one)))
-        for (const file of inOrder) {
+        // Scripts first: the other files are useless without them.
+        const sortedFiles = Object.values(bundle).sort((one, other) => Number(isCode(other)) - Number(isCode(one)))
+        for (const file of sortedFiles) {
           const content = contentOf(file)
-          const isKept = content.length <= mostBytes || firstFiles.includes(basename(file.fileName, '.js'))
-          // The page names the folder of this version's code: it changes with any of it.
-          if (file.fileName === 'index.html') name = signOf(content)
-          else if (!whenNeeded.test(file.fileName)) (isKept ? files : later)[`/${file.fileName}`] = signOf(content)
+          const isInitial = content.length <= maxInitialBytes || initialChunks.includes(basename(file.fileName, '.js'))
+          // `index.html` contains the name of the folder with this version's code, so its hash changes with any of it.
+          if (file.fileName === 'index.html') name = hashOf(content)
+          else if (!notCachedAhead.test(file.fileName))
+            (isInitial ? files : later)[`/${file.fileName}`] = hashOf(content)
         }
         const source = `self.appVersion = ${JSON.stringify({ name, files, later })}\n`
         this.emitFile({ type: 'asset', fileName: 'files.js', source })

@@ -1,13 +1,16 @@
 import type { Plugin } from 'vite'
 
-/** In its place: the second one is for imports of which only a part is used. */
+/** Replaces Vite's helper module. Vite calls the second function for imports of which only some exports are used. */
 const helper = `
   import { bringCode } from '/src/platform/bring_code.ts'
   export const __vitePreload = bringCode
   export const __vitePreloadThunk = (load, files) => bringCode(load, files).then(use => use?.())
 `
 
-/** Has `src/platform/bring_code.ts` do what the build's own helper does before each `import()`. */
+/**
+ * Makes each `import()` of the built app load its files through `src/platform/bring_code.ts` instead of Vite's preload
+ * helper.
+ */
 export function bringCode(): Plugin {
   return {
     name: 'bring-code',

@@ -1,4 +1,4 @@
-// Makes what a host serves. With `--local` it leaves to the local cloud whatever isn't set.
+// Builds the app into `dist/`. With `--local`, settings that are missing point to the local cloud.
 import { resolve } from 'node:path'
 import { endOnSignals, installPackages } from './tools.mjs'
 
@@ -17,9 +17,9 @@ if (missing.length > 0 && !process.argv.includes('--local')) {
 
 ${missing.map(name => `  ${name}`).join('\n')}
 
-Set them in the environment or in a file “.env”; src/kernel/settings.ts tells what each is.
+Set them in the environment or in a file “.env”; src/kernel/settings.ts explains each one.
 To try the app with the local cloud: npm run build -- --local`)
   process.exit(1)
 }
 await build({ logLevel: 'error' })
-console.log(`The app lies in ${resolve('dist')}. What its host has to do: README.md, “Hosting”.`)
+console.log(`The app is in ${resolve('dist')}. To host it, see README.md, “Hosting”.`)

@@ -1,9 +1,10 @@
-// Checks who imports whom in the app: a file knows its own floor and those below, and nobody knows himself by a circle.
+// Checks the imports between the app's layers and features: a file imports only from its own layer or a lower one, other
+// features only through their public API, and there are no import cycles.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
 const services = ['cloud', 'media', 'storage', 'diagnostics']
-const floors = [
+const layers = [
   ['app'],
   ['features'],
   ['widgets', 'map_sdk'],
@@ -12,26 +13,26 @@ const floors = [
   ['models', 'platform', 'kernel', 'theme', 'utils'],
 ]
 
-const floorOf = ([folder]) => floors.findIndex(folders => folders.includes(folder))
+const layerOf = ([folder]) => layers.findIndex(folders => folders.includes(folder))
 
-/** The only file of a feature that others may import. The routes are private if there is a file of doors. */
+/** The only file of a feature that other features may import. If the feature has a `_doors` file, its routes are private. */
 function publicFileOf(feature) {
   const [doors, routes] = ['doors', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
   return existsSync(`src/${doors}.ts`) ? doors : routes
 }
 
-/** What is wrong with an import, as a sentence; nothing when it is fine. */
-function faultOf(file, target) {
+/** Describes what is wrong with an import. Undefined if it is allowed. */
+function problemOf(file, target) {
   const [from, to] = [file.split('/'), target.split('/')]
   if (from.length === 1 || from[0] === 'testing') return undefined
-  if (to[0] === 'testing') return /\.test\.tsx?$/.test(file) ? undefined : 'that is for tests alone'
-  if (floorOf(from) === -1) return `“${from[0]}” has no floor yet; give it one in scripts/check_imports.mjs`
-  if (floorOf(to) < floorOf(from)) return `“${from[0]}” lies below “${to[0]}” and doesn’t know it`
+  if (to[0] === 'testing') return /\.test\.tsx?$/.test(file) ? undefined : 'only tests may use it'
+  if (layerOf(from) === -1) return `“${from[0]}” has no layer yet; add it to one in scripts/check_imports.mjs`
+  if (layerOf(to) < layerOf(from)) return `“${from[0]}” is a lower layer than “${to[0]}” and may not import from it`
   const isOtherFeature = from[0] === 'features' && to[0] === 'features' && from[1] !== to[1]
   if (isOtherFeature && target !== publicFileOf(to[1])) {
-    return `other features may only import “${publicFileOf(to[1])}”; what several need belongs to “domain” or “widgets”`
+    return `other features may only import “${publicFileOf(to[1])}”; code that several features need belongs in “domain” or “widgets”`
   }
-  if (from[0] === 'map_sdk' && ['domain', ...services].includes(to[0])) return 'the maps know nothing of this app'
+  if (from[0] === 'map_sdk' && ['domain', ...services].includes(to[0])) return '“map_sdk” must not depend on this app'
   return undefined
 }
 
@@ -43,38 +44,39 @@ function importsOf(file) {
   return [...text.matchAll(statement)].map(({ 0: whole, 1: names = '', 2: path, 3: laterPath, index }) => ({
     line: text.slice(0, index + whole.length).split('\n').length,
     target: join(dirname(file), path ?? laterPath),
-    // A page's code that loads later may import the route that loads it, and types vanish in the build.
-    isBinding: path !== undefined && !onlyTypes.test(names),
+    // Dynamic and type-only imports don't count for cycles: a page may import the route that loads it, and types vanish in
+    // the build.
+    isStatic: path !== undefined && !onlyTypes.test(names),
   }))
 }
 
 const files = readdirSync('src', { recursive: true }).filter(file => /\.tsx?$/.test(file))
-const faults = []
-const bound = new Map()
+const problems = []
+const staticImports = new Map()
 for (const file of files) {
   const imports = importsOf(file)
   for (const { line, target } of imports) {
-    const fault = faultOf(file, target)
-    if (fault) faults.push(`src/${file}:${line} imports ${target}: ${fault}.`)
+    const problem = problemOf(file, target)
+    if (problem) problems.push(`src/${file}:${line} imports ${target}: ${problem}.`)
   }
-  const paths = imports.filter(({ isBinding }) => isBinding).flatMap(({ target }) => [`${target}.ts`, `${target}.tsx`])
-  bound.set(
+  const paths = imports.filter(({ isStatic }) => isStatic).flatMap(({ target }) => [`${target}.ts`, `${target}.tsx`])
+  staticImports.set(
     file,
     paths.filter(path => files.includes(path)),
   )
 }
 
 const visited = new Set()
-function findCircles(file, trail) {
+function findCycles(file, trail) {
   const start = trail.indexOf(file)
-  if (start >= 0) faults.push(`src/${[...trail.slice(start), file].join(' → ')}: these import each other in a circle.`)
+  if (start >= 0) problems.push(`src/${[...trail.slice(start), file].join(' → ')}: import cycle.`)
   if (visited.has(file)) return
   visited.add(file)
-  for (const next of bound.get(file)) findCircles(next, [...trail, file])
+  for (const next of staticImports.get(file)) findCycles(next, [...trail, file])
 }
-for (const file of files) findCircles(file, [])
+for (const file of files) findCycles(file, [])
 
-if (faults.length > 0) {
-  console.error(faults.join('\n'))
+if (problems.length > 0) {
+  console.error(problems.join('\n'))
   process.exit(1)
 }

@@ -6,75 +6,75 @@ interface Modules {
 }
 
 /**
- * Each is one file, with all that its pages need and the files before it don't have. On a slow line each further file
- * costs a journey, and on an old phone each costs a moment.
+ * The chunks that load first, with the pages they are for. Each chunk contains everything its pages need that no earlier
+ * chunk has. Every additional file costs a round trip on a slow connection, and parsing time on an old phone.
  */
-const pagesOfFiles = {
+const pagesByChunk = {
   /** The first visit. */
   app: ['main.ts', 'features/sign_in/launch_page.tsx'],
   login: ['features/sign_in/login_page.tsx'],
-  /** What menus and dialogs are made of, at home as before it. */
+  /** Menus and dialogs, which are used before and after signing in. */
   controls: ['features/sign_in/help_menu.tsx', 'widgets/frames/dialog_frames.tsx'],
-  /** What opens whenever somebody is signed in. */
+  /** Opens whenever somebody is signed in. */
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
-  /** What may open by itself then. */
+  /** Pages that may open automatically after that. */
   openings: readdirSync('src/features', { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('_entry_step.ts'))
     .map(file => `features/${file}`),
 }
 
-export const firstFiles = Object.keys(pagesOfFiles)
+export const initialChunks = Object.keys(pagesByChunk)
 
-/** Puts what opens first into a few files. What comes later stays parted as its pages need it. */
+/** Chunk groups for the bundler: a few chunks for the first pages. The rest stays split by page. */
 export function firstFilesGroups() {
-  let fileOf: Map<string, string> | undefined
-  const groups = firstFiles.map((file, index) => ({
+  let chunkOf: Map<string, string> | undefined
+  const groups = initialChunks.map((chunk, index) => ({
     name: (id: string, modules: Modules) => {
-      fileOf ??= shareOut(modules)
-      return fileOf.get(id) === file ? file : null
+      chunkOf ??= assignModules(modules)
+      return chunkOf.get(id) === chunk ? chunk : null
     },
-    debugName: file,
-    // Each takes along what it needs, unless one before it has that.
-    priority: firstFiles.length - index,
+    debugName: chunk,
+    // A chunk also includes its dependencies, unless a chunk with a higher priority has them.
+    priority: initialChunks.length - index,
   }))
   return [
     ...groups,
-    // One file for all other icons, else each set of pages that share some would get one of its own.
+    // One chunk for all other icons. Otherwise each set of pages that shares some icons would get its own chunk.
     { name: 'icons', test: isIcon },
-    // The same for what a tenth of all pages share.
+    // Likewise one chunk for modules that at least ten pages share.
     { name: 'common', minShareCount: 10 },
   ]
 }
 
-function shareOut(modules: Modules): Map<string, string> {
-  const fileOf = new Map<string, string>()
-  for (const [file, pages] of Object.entries(pagesOfFiles)) {
+function assignModules(modules: Modules): Map<string, string> {
+  const chunkOf = new Map<string, string>()
+  for (const [chunk, pages] of Object.entries(pagesByChunk)) {
     const starts = pages.map(page => resolve('src', page))
-    for (const id of reachableFrom(starts, modules)) if (!fileOf.has(id)) fileOf.set(id, file)
+    for (const id of reachableFrom(starts, modules)) if (!chunkOf.has(id)) chunkOf.set(id, chunk)
   }
-  return fileOf
+  return chunkOf
 }
 
 const isIcon = (id: string) => id.includes('/lucide-react/dist/esm/icons/')
 
 function reachableFrom(starts: readonly string[], modules: Modules): Set<string> {
   const found = new Set(starts)
-  // A set also visits what is added on the way.
+  // Iterating over a set includes the items that are added meanwhile.
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (!isIcon(next)) found.add(next)
   }
-  // Their package names all of them in one file, which doesn't tell who uses which.
-  const icons = new Set([...found].filter(isOwn).flatMap(iconsIn))
+  // The icon package exports all icons from one file, so the import graph doesn't show who uses which.
+  const icons = new Set([...found].filter(isAppModule).flatMap(iconsIn))
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (icons.has(nameOfIcon(next))) found.add(next)
   }
   return found
 }
 
-const isOwn = (id: string) => /\/src\/.*\.tsx?$/.test(id)
+const isAppModule = (id: string) => /\/src\/.*\.tsx?$/.test(id)
 const nameOfIcon = (id: string) => (isIcon(id) ? id.replace(/^.*\/|\.\w+$/g, '') : '')
 
-/** By the names of their files: `CircleCheck` stands in "circle-check". */
+/** The icons that a module imports, by file name: `CircleCheck` is in `circle-check`. */
 const iconsIn = (id: string): readonly string[] =>
   [...readFileSync(id, 'utf8').matchAll(/import \{([^}]*)\} from 'lucide-react'/g)].flatMap(([, names = '']) =>
     names.split(',').map(name =>

@@ -5,8 +5,8 @@ const fileName = 'licenses.json'
 const readJson = (file: string) => JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>
 
 /**
- * Lists the packages that the app is made of, with their licenses. The build knows all of them; the development server
- * those that the app asks for by name.
+ * Serves `licenses.json`: the packages that the app contains, with their licenses. The build lists all of them, the
+ * development server only direct dependencies.
  */
 export function licenses(): Plugin {
   return {

@@ -1,13 +1,13 @@
 import type { Plugin } from 'vite'
 
-/** The oldest browsers that the app runs in: the last one of many phones. */
+/** The oldest supported browsers: the last version that many old phones can install. */
 export const oldestBrowsers = ['chrome100', 'safari15.4']
 
-/** Came with exactly those, and with Firefox 97. */
-const oldestSign = 'window.AbortSignal && AbortSignal.prototype.throwIfAborted'
+/** A feature that appeared in exactly these versions, and in Firefox 97. */
+const supportCheck = 'window.AbortSignal && AbortSignal.prototype.throwIfAborted'
 
-/** What the app uses and some of them lack. `src/platform/older_phones.ts` brings it. */
-export const broughtAbilities = [
+/** Features that the app uses and some supported browsers lack. `src/platform/older_phones.ts` polyfills them. */
+export const polyfilledFeatures = [
   'URL.canParse',
   'AbortSignal.any',
   'AbortSignal.timeout',
@@ -17,35 +17,37 @@ export const broughtAbilities = [
   'Array.prototype.with',
 ]
 
-const source = 'src/platform/older_phones.ts'
+const polyfillsFile = 'src/platform/older_phones.ts'
 
-const tooOld = 'This phone’s browser is too old for Quarrow Cam. Update it, then open the app again.'
-const look = 'margin:40vh auto 0;max-width:34ch;text-align:center;font:18px/1.5 sans-serif;color:#eee'
+const unsupportedMessage = 'This phone’s browser is too old for Quarrow Cam. Update it, then open the app again.'
+const messageStyle = 'margin:40vh auto 0;max-width:34ch;text-align:center;font:18px/1.5 sans-serif;color:#eee'
 
 /**
- * Loads that file before the app, in browsers that need it. Those that are older still only get a sentence. All others
- * pay for two questions.
+ * Loads the polyfills before the app in browsers that need them. Browsers that aren't supported only show a message. All
+ * others only run two checks.
  */
 export function olderPhones(): Plugin {
   return {
     name: 'older-phones',
     buildStart() {
-      if (this.environment.mode === 'build') this.emitFile({ type: 'chunk', id: source, name: 'older_phones' })
+      if (this.environment.mode === 'build') this.emitFile({ type: 'chunk', id: polyfillsFile, name: 'older_phones' })
     },
     transformIndexHtml: {
       order: 'post',
       handler: (html, { bundle }) => {
-        const built = Object.values(bundle ?? {}).find(file => file.name === 'older_phones' && file.type === 'chunk')
-        const address = `/${built?.fileName ?? source}`
-        // Written into the page while that is read, it runs before the app's own module.
-        const bring = `<script type="module" src="${address}"><\\/script>`
-        // Whatever follows is text, and hidden: the app doesn't start.
-        const refuse = `<body style="background:#1b1b1f"><p style="${look}">${tooOld}</p><plaintext hidden>`
-        const ask = [
-          `if (!(${oldestSign})) document.write('${refuse}')`,
-          `else if (!(${broughtAbilities.join(' && ')})) document.write('${bring}')`,
+        const polyfillsChunk = Object.values(bundle ?? {}).find(
+          file => file.name === 'older_phones' && file.type === 'chunk',
+        )
+        const address = `/${polyfillsChunk?.fileName ?? polyfillsFile}`
+        // Written while the page is being parsed, the script runs before the app's own module.
+        const loadPolyfills = `<script type="module" src="${address}"><\\/script>`
+        // `<plaintext hidden>` turns the rest of the page into hidden text, so the app doesn't start.
+        const showUnsupported = `<body style="background:#1b1b1f"><p style="${messageStyle}">${unsupportedMessage}</p><plaintext hidden>`
+        const checks = [
+          `if (!(${supportCheck})) document.write('${showUnsupported}')`,
+          `else if (!(${polyfilledFeatures.join(' && ')})) document.write('${loadPolyfills}')`,
         ]
-        return html.replace(/<meta charset[^>]*>/, `$&\n    <script>\n${ask.join('\n')}\n    </script>`)
+        return html.replace(/<meta charset[^>]*>/, `$&\n    <script>\n${checks.join('\n')}\n    </script>`)
       },
     },
   }

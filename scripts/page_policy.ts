@@ -2,23 +2,23 @@ import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 import { localCloudOf, readSettings } from '../src/kernel/settings.ts'
 
-/** The one part of the policy that no page can say itself: the host has to send it along. */
+/** `frame-ancestors` doesn't work in a `<meta>` tag, so the host has to send it as a header. */
 export const hostHeaders = { 'Content-Security-Policy': "frame-ancestors 'none'" }
 
 type Env = Readonly<Record<string, string>>
 type Settings = ReturnType<typeof readSettings>
 
-/** Asked by a library of its own, which isn't told where. */
+/** The analytics library has its own host names, which aren't among the settings. */
 const analyticsHosts = 'https://*.mixpanel.com'
 
-/** The origins of all addresses in there. "{region}" and the like stand for more than one. */
+/** The origins of all URLs in a value. Placeholders such as `{region}` become wildcards. */
 function originsIn(value: unknown): readonly string[] {
   if (typeof value === 'object' && value !== null) return Object.values(value).flatMap(originsIn)
   const [origin] = String(value).match(/^https?:\/\/[^/?#\s]+/) ?? []
   return origin ? [origin.replace(/^(https?:\/\/)[^/]*\}/, '$1*').replace(/\/\/[^/]*@/, '//')] : []
 }
 
-/** Whom the app may ask. Several local clouds run side by side, each on a port of its own. */
+/** The hosts that the app may connect to. Several local clouds can run side by side, so any port of theirs is allowed. */
 function hostsOf(settings: Settings, env: Env): readonly string[] {
   const local = Object.values(localCloudOf(env))
   const origins = originsIn(settings).map(origin => (local.includes(origin) ? origin.replace(/:\d+$/, ':*') : origin))
@@ -38,18 +38,18 @@ function policyOf(page: string, env: Env): string {
     return `'sha256-${createHash('sha256').update(code).digest('base64')}'`
   })
   const hosts = hostsOf(settings, env)
-  // Photos lie wherever the cloud's links say, and pictures in messages anywhere.
-  const pictures = ['https:', ...hosts.filter(host => host.startsWith('http:'))]
+  // The server's links to photos can point to any host, and so can images in messages.
+  const contentSources = ['https:', ...hosts.filter(host => host.startsWith('http:'))]
   const directives: Readonly<Record<string, readonly string[]>> = {
     'default-src': ["'self'"],
     'script-src': ["'self'", "'wasm-unsafe-eval'", ...scripts],
-    // Messages bring their own looks, in a frame that takes over this policy.
+    // Messages have inline styles. Their frame inherits this policy.
     'style-src': ["'self'", "'unsafe-inline'"],
-    'img-src': ["'self'", 'blob:', 'data:', ...pictures],
-    'media-src': ["'self'", 'blob:', ...pictures],
+    'img-src': ["'self'", 'blob:', 'data:', ...contentSources],
+    'media-src': ["'self'", 'blob:', ...contentSources],
     'connect-src': ["'self'", 'blob:', 'data:', ...hosts],
-    // The form for payment cards goes on to the user's bank.
-    'frame-src': pictures,
+    // The payment form redirects to the user's bank.
+    'frame-src': contentSources,
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'none'"],
@@ -66,8 +66,8 @@ const withPolicy = (page: string, env: Env) =>
   )
 
 /**
- * Writes into the page what may run in it and whom it may ask. It stands behind all that writes scripts into the page, and
- * before what depends on the page's content.
+ * Adds a Content Security Policy to the page: which scripts may run and which hosts the app may connect to. Runs after all
+ * plugins that add scripts to the page, and before those that need its final content.
  */
 export function pagePolicy(): Plugin {
   let env: Env = {}

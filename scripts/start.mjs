@@ -1,4 +1,4 @@
-// The app and its local cloud, for trying things by hand. Both live in this one process: however it ends, nothing goes on.
+// Starts the app with the local cloud for trying it by hand. Both run in this process, so they always end together.
 import { existsSync } from 'node:fs'
 import { endOnSignals, installPackages } from './tools.mjs'
 
@@ -11,9 +11,9 @@ const { newDevices } = await import('../local_cloud/world/new_devices.ts')
 const { startCloud } = await import('../local_cloud/start_cloud.ts')
 const { createServer } = await import('vite')
 
-const usualPort = 4401
+const defaultPort = 4401
 
-/** On the usual ports, or the next free ones. */
+/** Uses the default ports, or the next free ones. */
 async function startCloudFrom(port) {
   try {
     return await startCloud({ cloud: port, media: port + 1 })
@@ -23,14 +23,14 @@ async function startCloudFrom(port) {
   }
 }
 
-const { url, mediaUrl } = await startCloudFrom(usualPort)
+const { url, mediaUrl } = await startCloudFrom(defaultPort)
 process.env.VITE_LOCAL_CLOUD = url
 process.env.VITE_LOCAL_MEDIA = mediaUrl
 const { port } = new URL(url)
 const app = await createServer({
   logLevel: 'warn',
-  // Two servers would take each other's prepared packages away.
-  cacheDir: port === String(usualPort) ? undefined : `node_modules/.vite/${port}`,
+  // Two development servers with the same cache would delete each other's prebundled packages.
+  cacheDir: port === String(defaultPort) ? undefined : `node_modules/.vite/${port}`,
 })
 await app.listen()
 const [address] = app.resolvedUrls.local

@@ -1,4 +1,4 @@
-// Takes the README's pictures anew: the built app on a phone, with the local cloud's world.
+// Takes the README's screenshots: the built app at phone size, with the data of the local cloud.
 import { chromium, type Page } from '@playwright/test'
 import { accounts, signIn } from '../e2e/app'
 import { chromiumOptions, knowingNews } from '../e2e/chromium'
@@ -7,7 +7,7 @@ import { startCloud } from '../local_cloud/start_cloud'
 
 const folder = process.argv[2] ?? 'screens'
 
-/** Each goes on from where the one before has left the app. */
+/** The steps to each screen, starting from the previous one. */
 const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   cameras: async page => {
     await signIn(page, accounts.ranch)
@@ -73,7 +73,7 @@ await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPag
 const page = await context.newPage()
 for (const [name, open] of Object.entries(screens)) {
   await open(page)
-  // Pictures, the map's ground and short messages take their time.
+  // Images and the map need time to load, and short messages to disappear.
   await page.waitForTimeout(6000)
   await page.screenshot({ path: `${folder}/${name}.jpg`, quality: 80 })
   console.log(`${folder}/${name}.jpg`)

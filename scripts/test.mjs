@@ -1,4 +1,4 @@
-// Everything that must hold before a change lands. What fails is shown, and the rest goes on: one run tells all.
+// Runs all checks that must pass before a change is merged. A failure doesn't stop the others, so one run shows them all.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { relative, resolve } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
@@ -8,10 +8,10 @@ installPackages()
 installChromium()
 endOnSignals()
 mkdirSync('.cache', { recursive: true })
-// Of this run alone: another one may go on beside it.
+// A folder for this run only: another one may run at the same time.
 const folder = mkdtempSync('.cache/test_')
 const unitResults = `${folder}/unit.json`
-const journeyResults = `${folder}/journeys.json`
+const endToEndResults = `${folder}/end_to_end.json`
 
 const failed = []
 process.on('exit', () => {
@@ -20,9 +20,9 @@ process.on('exit', () => {
 
 async function check(name, tool, args, options) {
   const startMs = Date.now()
-  const { code, said } = await start(tool, args, options)
+  const { code, output } = await start(tool, args, options)
   if (code !== 0) failed.push(name)
-  if (code !== 0 && said) console.log(`\n${said.trim()}\n`)
+  if (code !== 0 && output) console.log(`\n${output.trim()}\n`)
   console.log(`  ${code === 0 ? '✓' : '✘'} ${name} (${((Date.now() - startMs) / 1000).toFixed(1)}s)`)
 }
 
@@ -47,14 +47,17 @@ await Promise.all([
   check('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitResults}`]),
 ])
 if (!failed.some(name => name.startsWith('build'))) {
-  await check('older phones', 'tsx', ['scripts/check_abilities.ts', builds.APP_BUILD])
-  await check('journeys', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/journeys`], {
-    env: { ...builds, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyResults },
+  await check('browser support', 'tsx', ['scripts/check_abilities.ts', builds.APP_BUILD])
+  await check('end-to-end tests', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/end_to_end`], {
+    env: { ...builds, PLAYWRIGHT_JSON_OUTPUT_FILE: endToEndResults },
     isShown: true,
   })
 }
 
-/** Of a step that fell over before it could say anything, or for another reason than its tests, one thing has failed. */
+/**
+ * Reads the results of a step's tests. If it crashed or failed for another reason than its tests, that counts as one
+ * failure.
+ */
 function readTests(step, path, read) {
   let tests = []
   try {
@@ -65,7 +68,7 @@ function readTests(step, path, read) {
 }
 
 const resultOfUnit = ({ status, failureMessages }) =>
-  status === 'failed' ? 'failed' : failureMessages.length > 0 ? 'second try' : 'passed'
+  status === 'failed' ? 'failed' : failureMessages.length > 0 ? 'retried' : 'passed'
 const unit = readTests('unit tests', unitResults, ({ testResults }) =>
   testResults.flatMap(({ name, assertionResults }) =>
     assertionResults
@@ -78,31 +81,29 @@ const unit = readTests('unit tests', unitResults, ({ testResults }) =>
   ),
 )
 
-const resultsOfJourneys = { expected: 'passed', unexpected: 'failed', flaky: 'second try' }
+const endToEndStatuses = { expected: 'passed', unexpected: 'failed', flaky: 'retried' }
 const specsOf = ({ suites = [], specs = [] }) => [...specs, ...suites.flatMap(specsOf)]
-const journeys = readTests('journeys', journeyResults, report =>
+const endToEnd = readTests('end-to-end tests', endToEndResults, report =>
   specsOf(report).flatMap(({ file, title, tests }) =>
     tests
-      .filter(({ status }) => status in resultsOfJourneys)
+      .filter(({ status }) => status in endToEndStatuses)
       .map(({ status, results }) => ({
         name: `e2e/${file} › ${title}`,
-        result: resultsOfJourneys[status],
+        result: endToEndStatuses[status],
         error: results[0]?.error?.message,
       })),
   ),
 )
 
-// Last of all, where it is still read when the rest has been cut off.
-for (const { name, result, error = '' } of [...unit.tests, ...journeys.tests]) {
+// Failures come last, so that they're still visible when long output is cut off.
+for (const { name, result, error = '' } of [...unit.tests, ...endToEnd.tests]) {
   if (result === 'passed') continue
   const lines = stripVTControlCharacters(error).trim().split('\n').slice(0, 12)
-  console.log(
-    `\n${result === 'failed' ? '✘' : 'Passed only with the second try:'} ${name}\n    ${lines.join('\n    ')}`,
-  )
+  console.log(`\n${result === 'failed' ? '✘' : 'Passed only on retry:'} ${name}\n    ${lines.join('\n    ')}`)
 }
-const others = failed.filter(name => name !== 'unit tests' && name !== 'journeys')
+const others = failed.filter(name => name !== 'unit tests' && name !== 'end-to-end tests')
 if (failed.length > 0) {
-  console.log(`\nFailed: ${failed.join(', ')}. Pictures of failed journeys are in ${folder}/journeys.`)
+  console.log(`\nFailed: ${failed.join(', ')}. Screenshots of failed end-to-end tests are in ${folder}/end_to_end.`)
 }
-console.log(`${unit.passed + journeys.passed} passed, ${unit.failed + journeys.failed + others.length} failed`)
+console.log(`${unit.passed + endToEnd.passed} passed, ${unit.failed + endToEnd.failed + others.length} failed`)
 process.exit(failed.length === 0 ? 0 : 1)

@@ -1,8 +1,8 @@
-// What the tests' Node lacks of a browser: the new date types and the database.
+// Adds browser features that Node lacks in tests: `Temporal` and IndexedDB.
 import 'temporal-polyfill/global'
 import 'fake-indexeddb/auto'
 import { vi } from 'vitest'
 
-// A second, which is the default, is short on a machine with much else to do.
+// The default of one second is too short on a busy machine.
 const { waitFor } = vi
 vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)

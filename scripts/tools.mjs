@@ -1,22 +1,22 @@
-// What the project's commands share. Plain JavaScript, since it runs before anything is installed.
+// Functions that the project's commands share. Plain JavaScript, since it runs before any package is installed.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 import { constants } from 'node:os'
 import { delimiter, join, resolve } from 'node:path'
 
-/** Runs a command to its end; a failure ends this one too. */
+/** Runs a command and waits for it. If it fails, exits with its code. */
 function run(command, args) {
   const { status } = spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] })
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Installs the packages unless they stand there as the lock file wants them. */
+/** Installs the packages unless they are as new as the lock file. */
 export function installPackages() {
   const installed = 'node_modules/.package-lock.json'
   const isCurrent = existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs
   if (isCurrent) return
   console.log('Installing packages…')
-  // Only errors: the packages that ask for a newer Node work with all versions named in the README.
+  // No warnings: packages that ask for a newer Node work with all versions named in the README.
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 
@@ -25,14 +25,14 @@ function findOnPath(names) {
   return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
 }
 
-/** The Chromium of this machine, if there is one. */
-export const knownChromium = () =>
+/** The path of an installed Chromium, if there is one. */
+export const findChromium = () =>
   process.env.CHROMIUM_PATH ||
   findOnPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chromium-headless-shell'])
 
-/** Sees to it that there is a Chromium for the tests: the system's package, else the test tool's own. */
+/** Installs a Chromium for the tests unless there is one: the system's package if possible, otherwise Playwright's own. */
 export function installChromium() {
-  if (knownChromium()) return
+  if (findChromium()) return
   console.log('Installing Chromium…')
   if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
@@ -40,20 +40,20 @@ export function installChromium() {
       spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8', env })
     const { stderr: updateErrors } = aptGet('update')
     const { stderr: installErrors } = aptGet('install', '-y', '--no-install-recommends', 'chromium')
-    if (knownChromium()) return
+    if (findChromium()) return
     console.error(`${updateErrors}${installErrors}`)
   }
   run('npx', ['playwright', 'install', 'chromium'])
 }
 
 /**
- * Runs a tool of the project and tells its exit code, and what it had to say unless that went to the screen already.
- * Whatever it has started ends with this process.
+ * Runs a tool of the project. Resolves with its exit code, and its output unless that was shown directly. The tool and its
+ * child processes end with this process.
  */
 export function start(tool, args, { env = {}, isShown = false } = {}) {
-  const output = isShown ? 'inherit' : 'pipe'
+  const outputMode = isShown ? 'inherit' : 'pipe'
   const child = spawn(tool, args, {
-    stdio: ['ignore', output, output],
+    stdio: ['ignore', outputMode, outputMode],
     env: { ...process.env, ...env, PATH: `${resolve('node_modules/.bin')}${delimiter}${process.env.PATH}` },
     detached: true,
   })
@@ -61,21 +61,24 @@ export function start(tool, args, { env = {}, isShown = false } = {}) {
     try {
       process.kill(-child.pid, 'SIGTERM')
     } catch {
-      // It has ended already.
+      // It has already ended.
     }
   }
   process.on('exit', end)
-  let said = ''
-  for (const stream of [child.stdout, child.stderr]) stream?.on('data', text => (said += text))
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', text => (output += text))
   return new Promise(done => {
     child.on('close', code => {
       process.off('exit', end)
-      done({ code: code ?? 1, said })
+      done({ code: code ?? 1, output })
     })
   })
 }
 
-/** Ends in order on every signal, so that what was started ends too. npm passes on only some, so its own end counts. */
+/**
+ * Exits properly on every signal, so that child processes end too. npm doesn't forward all signals, so this process also
+ * exits when npm has ended.
+ */
 export function endOnSignals() {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     process.on(signal, () => process.exit(128 + constants.signals[signal]))
