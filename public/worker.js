@@ -1,39 +1,39 @@
-// Keeps the app's own files, so that it opens without a network, lets `<video>` play from the media host, and shows
-// notifications. Requests to other hosts go past it.
+// Service worker of the app: caches its own files so that it opens without a network, lets `<video>` play from the media
+// host, and shows notifications. Requests to other hosts bypass it.
 
-/** Set by the build: what belongs to this version of the app. The development server has none. */
+/** Set by `files.js`, which the build creates: the files of this version. Undefined on the development server. */
 self.appVersion = undefined
 try {
   importScripts('/files.js')
 } catch {
-  // Then every file comes over the network.
+  // Without `files.js`, all files come over the network.
 }
 
 const videoPath = '/video'
 const cachePrefix = 'app-'
-/** A window that has long been open still asks for the files of its own version. */
-const mostVersions = 3
-const doneMark = '/complete'
-const signsPlace = '/signs'
-const filesAtOnce = 4
-/** As long as the page itself would wait for the cloud. */
-const tokenWithinMs = 60_000
+/** More than one version, because a window that stays open for long still requests the files of its own. */
+const maxVersions = 3
+const completeMarkPath = '/complete'
+const hashesPath = '/signs'
+const parallelDownloads = 4
+/** As long as the page itself would wait for the server. */
+const tokenTimeoutMs = 60_000
 
 self.addEventListener('install', event => {
-  // Where browsers know this, other hosts are asked without waking the worker.
-  const isElsewhere = { not: { urlPattern: `${self.location.origin}/*` } }
-  event.addRoutes?.({ condition: isElsewhere, source: 'network' })
+  // In browsers with static routing, requests to other hosts don't start the worker.
+  const isOtherHost = { not: { urlPattern: `${self.location.origin}/*` } }
+  event.addRoutes?.({ condition: isOtherHost, source: 'network' })
   self.skipWaiting()
-  if (self.appVersion) event.waitUntil(keepFiles(self.appVersion))
+  if (self.appVersion) event.waitUntil(cacheFiles(self.appVersion))
 })
 
-// The first video is wanted by a page that was there before the worker.
-self.addEventListener('activate', event => event.waitUntil(Promise.all([self.clients.claim(), dropOldVersions()])))
+// Takes control of open pages: the first video may be requested by a page that is older than the worker.
+self.addEventListener('activate', event => event.waitUntil(Promise.all([self.clients.claim(), deleteOldVersions()])))
 self.addEventListener('message', event => {
   const { notification } = event.data
   if (notification) event.waitUntil(showNotification(notification))
-  else if (event.data === 'opened') handOver(event.source)
-  else event.waitUntil(event.data === 'keep the rest' ? keepRest(self.appVersion) : self.clients.claim())
+  else if (event.data === 'opened') sendPendingLink(event.source)
+  else event.waitUntil(event.data === 'keep the rest' ? cacheLaterFiles(self.appVersion) : self.clients.claim())
 })
 
 self.addEventListener('push', event => event.waitUntil(showPush(event)))
@@ -46,107 +46,116 @@ self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname, searchParams } = new URL(request.url)
   if (origin !== self.location.origin || request.method !== 'GET') return
-  // First of all: what another host sends must never open as a page of ours.
+  // Navigations come first: content from another host must never open as a page of the app.
   if (request.mode === 'navigate') event.respondWith(openApp(request))
   else if (pathname === videoPath) event.respondWith(play(event, searchParams.get('source') ?? ''))
   else if (pathname.startsWith('/assets/') || pathname === '/icon.svg') event.respondWith(findFile(request))
 })
 
 /**
- * A version counts only when all of it has arrived, which its mark says. Until then the last one is opened. Only what has
- * changed since then travels.
+ * Caches the files of a version, and marks it as complete when all of them have arrived. Until then the previous version is
+ * opened. Only changed files are downloaded.
  */
-async function keepFiles({ name, files }) {
+async function cacheFiles({ name, files }) {
   const cache = await caches.open(cachePrefix + name)
-  const keep = await prepareKeeping(cache, files)
-  const left = Object.keys(files).values()
-  const keepOneByOne = async () => {
-    for (const file of left) await keep(file, { cache: 'no-cache', priority: 'low' })
+  const cacheFile = await prepareCaching(cache, files)
+  const remaining = Object.keys(files).values()
+  const cacheOneByOne = async () => {
+    for (const file of remaining) await cacheFile(file, { cache: 'no-cache', priority: 'low' })
   }
-  // All at once would stand in the way of the page that the user opens meanwhile.
-  await Promise.all(Array.from({ length: filesAtOnce }, keepOneByOne))
-  await cache.put(doneMark, new Response(String(Date.now())))
+  // Not all at once: that would slow down the page that the user opens meanwhile.
+  await Promise.all(Array.from({ length: parallelDownloads }, cacheOneByOne))
+  await cache.put(completeMarkPath, new Response(String(Date.now())))
 }
 
-/** What is large, such as the map: outdoors it is wanted for the first time where nothing can be fetched. */
-async function keepRest({ name, files, later } = { later: {} }) {
+/**
+ * Caches large files, such as those of the map, before they are needed: their first use may be outdoors without a
+ * connection.
+ */
+async function cacheLaterFiles({ name, files, later } = { later: {} }) {
   const cache = await caches.open(cachePrefix + name)
-  const keep = await prepareKeeping(cache, { ...files, ...later })
+  const cacheFile = await prepareCaching(cache, { ...files, ...later })
   for (const file of Object.keys(later)) {
-    // One after the other, and behind whatever the user waits for.
-    if (!(await cache.match(file))) await keep(file, { priority: 'low' })
+    // One after the other and with low priority, so that they don't delay requests that the user waits for.
+    if (!(await cache.match(file))) await cacheFile(file, { priority: 'low' })
   }
 }
 
-/** Files have a sign of their content: where another version has the same, it is taken from there. */
-async function prepareKeeping(cache, signs) {
-  const known = new Map()
+/**
+ * Resolves with a function that caches one file. If any cached version has a file with the same hash, it is copied from
+ * there.
+ */
+async function prepareCaching(cache, hashes) {
+  const fileByHash = new Map()
   for (const name of await caches.keys()) {
-    const others = name.startsWith(cachePrefix) && (await (await caches.open(name)).match(signsPlace))
-    for (const [file, sign] of others ? Object.entries(await others.json()) : []) if (sign) known.set(sign, file)
+    const stored = name.startsWith(cachePrefix) && (await (await caches.open(name)).match(hashesPath))
+    for (const [file, hash] of stored ? Object.entries(await stored.json()) : []) if (hash) fileByHash.set(hash, file)
   }
-  await cache.put(signsPlace, Response.json(signs))
+  await cache.put(hashesPath, Response.json(hashes))
   return async (file, options) => {
-    const same = known.get(signs[file])
-    const kept = same && (await caches.match(same))
-    // Made anew it forgets its address: by that one it would call the files of the other version.
-    const answer = kept ? new Response(kept.body, kept) : await fetch(file, options)
-    if (!answer.ok) throw new Error(`${file}: ${answer.status}`)
-    await cache.put(file, answer)
+    const identicalFile = fileByHash.get(hashes[file])
+    const copy = identicalFile && (await caches.match(identicalFile))
+    // A new response has no URL. With the old one, a script's relative imports would load the other version's files.
+    const response = copy ? new Response(copy.body, copy) : await fetch(file, options)
+    if (!response.ok) throw new Error(`${file}: ${response.status}`)
+    await cache.put(file, response)
   }
 }
 
-/** The complete ones, the newest first. */
+/** The completely cached versions, newest first. */
 async function completeVersions() {
   const versions = []
   for (const name of await caches.keys()) {
     if (!name.startsWith(cachePrefix)) continue
     const cache = await caches.open(name)
-    const mark = await cache.match(doneMark)
+    const mark = await cache.match(completeMarkPath)
     if (mark) versions.push({ name, cache, since: Number(await mark.text()) })
   }
   return versions.sort((a, b) => b.since - a.since)
 }
 
-async function dropOldVersions() {
-  const kept = new Set((await completeVersions()).slice(0, mostVersions).map(({ name }) => name))
-  const names = (await caches.keys()).filter(name => name.startsWith(cachePrefix) && !kept.has(name))
+async function deleteOldVersions() {
+  const recent = new Set((await completeVersions()).slice(0, maxVersions).map(({ name }) => name))
+  const names = (await caches.keys()).filter(name => name.startsWith(cachePrefix) && !recent.has(name))
   await Promise.all(names.map(name => caches.delete(name)))
 }
 
-/** Links into the app open it as well. */
+/** Opens the newest cached version, also for links into the app. */
 async function openApp(request) {
   const { pathname } = new URL(request.url)
   const [newest] = pathname === '/' || pathname.startsWith('/open-app') ? await completeVersions() : []
   return (await newest?.cache.match('/')) ?? fetch(request)
 }
 
-/** What wasn't fetched ahead stays once it was needed. */
+/** Returns a file from the cache. Files that weren't cached ahead are cached on first use. */
 async function findFile(request) {
-  const known = await caches.match(request.url)
-  if (known) return known
-  const answer = await fetch(request)
-  const [newest] = answer.status === 200 ? await completeVersions() : []
-  if (newest) await newest.cache.put(request.url, answer.clone()).catch(() => {})
-  return answer
+  const cached = await caches.match(request.url)
+  if (cached) return cached
+  const response = await fetch(request)
+  const [newest] = response.status === 200 ? await completeVersions() : []
+  if (newest) await newest.cache.put(request.url, response.clone()).catch(() => {})
+  return response
 }
 
 async function play({ clientId, request }, source) {
   const client = await self.clients.get(clientId)
   if (!client) return new Response(null, { status: 403 })
   const token = await askForToken(client, { source })
-  const answer = await load(source, token, request)
-  if (answer.status !== 401 && answer.status !== 403) return answer
+  const response = await load(source, token, request)
+  if (response.status !== 401 && response.status !== 403) return response
   return load(source, await askForToken(client, { source, refused: token }), request)
 }
 
-/** The worker keeps no token: the page knows the present one, and which addresses may see it. It may also have gone. */
-function askForToken(client, question) {
+/**
+ * Asks the page for the access token, since the worker stores none. The page knows the current token and which URLs may
+ * receive it. Resolves with undefined if the page doesn't respond in time, for example because it was closed.
+ */
+function askForToken(client, message) {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => resolve(data)
-    client.postMessage(question, [port2])
-    setTimeout(resolve, tokenWithinMs)
+    client.postMessage(message, [port2])
+    setTimeout(resolve, tokenTimeoutMs)
   })
 }
 
@@ -156,13 +165,13 @@ function load(source, token, { headers, signal }) {
   return fetch(source, { headers: { authorization: `Bearer ${token}`, ...(range ? { range } : {}) }, signal })
 }
 
-/** Browsers want to see something for each push, whatever came. */
+/** Browsers require a notification for each push message, whatever its format. */
 function readPush(data) {
   try {
     const { title, body, link } = data.json()
     if (typeof title === 'string') return { title, body, link }
   } catch {
-    // Words alone.
+    // The message is plain text.
   }
   return { title: 'Quarrow Cam', body: data?.text() ?? '' }
 }
@@ -172,32 +181,35 @@ async function showPush({ data }) {
   await showNotification(readPush(data))
 }
 
-/** Also for open windows, which may all have heard of it: one replaces the other. Without the user's leave nothing shows. */
+/**
+ * Several open windows may request the same notification: with the same tag, one replaces the other. Shows nothing if the
+ * user hasn't allowed notifications.
+ */
 async function showNotification({ title, body = '', link }) {
   const tag = link ?? `${title} ${body}`
   await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag }).catch(() => {})
 }
 
-/** Where the tapped notification leads, until the app that it has opened asks for it. */
-let waitingLink
+/** The link of a tapped notification, until the window that was opened for it asks for the link. */
+let pendingLink
 
 /**
- * The app that is open already shows it, and only one of them: the one that the user has looked at last. A closed one is
- * opened without the link: an address that any page can open must start nothing.
+ * Sends the link to the open window that was used last. If there is none, opens the app without the link in its URL: a URL
+ * that any website can open must not trigger anything.
  */
 async function openLink(link) {
   const [page] = await openPages()
   if (!page) {
-    waitingLink = link
+    pendingLink = link
     return self.clients.openWindow('/')
   }
   if (link) page.postMessage({ link })
   await page.focus().catch(() => {})
 }
 
-function handOver(page) {
-  if (waitingLink) page.postMessage({ link: waitingLink })
-  waitingLink = undefined
+function sendPendingLink(page) {
+  if (pendingLink) page.postMessage({ link: pendingLink })
+  pendingLink = undefined
 }
 
 const openPages = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true })
