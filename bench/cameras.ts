@@ -1,32 +1,32 @@
 import { drag } from '../e2e/fingers'
-import { type Line, openPhone, type Phone, type Stand, signIn } from './phone'
+import { type BenchSetup, type NetworkQuality, openPhone, type Phone, signIn } from './phone'
 import { median, ms, print, printHeading, tasks } from './report'
 
 const rounds = 5
 const flicks = 16
 const flickPx = 400
 
-/** How soon the list of sixty devices is there when the app opens again, and how it scrolls under a finger. */
-export async function benchCameras(stand: Stand): Promise<void> {
-  const phone = await openPhone(stand)
-  await signIn(phone, stand)
+/** Measures how soon the list of sixty devices appears when the app is reopened, and how smoothly it scrolls. */
+export async function benchCameras(setup: BenchSetup): Promise<void> {
+  const phone = await openPhone(setup)
+  await signIn(phone, setup)
   await phone.page.waitForTimeout(3000)
   await phone.takeLongTasks()
-  await flickThrough(phone)
+  await scrollThrough(phone)
   const longTasks = await phone.takeLongTasks()
 
-  await waitUntilAppKept(phone)
+  await waitUntilAppCached(phone)
   await phone.page.context().addInitScript(watchFirstCard)
-  const good = await startAgain(phone, stand, 'good')
-  const slow = await startAgain(phone, stand, 'slow')
-  printHeading('Cameras', 'good line', 'slow line')
-  print('first card when the app opens again', ms(good), ms(slow))
-  print('main thread held up while scrolling', tasks(longTasks))
+  const good = await measureReopening(phone, setup, 'good')
+  const slow = await measureReopening(phone, setup, 'slow')
+  printHeading('Cameras', 'good network', 'slow network')
+  print('first card after reopening the app', ms(good), ms(slow))
+  print('main thread blocked while scrolling', tasks(longTasks))
   await phone.page.context().close()
 }
 
-/** Down the list and up again, without pulling at its top: that would load everything anew. */
-export async function flickThrough({ page }: Phone): Promise<void> {
+/** Scrolls down the list and up again, but not past its top: pulling there would reload everything. */
+export async function scrollThrough({ page }: Phone): Promise<void> {
   const list = page.getByTestId('camerasPage-list-container')
   const flick = async (fromPx: number, byPx: number) => {
     await drag(page, [195, fromPx], [0, byPx])
@@ -37,34 +37,35 @@ export async function flickThrough({ page }: Phone): Promise<void> {
   for (let times = 0; times < flicks && (await isFarDown()); times++) await flick(250, flickPx)
 }
 
-/** From then on the app's files come from its worker, as they do for everybody who opens it once more. */
-const waitUntilAppKept = ({ page }: Phone) =>
+/** Waits until the service worker has cached the app, as it has for everybody who reopens it. */
+const waitUntilAppCached = ({ page }: Phone) =>
   page.waitForFunction(async () => (await caches.match('/complete')) !== undefined, undefined, {
     polling: 500,
     timeout: 180_000,
   })
 
-async function startAgain(phone: Phone, { app }: Stand, line: Line): Promise<number> {
+async function measureReopening(phone: Phone, { app }: BenchSetup, quality: NetworkQuality): Promise<number> {
   const starts: number[] = []
   for (let round = 0; round < rounds; round++) {
-    // In the same window the browser would still have all files in its memory.
-    const { page, use } = await phone.closeApp()
-    await use(line)
+    // Opens a new window: the same one would still have all files in memory.
+    const { page, setNetwork } = await phone.closeApp()
+    await setNetwork(quality)
     await page.goto(app.url, { waitUntil: 'commit' })
-    const seen = await page.waitForFunction(() => (globalThis as { firstCardMs?: number }).firstCardMs)
-    starts.push((await seen.jsonValue()) ?? 0)
+    const result = await page.waitForFunction(() => (globalThis as { firstCardMs?: number }).firstCardMs)
+    starts.push((await result.jsonValue()) ?? 0)
     await page.waitForTimeout(1500)
     await page.close()
   }
   return median(starts)
 }
 
-/** Runs in the page: what this side sees comes late when the processor is slow. */
+/** Runs in the page: measured from outside, the times would be too long on a slow processor. */
 function watchFirstCard(): void {
-  const look = () => {
+  const checkFrame = () => {
     const isCovered = document.getElementById('launch') !== null
-    if (isCovered || !document.querySelector('[data-testid^="deviceList_device_card"]')) requestAnimationFrame(look)
+    if (isCovered || !document.querySelector('[data-testid^="deviceList_device_card"]'))
+      requestAnimationFrame(checkFrame)
     else requestAnimationFrame(() => Object.assign(globalThis, { firstCardMs: performance.now() }))
   }
-  requestAnimationFrame(look)
+  requestAnimationFrame(checkFrame)
 }

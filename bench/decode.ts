@@ -1,19 +1,19 @@
 import type { DecodeTimes } from './decode_page/decode'
-import { openPhone, type Stand } from './phone'
+import { type BenchSetup, openPhone } from './phone'
 import { median, ms, print, printHeading } from './report'
 
 const rounds = 7
 
-/** A page of its own for each round: at a start nothing is warm. */
-export async function benchDecode(stand: Stand): Promise<void> {
-  const all: DecodeTimes[] = []
+/** Uses a new page for each round: when the app starts, its code isn't optimized yet either. */
+export async function benchDecode(setup: BenchSetup): Promise<void> {
+  const times: DecodeTimes[] = []
   for (let round = 0; round < rounds; round++) {
-    const { page } = await openPhone(stand)
-    await page.goto(stand.decodePage.url)
-    all.push(await page.evaluate(() => (globalThis as unknown as { measure: () => DecodeTimes }).measure()))
+    const { page } = await openPhone(setup)
+    await page.goto(setup.decodePage.url)
+    times.push(await page.evaluate(() => (globalThis as unknown as { measure: () => DecodeTimes }).measure()))
     await page.context().close()
   }
   printHeading('Sixty devices')
-  print('made from the cloud’s answers', ms(median(all.map(({ fromCloudMs }) => fromCloudMs))))
-  print('made from what the phone keeps', ms(median(all.map(({ fromStoreMs }) => fromStoreMs))))
+  print('parsed from server responses', ms(median(times.map(({ fromCloudMs }) => fromCloudMs))))
+  print('parsed from the phone’s storage', ms(median(times.map(({ fromStoreMs }) => fromStoreMs))))
 }

@@ -1,13 +1,13 @@
-import { openPhone, type Phone, type Stand, signIn } from './phone'
+import { type BenchSetup, openPhone, type Phone, signIn } from './phone'
 import { mib, percent, print, printHeading, tasks } from './report'
 
 const tile = '[data-testid^="gallery_page_media_item|"]'
 
-/** Someone looks through a year of pictures with a quick thumb. */
-export async function benchGallery(stand: Stand): Promise<void> {
-  const phone = await openPhone(stand)
+/** Measures quick scrolling through a year of photos. */
+export async function benchGallery(setup: BenchSetup): Promise<void> {
+  const phone = await openPhone(setup)
   const { page } = phone
-  await signIn(phone, stand)
+  await signIn(phone, setup)
   await page.getByTestId('gallery_tab').tap()
   await page.locator(`${tile} img`).first().waitFor()
   await page.waitForTimeout(1000)
@@ -21,42 +21,42 @@ export async function benchGallery(stand: Stand): Promise<void> {
   const { all, empty, blank } = await page.evaluate(() => (globalThis as unknown as { frames: Frames }).frames)
   const heapAfter5000 = await heapBytes(phone)
 
-  printHeading('Gallery, 4,500 pictures scrolled past at 4,000 px/s')
-  print('main thread held up', tasks(longTasks))
-  print('frames with empty places', percent(empty / all))
-  print('frames with pictures still to come', percent(blank / all))
-  print('JavaScript memory after 5,000 pictures', mib(heapAfter5000))
+  printHeading('Gallery, 4,500 items scrolled past at 4,000 px/s')
+  print('main thread blocked', tasks(longTasks))
+  print('frames with missing tiles', percent(empty / all))
+  print('frames with images still loading', percent(blank / all))
+  print('JavaScript memory after 5,000 items', mib(heapAfter5000))
   print('  more than after 500', mib(heapAfter5000 - heapAfter500))
   await page.context().close()
 }
 
 interface Frames {
   all: number
-  /** There is nothing yet where a photo belongs. */
+  /** Frames in which a tile was missing. */
   empty: number
-  /** There is a place for it, but its picture isn't drawn. */
+  /** Frames in which the image of a tile wasn't loaded. */
   blank: number
 }
 
-/** Runs in the page and looks at nine places of each frame. */
+/** Runs in the page and checks nine points in each frame. */
 function watchFrames(): void {
   const frames: Frames = { all: 0, empty: 0, blank: 0 }
   Object.assign(globalThis, { frames })
-  // What the grid draws where its tiles are still missing.
-  const emptyPlace = '[class*="frames"], [class*="free"]'
-  if (!document.querySelector(emptyPlace)) throw new Error('The gallery draws its empty places in another way')
-  const look = () => {
-    const seen = [180, 420, 660].flatMap(y => [70, 195, 320].map(x => document.elementFromPoint(x, y)))
-    const pictures = seen.flatMap(place => place?.closest('[data-testid^="gallery_page_media_item|"]') ?? [])
+  // The grid's placeholders for missing tiles.
+  const placeholder = '[class*="frames"], [class*="free"]'
+  if (!document.querySelector(placeholder)) throw new Error('The selector of the gallery’s placeholders is outdated')
+  const checkFrame = () => {
+    const elements = [180, 420, 660].flatMap(y => [70, 195, 320].map(x => document.elementFromPoint(x, y)))
+    const visibleTiles = elements.flatMap(place => place?.closest('[data-testid^="gallery_page_media_item|"]') ?? [])
     frames.all++
-    if (seen.some(place => place?.matches(emptyPlace))) frames.empty++
-    if (pictures.some(tile => !tile.querySelector('img')?.complete)) frames.blank++
-    requestAnimationFrame(look)
+    if (elements.some(place => place?.matches(placeholder))) frames.empty++
+    if (visibleTiles.some(tile => !tile.querySelector('img')?.complete)) frames.blank++
+    requestAnimationFrame(checkFrame)
   }
-  requestAnimationFrame(look)
+  requestAnimationFrame(checkFrame)
 }
 
-/** Scrolls as fast as a thumb flicks, until so many tiles have passed, three in a row. */
+/** Scrolls at the speed of a flick, past the given number of tiles, three in a row. */
 async function scrollTo({ page, cdp }: Phone, tiles: number): Promise<void> {
   const heightPx = await page
     .locator(tile)
@@ -70,12 +70,12 @@ async function scrollTo({ page, cdp }: Phone, tiles: number): Promise<void> {
       y: 500,
       yDistance: -6000,
       speed: 4000,
-      // Touches made this way don't scroll without a screen.
+      // Synthesized touch gestures don't scroll in a headless browser.
       gestureSourceType: 'mouse',
     })
-    const formerPx = px
+    const previousPx = px
     px = await scroller.evaluate(list => list.scrollTop)
-    if (px <= formerPx) throw new Error(`The gallery stands still at ${px} px`)
+    if (px <= previousPx) throw new Error(`The gallery stopped scrolling at ${px} px`)
   }
 }
 

@@ -16,13 +16,11 @@ const types: Readonly<Record<string, string>> = {
 
 export interface Host {
   readonly url: string
-  /** Compressed bytes of script that were sent since the last call. */
+  /** Returns the compressed size of the scripts that were sent since the last call. */
   takeScriptBytes(): number
 }
 
-/**
- * Serves a build as the README asks of its host; compressed besides, and all files over one connection, as good ones do.
- */
+/** Serves a build as README.md requires of a host, with compression and HTTP/2 like any good host. */
 export async function serveFolder(folder: string): Promise<Host> {
   const files = new Map<string, { readonly body: Buffer; readonly headers: Record<string, string> }>()
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {

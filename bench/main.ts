@@ -1,4 +1,4 @@
-// Prints how the built app feels on an old phone. Every figure comes from a real browser.
+// Measures how the built app performs on a simulated old phone, in a real browser.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, loadavg, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -25,7 +25,7 @@ const benches = {
 }
 
 /** Builds a page and serves it. */
-async function open(root: string) {
+async function buildAndServe(root: string) {
   const outDir = mkdtempSync(join(tmpdir(), 'bench_'))
   process.on('exit', () => rmSync(outDir, { recursive: true }))
   await build({ root, build: { outDir, emptyOutDir: true }, logLevel: 'error' })
@@ -33,18 +33,21 @@ async function open(root: string) {
 }
 
 const isBusy = (loadavg()[0] ?? 0) > availableParallelism() / 2
-const only = process.argv[2] ?? ''
-const chosen = Object.entries(benches).filter(([name]) => name.startsWith(only))
-if (chosen.length === 0) throw new Error(`There is no part “${only}”, only ${Object.keys(benches).join(', ')}`)
+const namePrefix = process.argv[2] ?? ''
+const selected = Object.entries(benches).filter(([name]) => name.startsWith(namePrefix))
+if (selected.length === 0)
+  throw new Error(`Unknown benchmark “${namePrefix}”. Available: ${Object.keys(benches).join(', ')}`)
 const [cloud, app, decodePage, kit] = await Promise.all([
   startCloud(),
-  open('.'),
-  open('bench/decode_page'),
-  open('kit'),
+  buildAndServe('.'),
+  buildAndServe('bench/decode_page'),
+  buildAndServe('kit'),
 ])
 const browser = await startBrowser()
-console.log('Processor slowed 4 times. Slow line: 300 ms latency, 200 KB/s. Of several rounds the middle one.')
-for (const [, bench] of chosen) await bench({ browser, cloud, app, decodePage, kit })
-if (isBusy) console.log('\nThis machine has much else to do: on a quiet one the times are shorter.')
+console.log(
+  'Processor slowed down 4 times. Slow network: 300 ms latency, 200 KB/s. Times are medians of several rounds.',
+)
+for (const [, bench] of selected) await bench({ browser, cloud, app, decodePage, kit })
+if (isBusy) console.log('\nThis machine is busy: on an idle one the times are shorter.')
 await browser.close()
 process.exit()

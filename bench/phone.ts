@@ -4,15 +4,15 @@ import { accounts, password } from '../local_cloud/accounts'
 import type { LocalCloud } from '../local_cloud/start_cloud'
 import type { Host } from './host'
 
-export type Line = 'good' | 'slow'
+export type NetworkQuality = 'good' | 'slow'
 
-/** One bar of signal. */
-const slowLine = { offline: false, latency: 300, downloadThroughput: 200 * 1024, uploadThroughput: 50 * 1024 }
-/** Times that an old phone is slower than this machine. */
+/** A weak mobile connection. */
+const slowNetwork = { offline: false, latency: 300, downloadThroughput: 200 * 1024, uploadThroughput: 50 * 1024 }
+/** How many times slower an old phone is than this machine. */
 const slowdown = 4
 
-/** What a bench needs. */
-export interface Stand {
+/** What all benchmarks share. */
+export interface BenchSetup {
   readonly browser: Browser
   readonly cloud: LocalCloud
   readonly app: Host
@@ -20,25 +20,28 @@ export interface Stand {
   readonly kit: Host
 }
 
-/** A page of phone size on an old phone. */
+/** A page on a simulated old phone. */
 export interface Phone {
   readonly page: Page
   readonly cdp: CDPSession
-  /** Puts the phone on another line. */
-  use(line: Line): Promise<void>
-  /** What has held up the main thread for over 50 ms since the last call, pauses to collect garbage too, in ms. */
+  /** Simulates a good or a slow network. */
+  setNetwork(quality: NetworkQuality): Promise<void>
+  /**
+   * Returns how long each task blocked the main thread, in ms: tasks of over 50 ms since the last call, including garbage
+   * collection.
+   */
   takeLongTasks(): Promise<number[]>
-  /** The same phone with nothing of the app in its memory. */
+  /** Closes the page and opens an empty one with the same storage. */
   closeApp(): Promise<Phone>
 }
 
-/** The benches' host proves nothing to the browser. */
+/** Ignores certificate errors: the benchmarks' host has a self-signed certificate. */
 export function startBrowser(): Promise<Browser> {
   const { args = [] } = chromiumOptions
   return chromium.launch({ ...chromiumOptions, args: [...args, '--ignore-certificate-errors'] })
 }
 
-export async function openPhone({ browser, cloud, app }: Stand): Promise<Phone> {
+export async function openPhone({ browser, cloud, app }: BenchSetup): Promise<Phone> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
@@ -46,7 +49,7 @@ export async function openPhone({ browser, cloud, app }: Stand): Promise<Phone> 
     isMobile: true,
     storageState: knowingNews(app.url),
   })
-  // The benches' own loader wraps functions with it, also those that run in the page.
+  // The benchmarks' TypeScript loader wraps functions in `__name`, also those that run in the page.
   await context.addInitScript('globalThis.__name = value => value')
   await context.addInitScript(({ url, mediaUrl }) => {
     const longTasks: number[] = []
@@ -65,9 +68,9 @@ async function openIn(context: BrowserContext): Promise<Phone> {
   return {
     page,
     cdp,
-    use: async line => {
-      const usual = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: -1 }
-      await cdp.send('Network.emulateNetworkConditions', line === 'slow' ? slowLine : usual)
+    setNetwork: async quality => {
+      const normalNetwork = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: -1 }
+      await cdp.send('Network.emulateNetworkConditions', quality === 'slow' ? slowNetwork : normalNetwork)
     },
     takeLongTasks: () => page.evaluate(() => (globalThis as unknown as { longTasks: number[] }).longTasks.splice(0)),
     closeApp: async () => {
@@ -78,7 +81,7 @@ async function openIn(context: BrowserContext): Promise<Phone> {
 }
 
 /** Signs in to the account with sixty devices. */
-export async function signIn({ page }: Phone, { app }: Stand): Promise<void> {
+export async function signIn({ page }: Phone, { app }: BenchSetup): Promise<void> {
   await page.goto(app.url)
   await page.getByTestId('login-button').tap()
   await page.getByLabel('Email').fill(accounts.ranch.email)

@@ -9,7 +9,7 @@ export const kib = (bytes: number) => `${number(bytes / 1024)} KiB`
 export const mib = (bytes: number) => `${number(bytes / 1024 ** 2)} MiB`
 export const percent = (part: number) => `${number(part * 100)} %  `
 
-/** One line of a part, its figures below each other. */
+/** Prints a row with its numbers in columns. */
 export function print(what: string, ...figures: readonly string[]): void {
   console.log(`  ${what.padEnd(44)}${figures.map(figure => figure.padStart(14)).join('')}`.trimEnd())
 }
@@ -18,6 +18,6 @@ export function printHeading(part: string, ...columns: readonly string[]): void 
   console.log(`\n${part.padEnd(46)}${columns.map(column => column.padStart(13)).join(' ')}`.trimEnd())
 }
 
-/** Tasks that held up the main thread for over 50 ms each. */
+/** Describes tasks that blocked the main thread for over 50 ms each. */
 export const tasks = (durationsMs: readonly number[]) =>
   durationsMs.length === 0 ? 'never' : `${durationsMs.length} times, up to ${ms(Math.max(...durationsMs))}`

@@ -1,15 +1,15 @@
 import { drag } from '../e2e/fingers'
-import { openPhone, type Phone, type Stand, signIn } from './phone'
+import { type BenchSetup, openPhone, type Phone, signIn } from './phone'
 import { print, printHeading, tasks } from './report'
 
 const swipes = 8
 
-/** How the charts of a weather station turn under a finger, by day and by longer periods. */
-export async function benchStation(stand: Stand): Promise<void> {
-  const phone = await openPhone(stand)
-  await signIn(phone, stand)
+/** Measures swiping through the charts of a weather station, by day and by longer periods. */
+export async function benchStation(setup: BenchSetup): Promise<void> {
+  const phone = await openPhone(setup)
+  await signIn(phone, setup)
   await openStation(phone)
-  printHeading('Weather station', 'main thread held up')
+  printHeading('Weather station', 'main thread blocked')
   for (const period of ['Day', 'Week', 'Month', '3 months']) {
     await phone.page.getByRole('radio', { name: period, exact: true }).check({ force: true })
     await phone.page.waitForTimeout(4000)

@@ -11,11 +11,14 @@ export interface DecodeTimes {
   readonly fromStoreMs: number
 }
 
-/** What the first screen waits for besides the line and the disk: a large account's devices, made from their texts. */
+/**
+ * Measures the part of the first page's loading time that is neither network nor storage: parsing the devices of a large
+ * account.
+ */
 function measure(): DecodeTimes {
-  const answers = cloudAnswers(60)
+  const responses = createCloudResponses(60)
   const startMs = performance.now()
-  const cameras = decode(answers)
+  const cameras = decode(responses)
   const decodedMs = performance.now()
   const stored = cameras.map(camera => JSON.stringify(cameraToStore(camera)))
   const storedMs = performance.now()
@@ -25,14 +28,14 @@ function measure(): DecodeTimes {
 
 Object.assign(globalThis, { measure })
 
-function decode(answers: ReturnType<typeof cloudAnswers>): AppCameraModel[] {
-  const devices = z.parse(listOf(CameraModel, 'device'), JSON.parse(answers.devices))
-  const { cameraStatuses } = z.parse(DeviceStatusesModel, JSON.parse(answers.statuses))
-  const plans = z.parse(listOf(CameraPlanModel, 'plan'), JSON.parse(answers.plans))
+function decode(responses: ReturnType<typeof createCloudResponses>): AppCameraModel[] {
+  const devices = z.parse(listOf(CameraModel, 'device'), JSON.parse(responses.devices))
+  const { cameraStatuses } = z.parse(DeviceStatusesModel, JSON.parse(responses.statuses))
+  const plans = z.parse(listOf(CameraPlanModel, 'plan'), JSON.parse(responses.plans))
   return devices.map((device, at) => fromCameraModel(device, { status: cameraStatuses[at], subscription: plans[at] }))
 }
 
-function cloudAnswers(count: number) {
+function createCloudResponses(count: number) {
   const numbers = Array.from({ length: count }, (_, at) => 860_000_000_000_000 + at)
   return {
     devices: JSON.stringify(numbers.map(device)),
