@@ -1,5 +1,5 @@
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test'
-import { chromiumOptions, knowingNews } from '../e2e/chromium'
+import { chromiumOptions, storageAfterNews } from '../e2e/chromium'
 import { accounts, password } from '../local_cloud/accounts'
 import type { LocalCloud } from '../local_cloud/start_cloud'
 import type { Host } from './host'
@@ -47,7 +47,7 @@ export async function openPhone({ browser, cloud, app }: BenchSetup): Promise<Ph
     deviceScaleFactor: 2,
     hasTouch: true,
     isMobile: true,
-    storageState: knowingNews(app.url),
+    storageState: storageAfterNews(app.url),
   })
   // The benchmarks' TypeScript loader wraps functions in `__name`, also those that run in the page.
   await context.addInitScript('globalThis.__name = value => value')

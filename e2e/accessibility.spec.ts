@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
-// What a checker finds on the screens that there were first. Newer features call `expectAccessible` in their own journeys.
+// Accessibility of the app's first pages. Newer features call `expectAccessible` in their own tests.
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 
-// The checker looks at every element of every screen, twice.
+// Slow, because axe checks every element of every screen at two text sizes.
 test.beforeEach(() => test.slow())
 
 async function closeDialog(page: Page): Promise<void> {
@@ -14,7 +14,7 @@ async function closeDialog(page: Page): Promise<void> {
   await expect(page.getByRole('dialog')).toHaveCount(0)
 }
 
-test('signing in', async ({ page }) => {
+test('the sign-in pages are accessible', async ({ page }) => {
   await openApp(page)
   await expectAccessible(page)
   await page.getByTestId('login-button').tap()
@@ -24,7 +24,7 @@ test('signing in', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('cameras, their groups and settings', async ({ page }) => {
+test('the cameras, their groups and settings are accessible', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_expand|Creek Crossing').tap()
   await expectAccessible(page)
@@ -48,7 +48,7 @@ test('cameras, their groups and settings', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
+test('the gallery, its filter, photos, videos and deleted photos are accessible', async ({ page }) => {
   await cloud.setFlag('deleted_media', true)
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').tap()
@@ -61,8 +61,8 @@ test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
   await expectAccessible(page)
   await page.goBack()
   for (const kind of ['hasNot', 'has'] as const) {
-    const some = tiles(page).filter({ [kind]: page.getByTestId('gallery_video_playicon') })
-    await some.first().getByRole('button').first().tap()
+    const matchingTiles = tiles(page).filter({ [kind]: page.getByTestId('gallery_video_playicon') })
+    await matchingTiles.first().getByRole('button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
     await expectAccessible(page)
     await page.getByTestId('mediaDetails_more').tap()
@@ -85,7 +85,7 @@ test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('map and account', async ({ page }) => {
+test('the map and the account are accessible', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByTestId('camera_map_tab').tap()
   await page.getByTestId('cameraMap_layers_btn').waitFor()
@@ -101,10 +101,10 @@ test('map and account', async ({ page }) => {
   await expectAccessible(page)
 })
 
-for (const cardAsked of ['first', 'last']) {
-  test(`plans and what they cost, the card asked for ${cardAsked}`, async ({ page }) => {
-    const isOlder = cardAsked === 'first'
-    await cloud.setFlag('new_subscription_onboarding_flow', !isOlder)
+for (const cardStep of ['first', 'last']) {
+  test(`the plans and the receipt are accessible when the card is requested ${cardStep}`, async ({ page }) => {
+    const isCardFirst = cardStep === 'first'
+    await cloud.setFlag('new_subscription_onboarding_flow', !isCardFirst)
     await cloud.setWallet(accounts.ranch, ['4471'])
     await signIn(page, accounts.ranch)
     await page.getByTestId('profile_tab').tap()
@@ -118,7 +118,7 @@ for (const cardAsked of ['first', 'last']) {
     await change.tap()
     await page.getByRole('radio', { checked: false }).first().check()
     await expectAccessible(page)
-    if (isOlder) {
+    if (isCardFirst) {
       await page.getByRole('button', { name: /^What .* includes$/ }).tap()
       await page.getByRole('definition').first().waitFor()
       await expectAccessible(page)

@@ -2,36 +2,41 @@ import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { expect } from './app'
 
-/** How large people set their text, in percent. */
+/** Text sizes that people use, in percent. */
 const textSizes = [100, 190]
 
 /**
- * What a checker finds on the screen as it is, at the usual text size and at the largest: names, roles, contrast, order
- * of headings. Every feature calls this for its pages and dialogs, each in the state that users mostly see, in a journey
- * of its own: `test('… are sound by ear', …)`.
+ * Checks the visible screen with axe, at the normal text size and at a very large one: names, roles, contrast, order of
+ * headings. Every feature calls this for its pages and dialogs, each in its most common state, in end-to-end tests of its
+ * own whose titles end with “accessible”.
  */
 export async function expectAccessible(page: Page): Promise<void> {
-  await page.evaluate(settle)
+  await page.evaluate(waitForAnimations)
   for (const size of textSizes) {
     await page.evaluate(size => {
       document.documentElement.style.fontSize = `${size}%`
     }, size)
     const checker = new AxeBuilder({ page }).options({ resultTypes: ['violations'] })
-    // Only what several frames have found is put together on a page of its own.
+    // Only pages with frames need the standard mode, which merges the results on an additional page.
     checker.setLegacyMode(page.frames().length === 1)
     const { violations } = await checker.analyze()
-    const found = violations.flatMap(({ id, help, nodes }) =>
+    const allViolations = violations.flatMap(({ id, help, nodes }) =>
       nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
     )
-    // An open menu belongs to its button, wherever it stands in the page.
-    const faults = found.filter(({ id, html }) => !(id === 'region' && html.includes('role="menu"')))
-    expect.soft(faults, `“${await page.title()}” at ${size} %`).toEqual([])
+    // An open menu belongs to its button, so it needn't be inside a landmark.
+    const violationsToReport = allViolations.filter(
+      ({ id, html }) => !(id === 'region' && html.includes('role="menu"')),
+    )
+    expect.soft(violationsToReport, `“${await page.title()}” at ${size} %`).toEqual([])
   }
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
 }
 
-/** What is still coming in is half transparent, and would be measured so; what a tap has led to may not even have begun. */
-async function settle(): Promise<void> {
+/**
+ * Waits until animations have ended: axe would measure the contrast of half-transparent elements. The animations after a tap
+ * may not have started yet, so nothing may move for a short time.
+ */
+async function waitForAnimations(): Promise<void> {
   const quietMs = 100
   const end = performance.now() + 3000
   const isMoving = () =>

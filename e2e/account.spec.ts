@@ -11,7 +11,7 @@ async function openEntry(page: Page, account: { readonly email: string }, entry:
   await page.getByTestId(entry).tap()
 }
 
-test('the app tells which version it is, and what it is made of', async ({ page }) => {
+test('shows the app’s version and its licenses', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByTestId('profile_tab').click()
   await page.getByTestId('about_entry').tap()
@@ -21,7 +21,7 @@ test('the app tells which version it is, and what it is made of', async ({ page 
   await expect(page.getByText('Mozilla Public License')).toBeVisible()
 })
 
-test('a name and a number are changed, and nothing typed is lost on the way', async ({ page }) => {
+test('changes a name and a phone number, and keeps the input after an error', async ({ page }) => {
   await openEntry(page, accounts.cabin, 'account_personal_info')
   const [firstName, phone] = [page.getByLabel('First name'), page.getByLabel('Phone number')]
   const save = page.getByRole('button', { name: 'Save', exact: true })
@@ -33,7 +33,7 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await expect(page.getByText('Fill this in.')).toBeVisible()
   await firstName.fill('Jörg ')
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
-  // The corner of the phone's keyboard saves as well.
+  // The Enter key of the on-screen keyboard saves as well.
   await phone.press('Enter')
   await expect(page.getByText('Your personal information wasn’t saved.')).toBeVisible()
   await cloud.mend()
@@ -46,15 +46,15 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await expect(save).toBeDisabled()
 })
 
-test('a new password counts also when the cloud’s answer to it got lost', async ({ page }) => {
+test('accepts a new password although the response is lost', async ({ page }) => {
   await openEntry(page, accounts.cabin, 'account_personal_info')
   await page.getByTestId('account_change_password').tap()
-  const [current, wanted, repeated] = ['Current password', 'New password', 'New password again'].map(label =>
+  const [current, next, repeated] = ['Current password', 'New password', 'New password again'].map(label =>
     page.getByLabel(label, { exact: true }),
   )
   const change = page.getByRole('button', { name: 'Change password' }).last()
   await current?.fill('Wrong#123')
-  await wanted?.fill(newPassword)
+  await next?.fill(newPassword)
   await repeated?.fill(newPassword)
   await change.tap()
   await expect(page.getByText('That isn’t your current password.')).toBeVisible()
@@ -63,7 +63,7 @@ test('a new password counts also when the cloud’s answer to it got lost', asyn
   await change.tap()
   await expect(page.getByText('Your password was changed.')).toBeVisible()
 
-  // The session goes on with it, however old its tokens are.
+  // The session continues with the new password, although its tokens have expired.
   await cloud.expire('access')
   await cloud.expire('refresh')
   await page.reload()
@@ -74,7 +74,7 @@ test.describe('a deleted account', () => {
   test.use({ expectedErrors: [/./] })
 
   for (const line of ['lost', 'twice'] as const) {
-    test(`leaves nothing on the phone, also when the answer is ${line}`, async ({ page }) => {
+    test(`leaves no data on the phone when the deletion request is hit by the fault “${line}”`, async ({ page }) => {
       await signIn(page, accounts.cabin)
       await page.getByTestId('profile_tab').click()
       await page.getByTestId('moreVertical').tap()
@@ -88,8 +88,8 @@ test.describe('a deleted account', () => {
       await remove.tap()
       await page.getByTestId('login-button').waitFor()
       await expect(page.getByRole('progressbar')).toHaveCount(0)
-      const left = Object.entries(await readStores(page))
-      expect(left.filter(([place, text]) => /texts\/(email|user|refresh)|lasting/.test(place + text))).toEqual([])
+      const remaining = Object.entries(await readStores(page))
+      expect(remaining.filter(([place, text]) => /texts\/(email|user|refresh)|lasting/.test(place + text))).toEqual([])
 
       await page.getByTestId('login-button').click()
       await expect(page.getByLabel('Email')).toHaveValue('')
@@ -122,7 +122,7 @@ test.describe('notifications', () => {
     await page.getByTestId('notifications_push').tap()
     await expect(page.getByText('Your change wasn’t saved')).toBeVisible()
     await expect(page.getByTestId('notifications_push')).toBeChecked()
-    // Who has left by then hears it as well.
+    // The error also appears after the user has left the page.
     await cloud.break({ match: 'device-notification/devices', status: 400, delayMs: 1500 })
     await page.getByRole('tab', { name: 'By device' }).tap()
     await creek.tap()
@@ -131,7 +131,7 @@ test.describe('notifications', () => {
   })
 })
 
-test('a bill in Europe tells the VAT in it', async ({ page }) => {
+test('shows the VAT of a bill in Europe', async ({ page }) => {
   await openEntry(page, accounts.europe, 'account_billing_history')
   const bill = page.getByTestId(/billingHistory_transactionRow/).first()
   await expect(bill).toContainText(/€\d+\.\d\d.*incl\. €\d+\.\d\d VAT/)
@@ -139,15 +139,18 @@ test('a bill in Europe tells the VAT in it', async ({ page }) => {
   await expect(page.getByText('Kirrung Eichenweg')).toBeVisible()
 })
 
-test.describe('where the signal ends', () => {
-  // Whatever the app was just asking for tells of it.
+test.describe('with a poor connection', () => {
+  // Any request that is interrupted logs an error.
   test.use({ expectedErrors: [/./] })
 
-  test('a report of a problem reaches the makers, and support is there without a signal', async ({ page, context }) => {
+  test('sends a problem report despite lost responses, and shows the support page offline', async ({
+    page,
+    context,
+  }) => {
     await openEntry(page, accounts.cabin, 'account_support')
     await page.getByTestId('support_bug_report').tap()
     await page.getByLabel('What went wrong?').fill(' The list jumps ')
-    // Who would leave while it is on its way is told that it would come to nothing.
+    // Leaving while the report is being sent asks for confirmation, since it would be lost.
     await cloud.break({ match: 'bugreport', line: 'wait', times: 1 })
     await page.getByRole('button', { name: 'Send' }).tap()
     await page.goBack()
@@ -160,7 +163,7 @@ test.describe('where the signal ends', () => {
     await cloud.break({ match: 'bugreport', line: 'lost', times: 1 })
     await page.getByRole('button', { name: 'Send' }).tap()
     await expect(page.getByText('may have arrived already')).toBeVisible()
-    // Nobody is told that nothing was sent.
+    // Leaving now needs no confirmation: the report may have been sent.
     await page.goBack()
     await page.getByTestId('support_bug_report').tap()
     await page.getByLabel('What went wrong?').fill(' The list jumps ')
@@ -178,21 +181,21 @@ test.describe('where the signal ends', () => {
   })
 })
 
-test('after a sign-out the next user finds the other’s choices gone, and the same one theirs', async ({ page }) => {
+test('doesn’t apply a user’s app settings to the next user of the phone', async ({ page }) => {
   await openEntry(page, accounts.cabin, 'account_app_settings')
-  const buying = page.getByRole('switch', { name: 'Buy photos without asking' })
-  await buying.tap()
-  await expect(buying).toBeChecked()
+  const autoBuySwitch = page.getByRole('switch', { name: 'Buy photos without asking' })
+  await autoBuySwitch.tap()
+  await expect(autoBuySwitch).toBeChecked()
   await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await page.getByTestId('accountLogOut').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await signInHere(page, accounts.ranch)
   await page.getByTestId('profile_tab').click()
   await page.getByTestId('account_app_settings').tap()
-  await expect(buying).not.toBeChecked()
+  await expect(autoBuySwitch).not.toBeChecked()
 })
 
-test('the pages of the account, bills, sharing and help are sound by ear', async ({ page }) => {
+test('the pages of the account, bills, sharing and help are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').click()

@@ -4,19 +4,19 @@ import { tapTwice } from './fingers'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
-async function askFor(page: Page, kind: 'Photo' | 'Video', name: string): Promise<void> {
+async function requestMedia(page: Page, kind: 'Photo' | 'Video', name: string): Promise<void> {
   await page.getByTestId(`deviceList_expand|${name}`).tap()
   await page.getByTestId(`deviceList_onDemand|${name}`).tap()
   await page.getByRole('menuitem', { name: kind }).tap()
 }
 
-test('a photo asked for comes to the card and to the gallery, wherever the user is by then', async ({ page }) => {
+test('announces a requested photo on any page, and adds it to the card and the gallery', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').tap()
   await expect(page.getByText('600')).toBeVisible()
   await page.getByTestId('home_tab').tap()
   await cloud.setPace(200)
-  await askFor(page, 'Photo', 'Cabin Trail')
+  await requestMedia(page, 'Photo', 'Cabin Trail')
   await expect(card(page, 'Cabin Trail')).toContainText('Waiting for the camera')
   await page.getByTestId('profile_tab').tap()
   await expect(page.getByText('Photo from Cabin Trail has arrived.')).toBeVisible({ timeout: 40_000 })
@@ -28,9 +28,9 @@ test('a photo asked for comes to the card and to the gallery, wherever the user 
   await expect(page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })).toBeHidden()
 })
 
-test('a photo that came while the app was closed is there when it opens', async ({ page }) => {
+test('shows a requested photo that arrived while the app was closed', async ({ page }) => {
   await signIn(page, accounts.cabin)
-  await askFor(page, 'Photo', 'Beaver Pond')
+  await requestMedia(page, 'Photo', 'Beaver Pond')
   await expect(card(page, 'Beaver Pond')).toContainText('Waiting for the camera')
   const newPhotos = card(page, 'Beaver Pond').getByRole('img', { name: /new photo/ })
   await expect(newPhotos).toBeHidden()
@@ -42,12 +42,14 @@ test('a photo that came while the app was closed is there when it opens', async 
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 
-test('a camera without photos left offers a larger plan; one that can’t store any is formatted', async ({ page }) => {
+test('offers a larger plan when a camera has no photos left, and erases an unwritable memory card', async ({
+  page,
+}) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
   await page.getByTestId('deviceList_group_chip|North Ridge').tap()
-  await askFor(page, 'Photo', 'Bear Den')
+  await requestMedia(page, 'Photo', 'Bear Den')
   await expect(page.getByText('Bear Den has used all photos of its plan.')).toBeVisible()
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
 
@@ -61,7 +63,7 @@ test('a camera without photos left offers a larger plan; one that can’t store 
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
 })
 
-test('a camera that is being set up works on its card as soon as it is ready', async ({ page }) => {
+test('enables a camera’s card as soon as its setup is complete', async ({ page }) => {
   await cloud.setBeingActivated('Pine Hollow', true)
   await signIn(page, accounts.cabin)
   await expect(card(page, 'Pine Hollow')).toContainText('Being set up')
@@ -71,21 +73,21 @@ test('a camera that is being set up works on its card as soon as it is ready', a
   await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toBeVisible()
 })
 
-test('an open card keeps its height while its plan and its state are on their way', async ({ page }) => {
+test('keeps the height of an expanded card while its plan and status load', async ({ page }) => {
   for (const match of ['subscription-management', 'devices/status']) await cloud.break({ match, line: 'wait' })
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_expand|Pine Hollow').tap()
   const liveView = page.getByTestId('deviceList_live_view|Pine Hollow')
   await expect(liveView).toBeDisabled()
   const heightOf = async () => (await card(page, 'Pine Hollow').boundingBox())?.height
-  const former = await heightOf()
+  const initialHeight = await heightOf()
   await cloud.mend()
   await expect(liveView).toBeEnabled()
   await expect(card(page, 'Pine Hollow').getByTestId('deviceList_signal_Pine Hollow|Good')).toBeVisible()
-  expect(await heightOf()).toBe(former)
+  expect(await heightOf()).toBe(initialHeight)
 })
 
-test('who opens the app hears once of each camera that runs out of photos', async ({ page }) => {
+test('warns once about each camera that is running out of photos', async ({ page }) => {
   await cloud.runOutOfPhotos('Cabin Trail')
   await cloud.runOutOfPhotos('Pine Hollow')
   await signIn(page, accounts.cabin)
@@ -99,12 +101,12 @@ test('who opens the app hears once of each camera that runs out of photos', asyn
   await expect(page.getByText('photos left for')).toBeHidden()
 })
 
-test('a tap that becomes two does what one does', async ({ page }) => {
+test('treats an accidental double tap as one tap', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await tapTwice(page, page.getByTestId('deviceList_expand|Beaver Pond'))
   await tapTwice(page, page.getByTestId('deviceList_expand|Pine Hollow'))
   await tapTwice(page, page.getByTestId('deviceList_onDemand|Pine Hollow'))
-  // The settings’ button lies below this choice.
+  // The settings button is below this menu item.
   await tapTwice(page, page.getByRole('menuitem', { name: 'Photo' }))
   await expect(card(page, 'Pine Hollow')).toContainText('Waiting for the camera')
   await tapTwice(page, page.getByTestId('deviceList_settings|Pine Hollow'))

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 
-// Without a graphics chip every picture takes its time.
+// Without a graphics chip, rendering is slow.
 test.use({ deviceScaleFactor: 1 })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -15,14 +15,14 @@ async function openMap(page: Page): Promise<void> {
 
 const tapSomePin = (page: Page) => tapUntil(page, page.getByRole('region', { name: 'Device on the map' }))
 
-/** Where something is on the map, only a finger can find out. */
+/** Taps all over the map until the element appears: the test doesn't know where things are on the canvas. */
 async function tapUntil(page: Page, found: Locator): Promise<void> {
   await expect(async () => {
     for (let y = 100; y < 700; y += 40) {
       for (let x = 20; x < 300; x += 40) {
         await page.mouse.click(x, y)
         if (await found.isVisible()) return
-        // A marker's sheet would take the next taps.
+        // Closes the sheet of a marker, which would intercept the next taps.
         if (await page.getByRole('button', { name: 'Edit', exact: true }).isVisible())
           await page.keyboard.press('Escape')
       }
@@ -31,10 +31,10 @@ async function tapUntil(page: Page, found: Locator): Promise<void> {
   }).toPass()
 }
 
-test.describe('without the cloud', () => {
+test.describe('when the server is down', () => {
   test.use({ expectedErrors: [/: 503/] })
 
-  test('shows the devices that the phone knows, and opens the card of a tapped one', async ({ page }) => {
+  test('shows the cached devices, and opens the card of a tapped one', async ({ page }) => {
     await openMap(page)
     await page.getByTestId('home_tab').click()
     await cloud.break({ match: '', status: 503 })
@@ -46,7 +46,7 @@ test.describe('without the cloud', () => {
   })
 })
 
-test('a device is placed by its coordinates and turned, and the map shows what the cloud has', async ({ page }) => {
+test('places a device by coordinates, sets its direction, and shows the saved result', async ({ page }) => {
   await openMap(page)
   await tapSomePin(page)
   await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
@@ -67,13 +67,11 @@ test('a device is placed by its coordinates and turned, and the map shows what t
   await dial.fill('90')
   await save.click()
   await expect(page.getByText('Faces east', { exact: true })).toBeVisible()
-  const sent = (await cloud.requests()).filter(request => request.includes('devices/sync'))
-  expect(sent.length).toBeGreaterThanOrEqual(2)
+  const changes = (await cloud.requests()).filter(request => request.includes('devices/sync'))
+  expect(changes.length).toBeGreaterThanOrEqual(2)
 })
 
-test('a tapped parcel tells its owner, but not over the page to which the user has gone meanwhile', async ({
-  page,
-}) => {
+test('shows the owner of a tapped parcel, unless the user has left the map meanwhile', async ({ page }) => {
   await openMap(page)
   await page.getByTestId('cameraMap_layers_btn').click()
   await page.getByTestId('cameraMap_style_private').click()
@@ -90,14 +88,14 @@ test('a tapped parcel tells its owner, but not over the page to which the user h
 
   await cloud.break({ match: 'parcel_tessend', delayMs: 1500 })
   await tapParcel()
-  // At once, while the map still waits for the owner.
+  // Leaves immediately, while the map is still loading the owner.
   await page.getByTestId('home_tab').evaluate((tab: HTMLElement) => tab.click())
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
   await page.waitForTimeout(2000)
   await expect(sheet).toBeHidden()
 })
 
-test('the chosen map is there again after a restart', async ({ page }) => {
+test('restores the selected map style after a restart', async ({ page }) => {
   await openMap(page)
   await page.getByTestId('cameraMap_layers_btn').click()
   await page.getByTestId('cameraMap_style_hunting').click()
@@ -107,7 +105,7 @@ test('the chosen map is there again after a restart', async ({ page }) => {
   await expect(page.getByTestId('cameraMap_style_hunting')).toHaveAttribute('aria-checked', 'true')
 })
 
-test('a heat map that isn’t ready says so and leaves the devices; later it counts what they saw', async ({ page }) => {
+test('reports a heat map that isn’t ready, and later shows one with the counted photos', async ({ page }) => {
   await openMap(page)
   const heatMap = page.getByTestId('cameraMap_heatmap_btn')
   await cloud.break({ match: 'tracker-groups-perdevice', status: 400, code: 'HeatMapUserCacheIsNotReady' })
@@ -126,7 +124,7 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   const photos = page.getByRole('dialog').getByRole('button', { name: /^Photos from/ })
   await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
   await photos.click()
-  // They are those that were counted.
+  // The gallery shows the counted photos.
   await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
 
   await page.getByRole('button', { name: 'Back' }).click()
@@ -136,7 +134,7 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await expect(page.getByRole('dialog')).toContainText('Pine Hollow')
 })
 
-test('from its settings a device is only placed or only turned; who cancels has changed nothing', async ({ page }) => {
+test('changes only a device’s location or direction from its settings, and nothing on cancel', async ({ page }) => {
   await signIn(page, accounts.cabin)
   const settings = page.getByTestId('deviceList_settings|Cabin Trail')
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
@@ -152,9 +150,9 @@ test('from its settings a device is only placed or only turned; who cancels has 
   await page.getByRole('slider', { name: 'Direction' }).waitFor()
   expect(await changes()).toBe(0)
   const north = setInterval(() => {
-    const turned = () =>
+    const sendDirection = () =>
       dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha: 338, absolute: true }))
-    void page.evaluate(turned).catch(() => {})
+    void page.evaluate(sendDirection).catch(() => {})
   }, 100)
   await page.getByRole('button', { name: 'Use the phone’s compass' }).tap()
   await expect(page.getByText('22° NNE')).toBeVisible()

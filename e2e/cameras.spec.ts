@@ -11,7 +11,7 @@ async function chooseView(page: Page, name: string): Promise<void> {
   await page.getByRole('menuitemradio', { name, exact: true }).tap()
 }
 
-test('sixty devices, flat and in groups, each with its condition', async ({ page }) => {
+test('shows sixty devices with their status, as a list and in groups', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await expect(card(page, 'Creek Crossing')).toBeVisible()
   await expect(page.getByTestId('deviceList_main_battery_Low Water Bridge|5%')).toHaveAccessibleName('Battery low')
@@ -32,10 +32,10 @@ test('sixty devices, flat and in groups, each with its condition', async ({ page
   await expect(card(page, 'Oak Flat Feeder Cam')).toBeVisible()
 })
 
-test.describe('when the cloud lets the user down', () => {
+test.describe('when the server fails', () => {
   test.use({ expectedErrors: [/Failed to (refresh data|get group loader|fetch)/] })
 
-  test('the cameras stay where they were, also when the app opens again', async ({ page }) => {
+  test('keeps the list of cameras, also after a restart', async ({ page }) => {
     await signIn(page, accounts.ranch)
     await expect(card(page, 'Creek Crossing')).toBeVisible()
     await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500 })
@@ -48,7 +48,7 @@ test.describe('when the cloud lets the user down', () => {
     await expect(card(page, 'Creek Crossing')).toBeVisible()
   })
 
-  test('without any it says so, and tries again when asked', async ({ page }) => {
+  test('offers a retry if there are no cached cameras', async ({ page }) => {
     await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500 })
     await signIn(page, accounts.cabin)
     await page.getByRole('button', { name: 'Try again' }).waitFor()
@@ -57,21 +57,21 @@ test.describe('when the cloud lets the user down', () => {
     await expect(page.getByTestId(cards)).toHaveCount(3)
   })
 
-  test('the list is renewed by itself where there is a connection again', async ({ page }) => {
+  test('reloads the list when the connection is back', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await expect(card(page, 'Pine Hollow')).toContainText('Battery nearly empty')
     await cloud.break({ match: '', line: 'cut' })
     await drag(page, [195, 200], [0, 200])
     await expect(page.getByText('couldn’t be updated')).toBeVisible()
-    const asked = async () =>
+    const countRequests = async () =>
       (await cloud.requests()).filter(each => each.endsWith('/device-management/devices')).length
-    const before = await asked()
+    const before = await countRequests()
     await cloud.mend()
-    await expect.poll(asked).toBeGreaterThan(before)
+    await expect.poll(countRequests).toBeGreaterThan(before)
   })
 })
 
-test('the demo shows its two cameras and the animals on their photos, and leaves nothing behind', async ({ page }) => {
+test('shows two cameras and detected animals in demo mode, and removes them afterwards', async ({ page }) => {
   await openApp(page)
   await page.getByTestId('login-demo').tap()
   await expect(page.getByTestId(cards)).toHaveCount(2)

@@ -2,26 +2,26 @@ import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
 import { drag, middleOf, type Point } from './fingers'
 
-// Weather stations, feeders and trackers show their charts on such pages. Here each of them takes 1.2 seconds to come.
+// The chart pages of weather stations, feeders and trackers. Here each page takes 1.2 seconds to load.
 
-const waiting = (page: Page) => page.locator('[role=progressbar]:not([inert] *)')
+const progress = (page: Page) => page.locator('[role=progressbar]:not([inert] *)')
 
-test('charts of former months are there when a finger turns to them, every two seconds', async ({ page }) => {
+test('has loaded earlier months when the user swipes to one every two seconds', async ({ page }) => {
   await openKit(page, 'chart_pages')
   const shown = page.getByRole('button', { name: /^\w+ \d{4}$/ })
   const chart = page.getByRole('slider', { name: 'Temperature' }).first()
   await chart.waitFor()
   const middle = await middleOf(chart)
-  for (let turned = 0; turned < 4; turned++) {
+  for (let swipes = 0; swipes < 4; swipes++) {
     await page.waitForTimeout(2000)
     const month = await shown.innerText()
     await drag(page, middle, [150, 5])
     await expect(shown).not.toHaveText(month)
-    await expect(waiting(page)).toHaveCount(0, { timeout: 1 })
+    await expect(progress(page)).toHaveCount(0, { timeout: 1 })
   }
 })
 
-test('a finger that rests on a chart reads it, and the page keeps still', async ({ page }) => {
+test('shows values while a finger is held on a chart, without turning the page', async ({ page }) => {
   await openKit(page, 'chart_pages')
   const chart = page.getByRole('slider', { name: 'Temperature' }).first()
   const [x, y] = await middleOf(chart)

@@ -2,10 +2,10 @@ import type { LaunchOptions } from '@playwright/test'
 import { findChromium } from '../scripts/tools.mjs'
 
 /**
- * A full browser prepares an address bar and a spare process for every new page, which costs more than our pages do.
- * This list takes the place of Playwright's own, so what we need of that stands here too.
+ * Features to disable: for every new page, a full browser prepares an address bar and a spare process, which costs more than
+ * our pages do. This list replaces Playwright's own, so it repeats the entries that we need of that.
  */
-const unwanted = [
+const disabledFeatures = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'SpareRendererForSitePerProcess',
@@ -16,17 +16,17 @@ const unwanted = [
   'PreconnectToSearch',
 ]
 
-/** How journeys and benches start the browser. */
+/** How end-to-end tests and benchmarks start the browser. */
 export const chromiumOptions: LaunchOptions = {
   executablePath: findChromium(),
-  args: [`--disable-features=${unwanted.join()}`],
+  args: [`--disable-features=${disabledFeatures.join()}`],
 }
 
-/** What a phone keeps that has told its news: else they would open over the list of cameras. */
-export const knowingNews = (appUrl: string) => ({
+/** The storage of a phone that has already shown its news. Otherwise they would cover the list of cameras. */
+export const storageAfterNews = (appUrl: string) => ({
   cookies: [],
   origins: [{ origin: new URL(appUrl).origin, localStorage: [{ name: 'weather_banner', value: 'false' }] }],
 })
 
-/** The cookie of a phone whose worker keeps only the app's page, and other files once they were needed. */
-export const keepsPage = 'keeps=page'
+/** The cookie that makes the service worker cache only the app's page at first, and other files on first use. */
+export const cachePageOnlyCookie = 'keeps=page'

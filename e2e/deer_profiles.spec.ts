@@ -3,12 +3,10 @@ import { accounts, cloud, expect, signIn, test } from './app'
 import { middleOf, pinch } from './fingers'
 import { otherPhone } from './other_phone'
 
-// The picture isn't taken away, and the log says why.
+// Removing the photo fails in one test, and the log says why.
 test.use({ expectedErrors: [/avatar of a deer profile/] })
 
-test('from the list to the face in the circle it takes four taps and a pinch; a lost answer makes no second deer', async ({
-  page,
-}) => {
+test('creates a deer profile with a cropped photo, and only one if the response is lost', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('deer_profile_banner').tap()
   await page.getByText('Old Crow').waitFor()
@@ -19,10 +17,10 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
     .getByTestId(/^gallery_page_media_item\|/)
     .first()
     .tap()
-  const use = page.getByTestId('deer_crop_choose')
-  await expect(use).toBeEnabled()
+  const cropButton = page.getByTestId('deer_crop_choose')
+  await expect(cropButton).toBeEnabled()
   await pinch(page, await middleOf(page.getByRole('group', { name: /^Move and pinch/ })), 60, 160)
-  await use.tap()
+  await cropButton.tap()
   await expect(page.getByTestId('deer_avatar').locator('img')).toBeVisible()
 
   await page.getByLabel('Name').fill('Tall Tines')
@@ -42,9 +40,7 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
 })
 
-test('a new deer waits in its form when the app is closed; who doesn’t wait for a slow save finds it closed', async ({
-  page,
-}) => {
+test('restores an unsaved deer profile, and closes its form after a slow save', async ({ page }) => {
   await signIn(page, accounts.ranch)
   const add = async () => {
     await page.getByTestId('deer_profile_banner').tap()
@@ -64,7 +60,7 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await cloud.mend()
   await expect(page.getByRole('button', { name: /^Late Buck/ })).toBeVisible()
 
-  // Who leaves instead isn't asked about what is on its way, and hears how it ends.
+  // Leaving the form doesn't ask whether to discard the changes that are being saved, and their result is reported later.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Later Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'wait', times: 1 })
@@ -77,7 +73,7 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await cloud.mend()
   await expect(page.getByText('Later Buck is saved')).toBeVisible()
 
-  // The phone may close the app before it has arrived.
+  // The phone may close the app before the request has arrived.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Lost Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'hang' })
@@ -90,7 +86,7 @@ test('a new deer waits in its form when the app is closed; who doesn’t wait fo
   await expect(page.getByLabel('Name')).toHaveValue('Lost Buck')
 })
 
-test('a deer that another phone has deleted leaves the list when it is opened', async ({ page, localCloud }) => {
+test('removes a deer from the list if another phone has deleted it', async ({ page, localCloud }) => {
   const send = await otherPhone(localCloud.url, accounts.ranch)
   await signIn(page, accounts.ranch)
   await page.getByTestId('deer_profile_banner').tap()
@@ -102,7 +98,7 @@ test('a deer that another phone has deleted leaves the list when it is opened', 
   await expect(deer).toHaveCount(0)
 })
 
-test('the pages of a deer are sound by ear', async ({ page }) => {
+test('the pages of a deer profile are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)
   await page.getByTestId('deer_profile_banner').tap()

@@ -4,24 +4,24 @@ import { expect } from './app'
 export const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 
 export async function openSettings(page: Page, name: string): Promise<void> {
-  const fold = page.getByTestId(`deviceList_collapse|${name}`)
-  const unfold = page.getByTestId(`deviceList_expand|${name}`).or(fold)
+  const collapseButton = page.getByTestId(`deviceList_collapse|${name}`)
+  const expandOrCollapse = page.getByTestId(`deviceList_expand|${name}`).or(collapseButton)
   await list(page).locator('article').first().waitFor()
-  // Only the cards near the screen are in the page.
+  // Only cards near the viewport are in the DOM.
   await expect(async () => {
-    if (await unfold.count()) return
+    if (await expandOrCollapse.count()) return
     await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
-    expect(await unfold.count()).toBe(1)
+    expect(await expandOrCollapse.count()).toBe(1)
   }).toPass({ intervals: [50] })
   const entry = page.getByTestId(`deviceList_settings|${name}`)
-  // A card stays as the user has left it.
-  if (!(await entry.isVisible())) await unfold.tap()
+  // A card stays expanded or collapsed as the user left it.
+  if (!(await entry.isVisible())) await expandOrCollapse.tap()
   await entry.tap()
   await expect(page.getByTestId('settings_device_name')).toBeVisible()
 }
 
-/** What is sent to devices from now on. */
-export function changesOf(page: Page): { path: string; body: Record<string, unknown> }[] {
+/** Collects the changes that the app sends to devices from now on. */
+export function recordChanges(page: Page): { path: string; body: Record<string, unknown> }[] {
   const changes: { path: string; body: Record<string, unknown> }[] = []
   page.on('request', (request: Request) => {
     const { pathname } = new URL(request.url())

@@ -1,7 +1,8 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 
-// Lines that die without a word, and answers that get lost: what the user reads is true, and nothing needs a restart.
+// Connections that stop responding, and lost responses: the user gets correct messages, and the app recovers without a
+// restart.
 
 test.use({ expectedErrors: [/./] })
 
@@ -14,7 +15,7 @@ async function openGroups(page: Page): Promise<void> {
 }
 
 for (const line of ['lost', 'silent', 'twice'] as const) {
-  test(`what was done counts, although its answer is ${line}`, async ({ page }) => {
+  test(`applies each change to a group once despite the fault “${line}”`, async ({ page }) => {
     await signIn(page, accounts.cabin)
     await openGroups(page)
     await cloud.break({ match: 'POST /api/v1/device-management/group', line, times: 1 })
@@ -33,7 +34,7 @@ for (const line of ['lost', 'silent', 'twice'] as const) {
   })
 }
 
-test('who has waited for long enough goes on, and hears how it has ended', async ({ page }) => {
+test('lets the user stop waiting for a slow change, and reports its result later', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openGroups(page)
   await page.getByLabel('New group').fill('Creek')
@@ -49,13 +50,13 @@ test('who has waited for long enough goes on, and hears how it has ended', async
   await expect(page.getByRole('button', { name: 'Edit Ridge' })).toBeVisible()
 })
 
-const deadMs = 17_000
-const soonMs = 8000
+const outageMs = 17_000
+const recoveryMs = 8000
 const card = (page: Page) => page.getByTestId(/deviceList_device_card/).first()
 const photo = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).first()
 
 const pages: Readonly<
-  Record<string, readonly [open: (page: Page) => Promise<unknown>, whole: (page: Page) => Locator]>
+  Record<string, readonly [open: (page: Page) => Promise<unknown>, loadedElement: (page: Page) => Locator]>
 > = {
   'the list of cameras': [page => page.reload(), card],
   'the gallery': [page => page.getByTestId('gallery_tab').tap(), photo],
@@ -69,14 +70,14 @@ const pages: Readonly<
   'the groups': [openGroups, page => page.getByRole('button', { name: /^Edit / }).first()],
   'the map': [page => page.getByTestId('camera_map_tab').tap(), page => page.getByTestId('cameraMap_layers_btn')],
 }
-for (const [name, [open, whole]] of Object.entries(pages)) {
-  test(`a line that dies without a word and comes back: ${name} is whole soon, without a touch`, async ({ page }) => {
+for (const [name, [open, loadedElement]] of Object.entries(pages)) {
+  test(`loads ${name} by itself soon after a connection stopped responding and came back`, async ({ page }) => {
     await signIn(page, accounts.cabin)
     await expect(card(page)).toBeVisible()
     await cloud.break({ match: '', line: 'hang' })
     await open(page)
-    await page.waitForTimeout(deadMs)
+    await page.waitForTimeout(outageMs)
     await cloud.mend()
-    await expect(whole(page)).toBeVisible({ timeout: soonMs })
+    await expect(loadedElement(page)).toBeVisible({ timeout: recoveryMs })
   })
 }

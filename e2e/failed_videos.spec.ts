@@ -4,42 +4,42 @@ import { accounts, cloud, expect, signIn, test } from './app'
 const player = (page: Page) => page.getByTestId('mediaDetails_video_player')
 const secondOf = (video: Locator) => video.evaluate((each: HTMLVideoElement) => each.currentTime)
 
-async function openFilm(page: Page): Promise<void> {
+async function openVideo(page: Page): Promise<void> {
   const tile = page
     .getByTestId(/^gallery_page_media_item\|/)
     .filter({ has: page.getByTestId('gallery_video_playicon') })
   await tile.first().getByRole('button').first().tap()
 }
 
-/** Opens a video that an old camera has filmed: the cloud has one, and here all of its videos are that one. */
-async function openOldFilm(page: Page): Promise<void> {
+/** Opens a video in an old camera's format. The local cloud has one, and this makes all of its videos point to it. */
+async function openUnplayableVideo(page: Page): Promise<void> {
   await cloud.setFlag('cloudfront_shorten_media_url', true)
   await page.route(/file-manager\/images/, async route => {
-    const answer = await route.fetch()
-    const body = (await answer.text())
+    const response = await route.fetch()
+    const body = (await response.text())
       .replace(/\w+_video_01(\/image\/[^"]+)\.webm/g, 'trail_video_01$1.avi')
       .replaceAll('"webm"', '"avi"')
-    await route.fulfill({ response: answer, body })
+    await route.fulfill({ response, body })
   })
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').click()
-  await openFilm(page)
+  await openVideo(page)
 }
 
-test('a film that no browser plays is made playable without a question', async ({ page }) => {
-  await openOldFilm(page)
+test('converts a video that browsers can’t play, without asking', async ({ page }) => {
+  await openUnplayableVideo(page)
   await expect.poll(() => secondOf(player(page))).toBeGreaterThan(0.5)
   expect(await player(page).evaluate((each: HTMLVideoElement) => [each.videoWidth, each.videoHeight])).toEqual([
     512, 288,
   ])
 })
 
-test.describe('a phone that can’t write videos', () => {
+test.describe('on a phone that can’t encode videos', () => {
   test.use({ expectedErrors: [/Failed to convert video/] })
 
-  test('offers the file itself', async ({ page }) => {
+  test('offers the original file', async ({ page }) => {
     await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'VideoEncoder'))
-    await openOldFilm(page)
+    await openUnplayableVideo(page)
     await expect(page.getByText('This phone can’t play the video.')).toBeVisible()
     const saved = page.waitForEvent('download')
     await page.getByRole('button', { name: 'Share video' }).tap()
@@ -47,18 +47,18 @@ test.describe('a phone that can’t write videos', () => {
   })
 })
 
-test.describe('without a signal', () => {
+test.describe('without a network', () => {
   test.use({ expectedErrors: [/The video could not be opened|Failed to|image_not_loading_issue|picture ledger/] })
 
-  test('a video says so, and plays by itself when the signal is back', async ({ page, context }) => {
+  test('shows that a video can’t play, and plays it when the network is back', async ({ page, context }) => {
     await signIn(page, accounts.cabin)
     await page.getByTestId('gallery_tab').click()
-    // The view's own code has come before.
+    // Loads the code of the page before the phone goes offline.
     await page.locator('[data-testid^="gallery_page_media_item|"] button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
     await page.goBack()
     await context.setOffline(true)
-    await openFilm(page)
+    await openVideo(page)
     await expect(page.getByText('This video doesn’t play')).toBeVisible()
     await context.setOffline(false)
     await expect.poll(() => secondOf(player(page))).toBeGreaterThan(0.5)

@@ -26,13 +26,13 @@ async function feedNow(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: 'Feed now', exact: true }).last().tap()
 }
 
-const feedings = async () => (await cloud.requests()).filter(request => request.includes('feeder/feed')).length
+const countFeedings = async () => (await cloud.requests()).filter(request => request.includes('feeder/feed')).length
 
-test('a feeder bought today is calibrated, gets a program, feeds at once and is refilled', async ({ page }) => {
+test('calibrates a new feeder, creates a program, feeds immediately and refills it', async ({ page }) => {
   await cloud.setPace(300)
   await cloud.setFeeder('Spare Feeder', { state: 'Connected' })
   await signIn(page, accounts.ranch)
-  // Sixty devices, and nobody looks at a feeder yet. The programs alone are known once a hopper runs low.
+  // No feeder is visible yet, so the app hasn't loaded any feeder details.
   expect((await cloud.requests()).filter(request => /onboard-date|program\/|calibration/.test(request))).toEqual([])
   await showFeeders(page)
   const feeder = card(page, 'Spare Feeder')
@@ -69,7 +69,7 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await expect(page.getByText('Spare Feeder is full again.')).toBeVisible()
 })
 
-test('a feeding whose answer is lost is followed, and never asked for again', async ({ page }) => {
+test('follows a feeding whose response is lost, and never repeats the request', async ({ page }) => {
   await cloud.setPace(4000)
   await signIn(page, accounts.ranch)
   await showFeeders(page)
@@ -77,16 +77,16 @@ test('a feeding whose answer is lost is followed, and never asked for again', as
   await cloud.break({ match: 'feeder/feed', line: 'silent' })
   await feedNow(page, 'Oak Flat Feeder')
   await expect(page.getByText('Oak Flat Feeder has fed.')).toBeVisible({ timeout: 60_000 })
-  expect(await feedings()).toBe(1)
+  expect(await countFeedings()).toBe(1)
   await cloud.mend()
   await cloud.setPace(300)
   await cloud.setFeeder('Oak Flat Feeder', { isJammed: true })
   await feedNow(page, 'Oak Flat Feeder')
   await expect(page.getByText('its motor is jammed. Free it')).toBeVisible({ timeout: 60_000 })
-  expect(await feedings()).toBe(2)
+  expect(await countFeedings()).toBe(2)
 })
 
-test('a refill that couldn’t be measured says so, and one that the app left as well', async ({ page }) => {
+test('reports a refill that couldn’t be measured or that was interrupted by a restart', async ({ page }) => {
   await cloud.setPace(300)
   await cloud.setFeeder('Oak Flat Feeder', { measurings: ['GettingFullLevelTimedout'] })
   await signIn(page, accounts.ranch)
@@ -101,7 +101,7 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   await cloud.setPace(20_000)
   await refill()
   await expect(page.getByText('Measuring the feed level')).toBeVisible()
-  // Who has just filled it shouldn't find it empty by a slip of the finger.
+  // Closing by mistake would leave the filled hopper without a measurement, so the app asks first.
   await press(page, 'Close')
   await page.getByRole('dialog', { name: 'Stop measuring?' }).getByRole('button', { name: 'Keep measuring' }).tap()
   await expect.poll(async () => (await cloud.requests()).filter(each => each.includes('fill-hopper')).length).toBe(2)
@@ -112,7 +112,7 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/calibration\/\d+\/cancel$/))
 })
 
-test('a refill waits for a feeder that takes no requests, which this phone didn’t know', async ({
+test('offers to turn on requests before a refill if another phone has turned them off', async ({
   page,
   localCloud,
 }) => {
@@ -121,12 +121,12 @@ test('a refill waits for a feeder that takes no requests, which this phone didn�
   await showFeeders(page)
   await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
 
-  const ask = await otherPhone(localCloud.url, accounts.ranch)
-  const devices = (await ask('POST', '/api/v2/device-management/devices', {})) as Record<string, unknown>[]
+  const send = await otherPhone(localCloud.url, accounts.ranch)
+  const devices = (await send('POST', '/api/v2/device-management/devices', {})) as Record<string, unknown>[]
   const { deviceId, physicalDeviceIdentifier } = devices.find(({ name }) => name === 'Oak Flat Feeder') ?? {}
   const change = { settings: { onDemandMode: false }, status: 'Pending', timestamp: Date.now() }
-  await ask('PUT', `/api/v1/device-management/devices/${physicalDeviceIdentifier}/settings`, change)
-  const state = () => ask('GET', `/api/v1/feeder/state?deviceId[]=${deviceId}`)
+  await send('PUT', `/api/v1/device-management/devices/${physicalDeviceIdentifier}/settings`, change)
+  const state = () => send('GET', `/api/v1/feeder/state?deviceId[]=${deviceId}`)
   await expect.poll(state).toMatchObject([{ onDemandState: 'Disabled' }])
 
   await page.getByTestId('deviceList_fill_hopper|Oak Flat Feeder').tap()
@@ -136,7 +136,7 @@ test('a refill waits for a feeder that takes no requests, which this phone didn�
   await expect(page.getByText('Oak Flat Feeder is full again.')).toBeVisible()
 })
 
-test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({
+test('keeps the user’s place when a program is created late, and keeps a name whose change failed', async ({
   page,
   localCloud,
 }) => {
@@ -144,7 +144,7 @@ test('who leaves while a program is being made stays where they are, and no name
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
-  // Nobody knows yet what it has to differ from.
+  // The new name must be unique, and the existing programs haven't loaded yet.
   await expect(page.getByRole('button', { name: 'Add program' })).toBeDisabled()
   await cloud.mend()
   await addProgram(page, 'Late')
@@ -168,17 +168,15 @@ test('who leaves while a program is being made stays where they are, and no name
   await press(page, 'Open Before sunrise')
   await press(page, 'Change 12:00 am')
   await press(page, 'Longer')
-  const ask = await otherPhone(localCloud.url, accounts.ranch)
-  const programs = (await ask('GET', '/api/v1/feeder/programs')) as { id: number; name: string }[]
-  await ask('DELETE', `/api/v1/feeder/program/${programs.find(({ name }) => name === 'Before sunrise')?.id}`)
+  const send = await otherPhone(localCloud.url, accounts.ranch)
+  const programs = (await send('GET', '/api/v1/feeder/programs')) as { id: number; name: string }[]
+  await send('DELETE', `/api/v1/feeder/program/${programs.find(({ name }) => name === 'Before sunrise')?.id}`)
   await press(page, 'Save')
   await expect(page.getByRole('heading', { name: 'This program is gone' })).toBeVisible()
   await expect(page.getByText('Someone deleted it')).toHaveCount(1)
 })
 
-test('a line that hangs keeps nobody on the page of a program, and its card shows what is under way', async ({
-  page,
-}) => {
+test('lets the user leave a program that is being saved, and shows the progress in the list', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
@@ -205,11 +203,11 @@ test('a line that hangs keeps nobody on the page of a program, and its card show
   await expect(page.getByText('“Copy of Season” was added')).toBeVisible()
 })
 
-test('feed that runs out is told once, also when the app was closed meanwhile', async ({ page }) => {
+test('warns once when feed is running out, also if that happened while the app was closed', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Mesquite Feeder')
-  // By the clock of the feeder it has fed today.
+  // In the feeder's time zone, midnight has passed, so it has fed today.
   await addProgram(page, 'Midnight')
   await press(page, 'Create program')
   await expect(page.getByRole('region', { name: 'Feeding times' })).toBeVisible()
@@ -231,10 +229,12 @@ test('feed that runs out is told once, also when the app was closed meanwhile', 
   await expect(alert).toHaveCount(0)
 })
 
-test.describe('on the other side of the world', () => {
+test.describe('in a distant time zone', () => {
   test.use({ timezoneId: 'Pacific/Auckland' })
 
-  test('days and times are the feeder’s own, and a refused change leaves what was', async ({ page }) => {
+  test('shows days and times of the feeder’s time zone, and restores a program after a refused change', async ({
+    page,
+  }) => {
     await signIn(page, accounts.ranch)
     await showFeeders(page)
     await openPlanner(page, 'Oak Flat Feeder')
@@ -249,7 +249,7 @@ test.describe('on the other side of the world', () => {
   })
 })
 
-test('feeding and its programs are sound by ear', async ({ page }) => {
+test('feeding and its programs are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)
   await showFeeders(page)

@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 
 export type Point = readonly [x: number, y: number]
 
-/** Where a finger would tap it. */
+/** The point where a finger would tap the element. */
 export async function middleOf(target: Locator): Promise<Point> {
   await target.scrollIntoViewIfNeeded()
   const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
@@ -12,8 +12,8 @@ export async function middleOf(target: Locator): Promise<Point> {
 const frameMs = 16
 
 /**
- * Fingers on the screen, one point for each; the browser makes of them what it makes of real ones. They move from point
- * to point in the time of a frame, also where the machine has much to do: gestures are told apart by their speed.
+ * Moves fingers over the screen; each step has one point per finger. The browser handles them like real touches. Their
+ * timestamps are one frame apart even on a busy machine, since gestures depend on speed.
  */
 async function touch(page: Page, path: readonly (readonly Point[])[], downMs = Date.now()): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -32,21 +32,21 @@ async function touch(page: Page, path: readonly (readonly Point[])[], downMs = D
 
 const steps = [0, 0.1, 0.25, 0.4, 0.55, 0.7, 0.85, 1]
 
-/** One finger that lets go while it moves: a page turns, a list glides on. */
+/** Moves one finger and lifts it while it moves, as in a swipe: a page turns, a list keeps scrolling. */
 export const drag = (page: Page, [x, y]: Point, by: Point) =>
   touch(
     page,
     steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
   )
 
-/** As gloves and many people do it, also where one tap is meant. */
+/** Taps twice in quick succession, as happens by accident, for example with gloves. */
 export async function tapTwice(page: Page, target: Locator): Promise<void> {
   const middle = await middleOf(target)
   const firstMs = Date.now()
   for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)
 }
 
-/** Two fingers beside each other, at first `from` pixels apart. */
+/** Moves two fingers apart or together. They start `from` pixels apart. */
 export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
   touch(
     page,
@@ -59,22 +59,22 @@ export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
     }),
   )
 
-/** Thrown lists glide on for a while. */
-export async function atRest(list: Locator): Promise<void> {
+/** Resolves when a list has stopped scrolling. */
+export async function waitUntilScrollEnds(list: Locator): Promise<void> {
   let px: number | undefined
   const hasStopped = async () => {
-    const formerPx = px
+    const previousPx = px
     px = await list.evaluate(({ scrollTop }) => scrollTop)
-    return px === formerPx
+    return px === previousPx
   }
   await expect.poll(hasStopped, { intervals: [300] }).toBe(true)
 }
 
 /**
- * One finger that rests until it has taken what lies under it, and carries it to another place. It puts it down when
- * `until` has come true: held at an edge, a list scrolls.
+ * Drags an element: a long press picks it up, and it is dropped once `until` has resolved. While it is held at an edge, a
+ * list scrolls.
  */
-export async function carry(page: Page, [x, y]: Point, by: Point, until?: () => Promise<void>): Promise<void> {
+export async function dragAndDrop(page: Page, [x, y]: Point, by: Point, until?: () => Promise<void>): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', at: readonly Point[]) =>
     browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(([left, top]) => ({ x: left, y: top })) })
@@ -88,7 +88,7 @@ export async function carry(page: Page, [x, y]: Point, by: Point, until?: () => 
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 
-/** A page that is left stays until it has moved away. */
+/** Waits for the previous page's closing animation, during which there are two back buttons. */
 export async function goBack(page: Page): Promise<void> {
   const back = page.getByRole('button', { name: 'Back', exact: true })
   await expect(back).toHaveCount(1)

@@ -3,13 +3,13 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
 
-// Who places a camera often stands beside it. What isn't named here is refused, the compass too.
+// People often set a camera's location standing beside it. Permissions that aren't listed are denied, also for the compass.
 test.use({
   permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
   geolocation: { latitude: 46.09, longitude: -89.64 },
 })
 
-test('the forecast goes by the hour under the finger, and a refused peak date leaves the old one', async ({ page }) => {
+test('selects an hour of the forecast by swiping, and keeps the peak date if a change is refused', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await cloud.break({ match: 'deer-forecast', status: 503 })
   await page.getByTestId('deer_cast_tab').tap()
@@ -21,10 +21,10 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
 
   await page.getByRole('tab', { name: 'By hour' }).tap()
   await page.getByRole('tab', { name: '3 days' }).tap()
-  const chosen = page.getByRole('radiogroup', { name: 'Hours' }).getByRole('radio', { checked: true })
-  const label = (await chosen.getAttribute('aria-label')) ?? ''
+  const selectedHour = page.getByRole('radiogroup', { name: 'Hours' }).getByRole('radio', { checked: true })
+  const label = (await selectedHour.getAttribute('aria-label')) ?? ''
   await drag(page, await middleOf(page.getByText('Usual high')), [-150, 5])
-  await expect(chosen).not.toHaveAttribute('aria-label', label)
+  await expect(selectedHour).not.toHaveAttribute('aria-label', label)
   await page.getByTestId('deer_profile_banner').tap()
   await page.getByTestId('deer_add').waitFor()
   await page.goBack()
@@ -37,14 +37,14 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByText('The forecast still uses the old one')).toBeVisible()
   await cloud.mend()
-  // Whoever looked at something else finds the hour again.
-  await expect(chosen).not.toHaveAttribute('aria-label', label)
+  // The selected hour is still the same after visiting another page.
+  await expect(selectedHour).not.toHaveAttribute('aria-label', label)
   await peak.tap()
   await expect(page.getByRole('dialog')).not.toContainText('November')
 })
 
-/** The cloud has the user's cameras in the middle of nowhere until somebody places one. */
-async function loseCameras(page: Page): Promise<void> {
+/** Makes the server report a default location for all cameras until the user sets one. */
+async function removeLocations(page: Page): Promise<void> {
   let isPlaced = false
   await page.route(/devices\/sync$/, route => {
     isPlaced ||= route.request().method() === 'PUT'
@@ -54,17 +54,17 @@ async function loseCameras(page: Page): Promise<void> {
     if (isPlaced || route.request().method() !== 'POST') return route.continue()
     const response = await route.fetch()
     const devices: { name: string }[] = await response.json()
-    const lost = { latitude: 32, longitude: -100 }
-    await route.fulfill({ response, json: devices.map(each => ({ ...each, ...lost })) })
+    const defaultLocation = { latitude: 32, longitude: -100 }
+    await route.fulfill({ response, json: devices.map(each => ({ ...each, ...defaultLocation })) })
   })
 }
 
-test('a camera without a place is led past the compass to its forecast', async ({ page }) => {
-  await loseCameras(page)
+test('sets the location and direction of a camera, then shows its forecast', async ({ page }) => {
+  await removeLocations(page)
   await page.addInitScript(() => {
-    const see = async () => document.createElement('canvas').captureStream()
-    Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: see } })
-    // Somebody holds the phone upright and looks to the east.
+    const getUserMedia = async () => document.createElement('canvas').captureStream()
+    Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia } })
+    // Simulates a phone that is held upright and faces east.
     const east = { alpha: 270, beta: 90, gamma: 0, absolute: true }
     setInterval(() => dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', east)), 100)
   })
@@ -74,7 +74,7 @@ test('a camera without a place is led past the compass to its forecast', async (
   await page.getByTestId('forecast_start').tap()
   await page.getByTestId('placing_start').tap()
   await page.getByRole('button', { name: 'Show on a map' }).tap()
-  // By the keys: its pin is drawn.
+  // By keyboard, since the pin is drawn on a canvas.
   const pins = page.getByRole('list', { name: 'Cameras without a location' })
   await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
   await expectAccessible(page)
@@ -88,14 +88,14 @@ test('a camera without a place is led past the compass to its forecast', async (
   await page.getByText('Go to 46.0935').tap()
   const save = page.getByTestId('editLocationConfirmButton')
   await save.tap()
-  // The camera looks to where the user has come from.
+  // The camera faces the user, opposite to the phone's direction.
   await expect(page.getByRole('slider', { name: 'Direction' })).toHaveValue('270')
   await save.tap()
   await expect(page.getByTestId('forecast_camera')).toContainText('Cabin Trail')
   await expect(page.getByRole('article')).toHaveCount(3)
 })
 
-test('days, hours and the peak of the rut are sound by ear', async ({ page }) => {
+test('the days, the hours and the peak of the rut are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)
   await page.getByTestId('deer_cast_tab').tap()

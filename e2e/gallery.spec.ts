@@ -6,9 +6,9 @@ import { readStores } from './stores'
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)
 const scroller = (page: Page) => page.getByTestId('gallery_scroller')
-const standsAt = (page: Page) => scroller(page).evaluate(list => list.scrollTop)
-/** The first tile that is wholly in sight, below the bar and the date. */
-const firstInSight = (page: Page) =>
+const scrollTopOf = (page: Page) => scroller(page).evaluate(list => list.scrollTop)
+/** The first fully visible tile below the app bar and the date. */
+const firstVisible = (page: Page) =>
   tiles(page).evaluateAll(all => {
     const tile = all.find(each => each.getBoundingClientRect().top > 96)
     return tile && tile.getBoundingClientRect().bottom < 780 ? tile.getAttribute('data-testid') : null
@@ -20,53 +20,53 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
   await tiles(page).first().waitFor()
 }
 
-test('the gallery is scrolled back for weeks, keeps few elements in the page, and its place', async ({ page }) => {
+test('scrolls back for weeks with few DOM elements, and keeps the scroll position', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   await expect(page.getByText('20,000 photos and videos')).toBeVisible()
   for (let count = 0; count < 5; count++) await drag(page, [195, 700], [0, -600])
-  await expect.poll(() => standsAt(page)).toBeGreaterThan(2000)
+  await expect.poll(() => scrollTopOf(page)).toBeGreaterThan(2000)
 
-  const seen = new Set<string>()
-  const leap = async () => {
+  const visibleDates = new Set<string>()
+  const scrollFar = async () => {
     await scroller(page).evaluate(list => list.scrollBy(0, 12_000))
-    await expect.poll(() => firstInSight(page)).not.toBeNull()
-    for (const date of await dates(page).allInnerTexts()) seen.add(date)
+    await expect.poll(() => firstVisible(page)).not.toBeNull()
+    for (const date of await dates(page).allInnerTexts()) visibleDates.add(date)
   }
-  while (seen.size < 25) await leap()
+  while (visibleDates.size < 25) await scrollFar()
   expect(await page.locator('*').count()).toBeLessThan(800)
 
-  const top = await standsAt(page)
+  const top = await scrollTopOf(page)
   await page.getByTestId('profile_tab').click()
   await expect(scroller(page)).toBeHidden()
   await page.getByTestId('gallery_tab').click()
-  await expect.poll(() => standsAt(page)).toBe(top)
+  await expect.poll(() => scrollTopOf(page)).toBe(top)
 
-  const first = (await firstInSight(page)) ?? ''
+  const first = (await firstVisible(page)) ?? ''
   await page.getByRole('button', { name: 'Large photos' }).click()
   await expect(page.getByTestId(first)).toBeInViewport()
 
   await page.getByTestId('gallery_tab').click()
-  await expect.poll(() => standsAt(page)).toBe(0)
+  await expect.poll(() => scrollTopOf(page)).toBe(0)
 })
 
 test.describe('with a clock that jumps ahead', () => {
-  // Pictures that are under way then miss their time.
+  // The jump makes images that are loading time out.
   test.use({ expectedErrors: [/image_not_loading_issue/] })
 
-  test('who is far down in the gallery is told of new photos, and led to them', async ({ page }) => {
+  test('announces new photos to a user who has scrolled down, and scrolls to them', async ({ page }) => {
     await cloud.setFlag('gallery_caching_with_new_media_bubble', true)
     await page.clock.install()
     await openGallery(page, accounts.ranch)
     await expect(async () => {
       await scroller(page).evaluate(list => list.scrollBy(0, 4000))
-      expect(await standsAt(page)).toBeGreaterThan(6000)
+      expect(await scrollTopOf(page)).toBeGreaterThan(6000)
     }).toPass()
     const bubble = page.getByRole('button', { name: 'New photos' })
-    const counts = async () => (await cloud.requests()).filter(asked => asked.includes('images/count')).length
-    const before = await counts()
+    const countRequests = async () => (await cloud.requests()).filter(asked => asked.includes('images/count')).length
+    const before = await countRequests()
     await cloud.takePhotos(accounts.ranch, 2)
     await page.clock.fastForward(21_000)
-    await expect.poll(counts).toBeGreaterThan(before)
+    await expect.poll(countRequests).toBeGreaterThan(before)
     await expect(bubble).toBeHidden()
     const [guid] = await cloud.takePhotos(accounts.ranch, 1)
     await page.clock.fastForward(21_000)
@@ -75,7 +75,7 @@ test.describe('with a clock that jumps ahead', () => {
   })
 })
 
-test('pulled down, the gallery shows what has just come', async ({ page }) => {
+test('loads new photos when the gallery is pulled down', async ({ page }) => {
   await openGallery(page, accounts.cabin)
   const [guid] = await cloud.takePhotos(accounts.cabin, 1)
   const newest = page.locator(`[data-guid="${guid}"]`)
@@ -85,12 +85,12 @@ test('pulled down, the gallery shows what has just come', async ({ page }) => {
   await expect(newest).toBeInViewport()
 })
 
-test('a camera’s card leads to what that camera saw', async ({ page }) => {
+test('opens a camera’s photos from its card', async ({ page }) => {
   await signIn(page, accounts.cabin)
   const card = page.getByTestId(/^deviceList_device_card/).first()
   const name = await card.getByRole('heading').innerText()
   await card.getByRole('button').first().click()
-  // The list stays in sight until the gallery covers it.
+  // The list of cameras stays visible until the gallery covers it.
   await expect(page.getByRole('heading', { level: 1 }).last()).toContainText(name)
   await expect(tiles(page).first().getByRole('button')).toHaveAccessibleName(new RegExp(name))
   const labels = await tiles(page)
@@ -101,10 +101,10 @@ test('a camera’s card leads to what that camera saw', async ({ page }) => {
   await expect(card).toBeVisible()
 })
 
-test.describe('when the cloud fails', () => {
+test.describe('when the server fails', () => {
   test.use({ expectedErrors: [/Gallery: /] })
 
-  test('the gallery says so, offers another try, and never looks empty', async ({ page }) => {
+  test('shows an error and a retry button instead of an empty gallery', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await cloud.break({ match: '/images-list', status: 500 })
     await page.getByTestId('gallery_tab').click()
@@ -114,11 +114,11 @@ test.describe('when the cloud fails', () => {
     await expect(tiles(page).first()).toBeVisible()
   })
 
-  test('what was there at the last visit still shows, at once', async ({ page }) => {
+  test('immediately shows the photos of the last visit', async ({ page }) => {
     await openGallery(page, accounts.cabin)
     const first = await tiles(page).first().getAttribute('data-testid')
     const guid = first?.split('id=')[1] ?? ''
-    // The first page is stored just after it is shown.
+    // The first chunk is stored just after it is shown.
     await expect.poll(async () => JSON.stringify(await readStores(page)).includes(guid)).toBe(true)
     await cloud.break({ match: '/images-list', status: 500, line: 'wait' })
     await page.reload()
@@ -131,7 +131,7 @@ test.describe('when the cloud fails', () => {
     await expect(page.getByTestId(first ?? '')).toBeVisible()
   })
 
-  test('a page that doesn’t come leaves the others alone', async ({ page }) => {
+  test('keeps the loaded photos if older ones fail to load', async ({ page }) => {
     await openGallery(page, accounts.ranch)
     await cloud.break({ match: '/images-list', status: 500 })
     await expect(async () => {

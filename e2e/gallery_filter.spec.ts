@@ -11,7 +11,9 @@ async function openGallery(page: Page): Promise<void> {
   await tiles(page).first().waitFor()
 }
 
-test('six taps lead to the bucks of one camera, and a name brings them back', async ({ page }) => {
+test('filters the photos of one camera, and restores the saved filter after a restart and a new sign-in', async ({
+  page,
+}) => {
   await signIn(page, accounts.ranch)
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
@@ -33,7 +35,7 @@ test('six taps lead to the bucks of one camera, and a name brings them back', as
   await show.click()
   await expect(chip(page, 'North wind bucks')).toBeVisible()
 
-  const isThereAgain = async () => {
+  const expectSavedFilter = async () => {
     await openGallery(page)
     await expect(page.getByText('20,000 photos and videos')).toBeVisible()
     await page.getByTestId('gallery_page_filter').click()
@@ -42,11 +44,11 @@ test('six taps lead to the bucks of one camera, and a name brings them back', as
     await expect(tiles(page)).toHaveCount(Number(count))
   }
   await page.reload()
-  await isThereAgain()
+  await expectSavedFilter()
 
   await signOut(page)
   await signIn(page, accounts.ranch)
-  await isThereAgain()
+  await expectSavedFilter()
 
   await signOut(page)
   await signIn(page, accounts.cabin)
@@ -56,7 +58,7 @@ test('six taps lead to the bucks of one camera, and a name brings them back', as
   await expect(page.getByText('No saved filters yet')).toBeVisible()
 })
 
-test('the chips go up with the photos and come back with the first step back', async ({ page }) => {
+test('scrolls the filter chips away with the photos, and shows them when scrolling back', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
@@ -77,9 +79,7 @@ test('the chips go up with the photos and come back with the first step back', a
   await expect(chip(page, 'Whitetail Buck')).toBeVisible()
 })
 
-test('a second tap takes back nothing, and does nothing to what the first one has brought under the finger', async ({
-  page,
-}) => {
+test('ignores the second of two quick taps in the filter', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
@@ -95,7 +95,7 @@ test('a second tap takes back nothing, and does nothing to what the first one ha
   await expect(page.getByTestId('gallery_tab')).toHaveAttribute('aria-current', 'page')
 })
 
-test('a saved filter whose group is gone asks for a change, and works again after it', async ({ page }) => {
+test('asks the user to edit a saved filter whose group was deleted', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
@@ -139,7 +139,7 @@ test('a saved filter whose group is gone asks for a change, and works again afte
 test.describe('a saved filter', () => {
   test.use({ expectedErrors: [/The tags did not come/] })
 
-  test('is cleared after its tag was deleted, as soon as the tags can be loaded', async ({ page }) => {
+  test('is removed after its tag was deleted, as soon as the tags load', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await openGallery(page)
     await button(page, 'Select photos').click()

@@ -21,15 +21,15 @@ async function scrollToEnd(page: Page): Promise<void> {
   }).toPass()
 }
 
-async function deleteChosen(page: Page): Promise<void> {
+async function deleteSelected(page: Page): Promise<void> {
   await page.getByTestId('gallery_page_delete').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
 }
 
-test.describe('with a line that breaks', () => {
+test.describe('with an unreliable connection', () => {
   test.use({ expectedErrors: [/Continue deletion fails/] })
 
-  test('what wasn’t deleted is still there, the user knows, and another try finishes it', async ({ page }) => {
+  test('reports photos that weren’t deleted, and deletes them on retry', async ({ page }) => {
     await openGallery(page)
     await scrollToEnd(page)
     await page.getByRole('button', { name: 'Select photos' }).click()
@@ -38,7 +38,7 @@ test.describe('with a line that breaks', () => {
     const match = 'DELETE /api/v1/file-manager/images'
     await cloud.break({ match, delayMs: 400, times: 2 })
     await cloud.break({ match, line: 'cut' })
-    await deleteChosen(page)
+    await deleteSelected(page)
     await expect(page.getByText('weren’t deleted')).toBeVisible()
     await expect(page.locator('h1', { hasText: 'of 400' })).toBeVisible()
     await cloud.mend()
@@ -47,21 +47,21 @@ test.describe('with a line that breaks', () => {
   })
 })
 
-test('all but two are deleted while new photos arrive: the two stay, and the new ones', async ({ page }) => {
+test('keeps deselected and newly arrived photos when all others are deleted', async ({ page }) => {
   await openGallery(page)
-  const kept = [await guidOf(page, 1), await guidOf(page, 3)]
+  const deselected = [await guidOf(page, 1), await guidOf(page, 3)]
   await page.getByRole('button', { name: 'Select photos' }).click()
   await page.getByTestId('gallery_page_choose_all').click()
-  for (const guid of kept) await tileOf(page, guid).click()
+  for (const guid of deselected) await tileOf(page, guid).click()
   await expect(page.getByRole('heading', { level: 1 })).toContainText('598')
   const arrived = await cloud.takePhotos(accounts.cabin, 4)
-  await deleteChosen(page)
-  // Whether there is a video among them hangs on the time of day.
+  await deleteSelected(page)
+  // Whether there is a video among them depends on the time of day.
   await expect(page.getByText(/^6 photos( and videos)?$/)).toBeVisible()
-  for (const guid of [...kept, ...arrived]) await expect(tileOf(page, guid)).toBeVisible()
+  for (const guid of [...deselected, ...arrived]) await expect(tileOf(page, guid)).toBeVisible()
 })
 
-test('photos and videos go to the phone’s sheet as whole files with their names', async ({ page }) => {
+test('shares photos and videos as complete files with unique names', async ({ page }) => {
   await openGallery(page)
   await page.evaluate(() => {
     const shared: [string, number][] = []
@@ -83,14 +83,14 @@ test('photos and videos go to the phone’s sheet as whole files with their name
   }
 })
 
-test('a deleted photo is brought back from the deleted photos', async ({ page }) => {
+test('restores a deleted photo', async ({ page }) => {
   await cloud.setFlag('deleted_media', true)
   await openGallery(page)
   const guid = await guidOf(page, 0)
   await page.getByTestId('gallery_page_menu').click()
   await page.getByRole('menuitem', { name: 'Select photos' }).click()
   await tileOf(page, guid).click()
-  await deleteChosen(page)
+  await deleteSelected(page)
   await expect(tileOf(page, guid)).toBeHidden()
   await page.getByTestId('gallery_page_menu').click()
   await page.getByRole('menuitem', { name: 'Deleted photos' }).click()
@@ -105,7 +105,7 @@ test('a deleted photo is brought back from the deleted photos', async ({ page })
   await expect(tiles(page).first()).toBeVisible()
 })
 
-test('a new tag is given to several photos at once, also when it still stands in its field', async ({ page }) => {
+test('adds a new tag to several photos at once', async ({ page }) => {
   await openGallery(page)
   await page.getByRole('button', { name: 'Select photos' }).click()
   for (const at of [0, 1]) await tiles(page).nth(at).click()

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { carry, middleOf } from './fingers'
+import { dragAndDrop, middleOf } from './fingers'
 
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
-/** From top to bottom, what the user sees now. */
-const inSight = (page: Page, what: RegExp) =>
+/** The names of the visible items, from top to bottom. */
+const visibleNames = (page: Page, what: RegExp) =>
   page.getByTestId(what).evaluateAll(items =>
     items
       .map(item => ({ top: item.getBoundingClientRect().top, name: item.dataset.testid?.split('|')[1] ?? '' }))
@@ -23,18 +23,19 @@ async function chooseGroups(page: Page): Promise<void> {
 }
 
 test.describe('on a slow phone', () => {
-  // The flags may come too late there, and the app starts without them.
+  // On a slow phone the feature flags may time out, and the app starts without them.
   test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
-  test('sixty devices are sorted by finger, over several screens', async ({ page }) => {
+  test('moves a device across several screens by drag and drop', async ({ page }) => {
     await signIn(page, accounts.ranch)
     await expect(card(page, 'Beaver Dam')).toBeVisible()
     const browser = await page.context().newCDPSession(page)
     await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
 
     const from = await middleOf(card(page, 'Beaver Dam'))
-    const isFar = () => expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
-    await carry(page, from, [0, 780 - from[1]], isFar)
+    const hasScrolledFar = () =>
+      expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
+    await dragAndDrop(page, from, [0, 780 - from[1]], hasScrolledFar)
     await expect
       .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
       .toHaveLength(1)
@@ -43,49 +44,49 @@ test.describe('on a slow phone', () => {
     await page.reload()
     await list(page).evaluate(element => element.scrollTo(0, 0))
     await expect
-      .poll(async () => (await inSight(page, cards)).slice(0, 2))
+      .poll(async () => (await visibleNames(page, cards)).slice(0, 2))
       .toEqual(['Creek Crossing', 'Low Water Bridge'])
   })
 })
 
-test('a group goes to another place, and its devices with it', async ({ page }) => {
+test('moves a group together with its devices', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await chooseGroups(page)
   const creek = page.getByTestId('deviceList_group_header|Creek Bottom (7)')
-  // Folded up, the groups lie 48 px apart.
-  await carry(page, await middleOf(creek), [0, 100])
+  // While a group is dragged, all groups are collapsed and 48 px apart.
+  await dragAndDrop(page, await middleOf(creek), [0, 100])
   await expect.poll(async () => (await cloud.requests()).some(path => path.includes('ordered-groups'))).toBe(true)
   await list(page).evaluate(element => element.scrollTo(0, 0))
-  await expect.poll(async () => (await inSight(page, headers))[0]).toBe('North Ridge (9)')
-  await expect.poll(async () => (await inSight(page, cards))[0]).toBe('Big Oak Stand')
+  await expect.poll(async () => (await visibleNames(page, headers))[0]).toBe('North Ridge (9)')
+  await expect.poll(async () => (await visibleNames(page, cards))[0]).toBe('Big Oak Stand')
 })
 
-test('the old order comes back when the cloud refuses the new one', async ({ page }) => {
+test('restores the order of the devices if the server refuses the new one', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  // The offer above the list comes last.
+  // The share offer loads last and moves the list down.
   await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
   await list(page).evaluate(element => element.scrollTo(0, 600))
-  const taken = card(page, 'Old Mill Spring')
-  await expect(taken).toBeInViewport()
-  const former = await inSight(page, cards)
+  const draggedCard = card(page, 'Old Mill Spring')
+  await expect(draggedCard).toBeInViewport()
+  const initialOrder = await visibleNames(page, cards)
   await cloud.break({ match: 'ordered-', status: 500, delayMs: 2000 })
-  await carry(page, await middleOf(taken), [0, 150])
-  // The finger moved the card, not the list, or hardly: near the edge it scrolls a little.
+  await dragAndDrop(page, await middleOf(draggedCard), [0, 150])
+  // The drag moved the card, not the list, apart from a little scrolling near the edge.
   expect(await list(page).evaluate(({ scrollTop }) => Math.abs(scrollTop - 600))).toBeLessThan(60)
-  await expect.poll(() => inSight(page, cards)).not.toEqual(former)
+  await expect.poll(() => visibleNames(page, cards)).not.toEqual(initialOrder)
   await expect(page.getByText('back in the old one')).toBeVisible()
-  expect(await inSight(page, cards)).toEqual(former)
+  expect(await visibleNames(page, cards)).toEqual(initialOrder)
 })
 
-test('without dragging, a device moves by its menu', async ({ page }) => {
+test('moves a device from a menu, without dragging', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Move Cabin Trail' }).focus()
   await page.keyboard.press('Enter')
   await page.getByRole('menuitem', { name: 'To the bottom' }).press('Enter')
-  await expect.poll(() => inSight(page, cards)).toEqual(['Pine Hollow', 'Beaver Pond', 'Cabin Trail'])
+  await expect.poll(() => visibleNames(page, cards)).toEqual(['Pine Hollow', 'Beaver Pond', 'Cabin Trail'])
 })
 
-test('a group is made, filled, renamed and deleted', async ({ page }) => {
+test('creates, fills, renames and deletes a group', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Account' }).tap()
   await page.getByTestId('account_my_groups').tap()
@@ -98,11 +99,11 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
   await cloud.break({ match: 'POST /api/v1/device-management/group/', status: 400 })
-  // With large text the dialog reaches down to where messages usually stand.
+  // With large text the dialog covers the place where messages usually appear.
   const largeText = await page.addStyleTag({ content: 'html { font-size: 190% }' })
   const save = page.getByRole('button', { name: 'Save' })
   await save.tap()
-  // What was chosen is still there, for another try.
+  // The selection is still there for a retry, and the message doesn't cover the button.
   await expect(async () => {
     const message = await page.getByText('Try again').boundingBox()
     const button = await save.boundingBox()
@@ -122,7 +123,7 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Edit Water' })).toHaveCount(0)
 })
 
-test('an offer is accepted, and a shared device given up again', async ({ page }) => {
+test('accepts a share offer, and removes the shared device again', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByRole('button', { name: 'Accept' }).tap()
   await expect(page.getByTestId(/^deviceList_invite/)).toHaveCount(0)
@@ -131,7 +132,7 @@ test('an offer is accepted, and a shared device given up again', async ({ page }
     await bottom()
     await expect(card(page, 'Mercer Saltlick')).toBeVisible({ timeout: 500 })
   }).toPass()
-  // What is new stands open.
+  // A new device's card is expanded.
   await page.getByRole('button', { name: 'Remove Mercer Saltlick' }).tap()
   await page.getByRole('button', { name: 'Remove', exact: true }).tap()
   await expect(page.getByText('no longer shared with you')).toBeVisible()

@@ -1,15 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { addShell, tell } from './shell'
+import { sendFromNativeApp, simulateNativeApp } from './shell'
 
-const mark = (page: Page, name: string) => page.getByRole('dialog', { name })
+const hintNamed = (page: Page, name: string) => page.getByRole('dialog', { name })
 
-/** Whole on the screen, and not on its control. */
-async function expectBeside(box: Locator, control: Locator): Promise<void> {
+/** Expects the hint to be fully on the screen and not to cover its control. */
+async function expectBeside(hint: Locator, control: Locator): Promise<void> {
   await expect(async () => {
-    const [shown, at] = [await box.boundingBox(), await control.boundingBox()]
-    const { width, height } = box.page().viewportSize() ?? { width: 0, height: 0 }
-    if (!shown || !at) throw new Error('One of them isn’t there')
+    const [shown, at] = [await hint.boundingBox(), await control.boundingBox()]
+    const { width, height } = hint.page().viewportSize() ?? { width: 0, height: 0 }
+    if (!shown || !at) throw new Error('The hint or its control is missing')
     expect(shown.x).toBeGreaterThanOrEqual(0)
     expect(shown.x + shown.width).toBeLessThanOrEqual(width)
     expect(shown.y).toBeGreaterThanOrEqual(0)
@@ -20,29 +20,27 @@ async function expectBeside(box: Locator, control: Locator): Promise<void> {
   }).toPass()
 }
 
-test('who has no device is shown where to start, once', async ({ page }) => {
+test('shows a user without devices once where to add one', async ({ page }) => {
   await cloud.setFlag('onboarding_coach_marks', true)
-  // As this phone would remember it of a user without devices.
+  // The state that the app stores for a user without devices.
   await page.addInitScript(() => {
     localStorage.setItem('onboarding_coachmarks_is_initial_run', 'false')
     localStorage.setItem('onboarding_coachmarks_allowed', 'true')
   })
   await signIn(page, accounts.cabin)
   const add = page.getByTestId('deviceList_add_device')
-  await expectBeside(mark(page, 'Start here'), add)
+  await expectBeside(hintNamed(page, 'Start here'), add)
   await add.tap()
   await expect(page.getByRole('heading', { name: 'Add a device' })).toBeVisible()
   await page.goBack()
   await page.reload()
   await expect(add).toBeVisible()
   await page.waitForTimeout(2500)
-  await expect(mark(page, 'Start here')).toHaveCount(0)
+  await expect(hintNamed(page, 'Start here')).toHaveCount(0)
 })
 
-test('the open gallery tells once how to get to new photos, also in large letters on a small phone', async ({
-  page,
-}) => {
-  await addShell(page)
+test('shows once how to get to new photos in the gallery, also with large text on a small phone', async ({ page }) => {
+  await simulateNativeApp(page)
   await signIn(page, accounts.cabin)
   const tab = page.getByTestId('gallery_tab')
   await tab.tap()
@@ -54,8 +52,8 @@ test('the open gallery tells once how to get to new photos, also in large letter
   await page.mouse.wheel(0, 4000)
   await page.waitForTimeout(500)
   await cloud.takePhotos(accounts.cabin, 1)
-  await tell(page, 'breadCrumb', '')
-  const hint = mark(page, 'New photos are here')
+  await sendFromNativeApp(page, 'breadCrumb', '')
+  const hint = hintNamed(page, 'New photos are here')
   await expectBeside(hint, tab)
   await tab.tap()
   await expect(hint).toHaveCount(0)

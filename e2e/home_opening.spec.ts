@@ -2,7 +2,7 @@ import { accounts, cloud, expect, newPhone, signIn, test } from './app'
 
 test.use({ storageState: newPhone, expectedErrors: [/feedback wasn't sent/] })
 
-test('what there is to say when the app opens comes one after the other, and once', async ({ page }) => {
+test('shows the news one after the other when the app opens, and each only once', async ({ page }) => {
   await cloud.runOutOfPhotos('Cabin Trail')
   await cloud.letReport('Beaver Pond', ['FeedbackRequired', 'SdCardNotMounted'])
   await signIn(page, accounts.cabin)
@@ -10,7 +10,7 @@ test('what there is to say when the app opens comes one after the other, and onc
   const gotIt = page.getByRole('button', { name: 'Got it' })
   const dialogs = page.getByRole('dialog')
 
-  // What keeps a camera from working comes first.
+  // Problems that keep a camera from working come first.
   await expect(dialogs).toContainText('Beaver Pond')
   await cloud.letReport('Beaver Pond', ['FeedbackRequired'])
   await page.getByRole('button', { name: 'OK' }).tap()
@@ -22,7 +22,7 @@ test('what there is to say when the app opens comes one after the other, and onc
   await gotIt.tap()
   await expect(list).toBeVisible()
 
-  // The question can wait for another day.
+  // The request for feedback comes on another day.
   await page.evaluate(() => localStorage.setItem('last_news_day', '"2026-01-01"'))
   await page.reload()
   await expect(dialogs).toContainText('How do you like the app?')
@@ -38,17 +38,15 @@ test('what there is to say when the app opens comes one after the other, and onc
 
   await page.reload()
   await expect(list).toBeVisible()
-  // What the cloud is asked has been asked by then.
-  const asked = async () => (await cloud.requests()).filter(request => request.includes('low-number-of')).length
-  await expect.poll(asked).toBeGreaterThanOrEqual(3)
+  // Waits until the app has sent all requests for news.
+  const countRequests = async () => (await cloud.requests()).filter(request => request.includes('low-number-of')).length
+  await expect.poll(countRequests).toBeGreaterThanOrEqual(3)
   await page.waitForTimeout(1500)
   await expect(list).toBeVisible()
   await expect(dialogs).toHaveCount(0)
 })
 
-test('an offer to share comes up while the user looks at the list, as soon as the phone hears of it', async ({
-  page,
-}) => {
+test('shows a share offer above the open list of cameras as soon as the phone is notified', async ({ page }) => {
   await page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } }))
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Got it' }).tap()

@@ -1,6 +1,6 @@
 import { accounts, expect, signIn, test } from './app'
 
-test('a second tap on a tab leads to its top, and takes nothing away', async ({ page }) => {
+test('scrolls to the top on a second tap on a tab, and doesn’t recreate the map', async ({ page }) => {
   await signIn(page, accounts.ranch)
   const list = page.getByTestId('camerasPage-list-container')
   await list
@@ -19,7 +19,7 @@ test('a second tap on a tab leads to its top, and takes nothing away', async ({ 
   await page.waitForTimeout(500)
   await expect(map).toHaveAttribute('data-seen')
 
-  // On its side the phone has them there as well.
+  // The tabs are also reachable in landscape orientation.
   await page.setViewportSize({ width: 844, height: 390 })
   for (const tab of ['gallery_tab', 'profile_tab', 'home_tab']) {
     await expect(page.getByTestId(tab)).toBeInViewport({ ratio: 1 })

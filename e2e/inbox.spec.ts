@@ -1,16 +1,16 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, signInHere, signOut, test } from './app'
-import { addShell, tell } from './shell'
+import { sendFromNativeApp, simulateNativeApp } from './shell'
 
 const unread = (page: Page) => page.getByTestId('deviceList_notifications_unread')
 const allRead = (page: Page) => page.getByTestId('deviceList_notifications')
 
-test('messages are read with a tap, do what their links say, and go when they are deleted', async ({ page }) => {
-  await addShell(page)
+test('opens messages, follows their links and deletes them', async ({ page }) => {
+  await simulateNativeApp(page)
   await openApp(page)
-  // What can't wait shows as soon as the home is there, and goes by itself.
-  await tell(page, 'inAppMessage', 'The gate is open')
+  // An urgent message appears as soon as the home page opens, and disappears by itself.
+  await sendFromNativeApp(page, 'inAppMessage', 'The gate is open')
   await signInHere(page, accounts.cabin)
   await expect(page.getByText('The gate is open')).toBeVisible()
   await expect(page.getByText('The gate is open')).toHaveCount(0)
@@ -24,13 +24,13 @@ test('messages are read with a tap, do what their links say, and go when they ar
   await page.getByRole('button', { name: 'Delete' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
   await expect(rows).toHaveCount(2)
-  // Outdoors it might not come a second time.
+  // The content was loaded only once: outdoors a second request might fail.
   expect((await cloud.requests()).filter(request => request.endsWith('/content'))).toHaveLength(1)
   await expect(page.getByRole('button', { name: 'Mark all as read' })).toBeDisabled()
   await page.goBack()
   await expect(allRead(page)).toBeVisible()
 
-  // A new one is heard of at once, by the user whom it is for.
+  // A new message shows immediately, and only to its recipient.
   await cloud.sendMessage(accounts.cabin, { title: 'For Hannah', html: '<p>Hello Hannah</p>' })
   await expect(unread(page)).toBeVisible()
   await signOut(page)
@@ -40,10 +40,10 @@ test('messages are read with a tap, do what their links say, and go when they ar
   await expect(page.getByText('For Hannah')).toHaveCount(0)
 })
 
-test.describe('a hostile message', () => {
+test.describe('a malicious message', () => {
   test.use({ expectedErrors: [/Content Security Policy|Blocked script|sandbox/] })
 
-  test('runs nothing, leads nowhere by itself, and fetches nothing but its pictures', async ({ page }) => {
+  test('can’t run scripts, navigate by itself or load anything but images', async ({ page }) => {
     const { origin } = new URL(await cloudUrl(page))
     const attack = 'parent.document.title = "taken"'
     await cloud.sendMessage(accounts.cabin, {
@@ -59,17 +59,19 @@ test.describe('a hostile message', () => {
     const message = page.frameLocator('iframe[title="You have won"]')
     await page.getByRole('button', { name: 'Script' }).tap()
     await expect(page.getByText('The link didn’t open')).toBeVisible()
-    // A page outside opens in a window of its own, and only at a tap.
-    const outside = page.waitForEvent('popup')
+    // An external page opens in a new window, and only on a tap.
+    const externalPage = page.waitForEvent('popup')
     await page.getByRole('button', { name: 'Away' }).tap()
-    await (await outside).close()
+    await (await externalPage).close()
     await message.getByRole('button', { name: 'Send' }).tap()
     await expect.poll(async () => (await cloud.requests()).some(request => request.endsWith('/seen.png'))).toBe(true)
-    const asked = (await cloud.requests()).filter(request => /\/(style\.css|frame|refresh|form)$/.test(request))
-    expect(asked).toEqual([])
+    const blockedRequests = (await cloud.requests()).filter(request =>
+      /\/(style\.css|frame|refresh|form)$/.test(request),
+    )
+    expect(blockedRequests).toEqual([])
     expect(await page.title()).not.toBe('taken')
     await expect(page.getByRole('heading', { name: 'You have won' })).toBeVisible()
-    // Black words are for white paper.
+    // A message with black text needs a white background.
     await expect(message.locator('html')).toHaveCSS('background-color', 'rgb(255, 255, 255)')
     const growth = await page.locator('iframe').evaluate(async frame => {
       const before = frame.clientHeight
@@ -80,15 +82,15 @@ test.describe('a hostile message', () => {
   })
 })
 
-/** Signs in on the way. */
+/** Signs in and returns the URL of a request to the local cloud. */
 async function cloudUrl(page: Page): Promise<string> {
   const request = page.waitForRequest(/device-management\/devices/)
-  await addShell(page)
+  await simulateNativeApp(page)
   await signIn(page, accounts.cabin)
   return (await request).url()
 }
 
-test('messages are sound by ear', async ({ page }) => {
+test('messages are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.cabin)
   await page.getByTestId(/^deviceList_notifications/).tap()

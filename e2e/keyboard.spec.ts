@@ -1,21 +1,21 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, test } from './app'
 
-const mostStops = 40
+const maxStops = 40
 
-/** Goes there by Tab, as who has no other way, and presses Enter. */
+/** Moves the focus to a control with the Tab key, then presses Enter. */
 async function press(page: Page, control: Locator, key = 'Tab'): Promise<void> {
   await control.waitFor({ state: 'attached' })
-  for (let stop = 0; stop < mostStops; stop++) {
+  for (let stop = 0; stop < maxStops; stop++) {
     if (await control.evaluate(element => element === document.activeElement)) return page.keyboard.press('Enter')
     await page.keyboard.press(key)
   }
-  throw new Error(`${control} isn’t within ${mostStops} stops`)
+  throw new Error(`${control} isn’t within ${maxStops} stops`)
 }
 
 const heading = (page: Page, name: string | RegExp) => page.getByRole('heading', { level: 1, name })
 
-test('by keys alone: a mistyped password, a photo asked for, a video paused, a device on the map', async ({ page }) => {
+test('signs in, requests a photo, pauses a video and opens a device on the map by keyboard only', async ({ page }) => {
   await cloud.setPace(200)
   await openApp(page)
   await press(page, page.getByTestId('login-button'))
@@ -42,20 +42,20 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await press(page, page.getByRole('button', { name: 'Skip the list' }))
   await expect(page.getByTestId('home_tab')).toBeFocused()
   await press(page, page.getByTestId('deviceList_expand|Cabin Trail'), 'Shift+Tab')
-  const ask = page.getByTestId('deviceList_onDemand|Cabin Trail')
-  await press(page, ask)
+  const requestButton = page.getByTestId('deviceList_onDemand|Cabin Trail')
+  await press(page, requestButton)
   await expect(page.getByRole('menuitem', { name: 'Photo' })).toBeFocused()
   await page.keyboard.press('Enter')
-  await expect(ask).toBeFocused()
+  await expect(requestButton).toBeFocused()
   await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toContainText('Waiting for the camera')
 
   await page.keyboard.press('Control+End')
   await press(page, page.getByTestId('gallery_tab'))
   await expect(heading(page, /^Gallery/)).toBeFocused()
-  const film = page
+  const videoTile = page
     .getByTestId(/^gallery_page_media_item\|/)
     .filter({ has: page.getByTestId('gallery_video_playicon') })
-  await press(page, film.first().getByRole('button'))
+  await press(page, videoTile.first().getByRole('button'))
   await expect(heading(page, /of 60\d/)).toBeFocused()
   const video = page.getByTestId('mediaDetails_video_player')
   const isPaused = () => video.evaluate((element: HTMLVideoElement) => element.paused)
@@ -64,7 +64,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await expect.poll(isPaused).toBe(true)
   await expect(page.getByRole('button', { name: 'Play' })).toBeVisible()
   await page.goBack()
-  await expect(film.first().getByRole('button')).toBeFocused()
+  await expect(videoTile.first().getByRole('button')).toBeFocused()
 
   await page.keyboard.press('Control+End')
   await press(page, page.getByTestId('camera_map_tab'))
@@ -76,7 +76,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await expect(device).toBeFocused()
 })
 
-test('what is sorted or deleted takes nobody’s place away', async ({ page }) => {
+test('keeps the keyboard focus near an item that is moved or deleted', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').click()
   await page.getByRole('button', { name: 'My groups' }).click()

@@ -2,10 +2,10 @@ import type { Locator, Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
 import { drag, middleOf } from './fingers'
 
-// What only a browser can tell of the shared controls, tried on the kit's own pages.
+// Behavior of the shared controls that only a browser can test, on the pages of the kit.
 
-/** As a finger does it that knows where it wants to be: it rests there before it lets go, so nothing flies on. */
-async function pull(page: Page, from: number, to: number): Promise<void> {
+/** Drags vertically and pauses before lifting the finger, so that it doesn't count as a flick. */
+async function dragVertically(page: Page, from: number, to: number): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove', y: number) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: 200, y }] })
@@ -17,18 +17,18 @@ async function pull(page: Page, from: number, to: number): Promise<void> {
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-/** What still moves isn't where a finger would look for it. */
-async function standsStill(element: Locator): Promise<void> {
+/** Resolves when the element has stopped moving. */
+async function waitUntilStill(element: Locator): Promise<void> {
   let last: number | undefined
-  const moved = async () => {
-    const former = last
+  const hasMoved = async () => {
+    const previous = last
     last = (await element.boundingBox())?.y
-    return last === undefined || last !== former
+    return last === undefined || last !== previous
   }
-  await expect.poll(moved, { intervals: [150] }).toBe(false)
+  await expect.poll(hasMoved, { intervals: [150] }).toBe(false)
 }
 
-test('a setting shows the new value at once, and the old one with the reason when it is refused', async ({ page }) => {
+test('shows a new setting immediately, and restores the old one with the reason if it is refused', async ({ page }) => {
   await openKit(page, 'rows')
   const sound = page.getByRole('switch', { name: 'Record sound' })
   await sound.click()
@@ -46,27 +46,27 @@ test('a setting shows the new value at once, and the old one with the reason whe
   await expect(photoSize).toHaveAccessibleName('Photo size 8 MP')
 })
 
-test('a sheet is pulled to the whole screen, scrolled, and pulled down until it is gone', async ({ page }) => {
+test('expands a sheet to the whole screen, scrolls it and closes it by dragging', async ({ page }) => {
   await openKit(page, 'sheets')
   await page.getByRole('button', { name: 'One page' }).click()
   const sheet = page.getByRole('dialog', { name: 'Detections' })
   const title = sheet.getByRole('heading')
   await expect(title).toHaveText('Detections')
-  await standsStill(title)
-  await pull(page, 600, 300)
+  await waitUntilStill(title)
+  await dragVertically(page, 600, 300)
   await expect(title).toHaveText('All detections')
-  await standsStill(title)
-  await pull(page, 700, 300)
+  await waitUntilStill(title)
+  await dragVertically(page, 700, 300)
   await expect(title).not.toBeInViewport()
-  await standsStill(title)
-  await pull(page, 200, 800)
-  await standsStill(title)
+  await waitUntilStill(title)
+  await dragVertically(page, 200, 800)
+  await waitUntilStill(title)
   await expect(title).toHaveText('Detections')
-  await pull(page, 400, 820)
+  await dragVertically(page, 400, 820)
   await expect(sheet).toBeHidden()
 })
 
-test('a title is never cut by a button', async ({ page }) => {
+test('never truncates a title to make room for a button', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await openKit(page, 'frames')
   const pages = page.getByRole('main')
@@ -76,7 +76,7 @@ test('a title is never cut by a button', async ({ page }) => {
   await expect(pages.nth(1).getByRole('heading', { name: 'Payment settings' })).toBeVisible()
 })
 
-test('photos that belong together take turns, unless the user wants no motion', async ({ page }) => {
+test('cycles through related photos, unless the user prefers reduced motion', async ({ page }) => {
   await openKit(page, 'states')
   const third = page.getByText('3', { exact: true })
   await expect(third).toBeVisible()
@@ -88,7 +88,7 @@ test('photos that belong together take turns, unless the user wants no motion', 
   await expect(third).toHaveCount(0)
 })
 
-test('a row swiped far enough does what the side stands for', async ({ page }) => {
+test('triggers the action of a row when it is swiped far enough', async ({ page }) => {
   await openKit(page, 'dialogs')
   const [, y] = await middleOf(page.getByText('Your battery is low'))
   await drag(page, [100, y], [60, 0])

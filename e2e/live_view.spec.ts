@@ -2,35 +2,35 @@ import { networkInterfaces } from 'node:os'
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
-import { addShell, follow, tapNotification } from './shell'
+import { openLink, simulateNativeApp, tapNotification } from './shell'
 
-// A real connection between the browser and a camera of the local cloud.
+// Uses a real WebRTC connection between the browser and a camera of the local cloud.
 
 const hasNetwork = Object.values(networkInterfaces()).some(list => list?.some(({ internal }) => !internal))
-test.skip(!hasNetwork, 'Browsers find no way to a camera on a machine without a network interface')
+test.skip(!hasNetwork, 'Browsers can’t connect to a camera on a machine without a network interface')
 
-const picture = (page: Page) => page.locator('video[data-shown="true"]')
+const liveVideo = (page: Page) => page.locator('video[data-shown="true"]')
 
 async function watch(page: Page, camera: string): Promise<void> {
   const button = page.getByRole('button', { name: `Live view from ${camera}` })
   if (!(await button.isVisible())) await page.getByTestId(`deviceList_expand|${camera}`).tap()
   await button.tap()
-  await expect(picture(page)).toBeVisible()
+  await expect(liveVideo(page)).toBeVisible()
 }
 
 const stops = async () => (await cloud.liveView()).told.filter(({ what }) => what === 'stop')
 
-test('the picture moves, and however the user leaves, the camera is stopped once', async ({ page }) => {
+test('plays live video, and stops the camera exactly once however the user leaves', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  const ways = {
+  const waysToLeave = {
     'Creek Crossing': () => page.getByRole('button', { name: 'End live view' }).tap(),
     'Beaver Dam': () => page.goBack(),
     'Sycamore Bend': () => page.reload(),
   }
-  let left = 0
-  for (const [camera, leave] of Object.entries(ways)) {
+  let leaveCount = 0
+  for (const [camera, leave] of Object.entries(waysToLeave)) {
     await watch(page, camera)
-    const { time, size } = await picture(page).evaluate(async (video: HTMLVideoElement) => {
+    const { time, size } = await liveVideo(page).evaluate(async (video: HTMLVideoElement) => {
       const before = video.currentTime
       await new Promise(resolve => setTimeout(resolve, 500))
       return { time: video.currentTime - before, size: video.videoWidth }
@@ -38,22 +38,22 @@ test('the picture moves, and however the user leaves, the camera is stopped once
     expect(time).toBeGreaterThan(0)
     expect(size).toBeGreaterThan(0)
     await leave()
-    left++
+    leaveCount++
     await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
-    await expect.poll(async () => (await stops()).length).toBe(left)
+    await expect.poll(async () => (await stops()).length).toBe(leaveCount)
     await expect.poll(async () => (await cloud.liveView()).viewers).toBe(0)
   }
-  expect(await stops()).toHaveLength(left)
-  expect((await cloud.liveView()).told.filter(({ what }) => what === 'start')).toHaveLength(left)
+  expect(await stops()).toHaveLength(leaveCount)
+  expect((await cloud.liveView()).told.filter(({ what }) => what === 'start')).toHaveLength(leaveCount)
 })
 
-test('a notification leads to a camera’s live view, and the next one to another’s', async ({ page }) => {
-  const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
+test('opens a camera’s live view from a notification, and replaces it when another one is tapped', async ({ page }) => {
+  const response = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
   await signIn(page, accounts.ranch)
-  const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
+  const devices = (await (await response).json()) as { deviceId: number; name: string }[]
   for (const camera of ['Creek Crossing', 'Beaver Dam']) {
     const { deviceId } = devices.find(({ name }) => name === camera) ?? {}
-    // Told twice, it is shown once.
+    // The second of two identical notifications has no effect.
     for (let times = 0; times < 2; times++) await tapNotification(page, `quarrowcam://liveView/${deviceId}`)
     await expect(page.getByRole('heading', { name: camera })).toBeVisible()
     await expect(page.getByLabel(`Live picture from ${camera}`)).toHaveAttribute('data-shown', 'true')
@@ -64,44 +64,44 @@ test('a notification leads to a camera’s live view, and the next one to anothe
   await expect.poll(async () => (await cloud.liveView()).viewers).toBe(0)
 })
 
-test('a link that is followed while watching ends the view, and its photo stays', async ({ page }) => {
-  await addShell(page)
+test('ends live view when a link opens another page', async ({ page }) => {
+  await simulateNativeApp(page)
   await signIn(page, accounts.ranch)
   await watch(page, 'Creek Crossing')
   const [guid] = await cloud.takePhotos(accounts.ranch, 1)
-  await follow(page, `quarrowcam://media/1?imageGuid=${guid}`)
+  await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
   await expect.poll(stops).toHaveLength(1)
   await expect(page.getByTestId('mediaDetails_pager').getByRole('img').first()).toBeVisible()
   await page.goBack()
   await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
 
   await watch(page, 'Beaver Dam')
-  await follow(page, 'com.quarrow.cam://home')
+  await openLink(page, 'com.quarrow.cam://home')
   await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
   await expect.poll(stops).toHaveLength(2)
 })
 
-test('a short break of the line passes, a long one ends the view and says so', async ({ page }) => {
+test('reconnects after a short interruption, and ends live view with a message after a long one', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await watch(page, 'Creek Crossing')
   await cloud.setLiveView({ isLineCut: true })
   await expect(page.getByText('Reconnecting')).toBeVisible()
   await cloud.setLiveView({ isLineCut: false })
   await expect(page.getByText('Reconnecting')).toBeHidden()
-  await expect(picture(page)).toBeVisible()
+  await expect(liveVideo(page)).toBeVisible()
 
   await page.getByRole('button', { name: 'Record video' }).press('Enter')
   await expect(page.getByRole('timer', { name: 'Recording' })).toContainText('0:02')
   const video = page.waitForEvent('download')
-  const toldOfIt = page.getByText('Video saved').waitFor()
+  const savedMessage = page.getByText('Video saved').waitFor()
   await cloud.setLiveView({ isLineCut: true })
   await expect(page.getByText('The connection to the camera was lost')).toBeVisible({ timeout: 30_000 })
   expect((await video).suggestedFilename()).toMatch(/^recording_/)
-  await toldOfIt
+  await savedMessage
   await expect.poll(async () => (await stops()).length).toBe(1)
 })
 
-test('the camera’s own end is told with its reason', async ({ page }) => {
+test('explains why a camera has ended the live view', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await watch(page, 'Creek Crossing')
   await cloud.reportOfCameras('StreamFailed', 'LowBattNight')
@@ -109,7 +109,7 @@ test('the camera’s own end is told with its reason', async ({ page }) => {
   await expect.poll(stops).toHaveLength(1)
 })
 
-test('a camera that looks all around turns where it is told to, and keeps what the user wants', async ({ page }) => {
+test('turns a panoramic camera to the selected zone, and saves a photo', async ({ page }) => {
   await signIn(page, accounts.ranch)
   const card = page.getByTestId('deviceList_expand|Bean Field')
   await expect(async () => {
@@ -125,12 +125,12 @@ test('a camera that looks all around turns where it is told to, and keeps what t
   const wheel = page.getByRole('region', { name: 'Where the camera looks' })
   await wheel.getByRole('button', { name: 'Zone 3' }).press('Enter')
   await expect.poll(async () => (await cloud.liveView()).told).toContainEqual({ what: 'rotate', body: 'Zone3' })
-  // A finger that slides over the wheel picks the zone where it lets go.
+  // A finger that slides over the wheel selects the zone where it is lifted.
   await expect(wheel.locator('[data-look="active"]')).toHaveText('3')
   const [from, to] = [await middleOf(wheel.getByLabel('Zone 1')), await middleOf(wheel.getByLabel('Zone 2'))]
   await drag(page, from, [to[0] - from[0], to[1] - from[1]])
   await expect.poll(async () => (await cloud.liveView()).told).toContainEqual({ what: 'rotate', body: 'Zone2' })
   await page.setViewportSize({ width: 844, height: 390 })
   await expect(page.getByText('Zone 2', { exact: true })).toBeVisible()
-  await expect(picture(page)).toBeVisible()
+  await expect(liveVideo(page)).toBeVisible()
 })

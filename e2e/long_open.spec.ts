@@ -1,12 +1,12 @@
 import { accounts, cloud, expect, signIn, test } from './app'
 import { press } from './fingers'
 
-// People leave the app open for days.
+// Some people leave the app open for days.
 
-/** The same day as where the cameras and feeders stand. */
+/** The same time zone as the cameras and feeders, so that days begin at the same time. */
 test.use({ timezoneId: 'America/Chicago' })
 
-test('what was today is yesterday on the next morning', async ({ page }) => {
+test('updates the dates of the gallery and the feeder usage when a new day begins', async ({ page }) => {
   await page.clock.install()
   await signIn(page, accounts.ranch)
   await cloud.takePhotos(accounts.ranch, 1)
@@ -24,38 +24,38 @@ test('what was today is yesterday on the next morning', async ({ page }) => {
   await press(page, 'Feed usage')
   await page.getByRole('radio', { name: 'Week' }).tap()
   const week = page.getByRole('button', { name: /^\d\d \w+ \d{4} - / })
-  const known = await week.innerText()
+  const previousWeek = await week.innerText()
   await page.clock.fastForward('24:00:00')
-  await expect(week).not.toHaveText(known)
+  await expect(week).not.toHaveText(previousWeek)
 })
 
-test('the heat map of today goes on with the next day', async ({ page }) => {
+test('reloads today’s heat map when a new day begins', async ({ page }) => {
   await page.clock.install()
   await signIn(page, accounts.cabin)
   await page.getByTestId('camera_map_tab').tap()
   await page.getByTestId('cameraMap_heatmap_btn').tap()
   const day = page.getByTestId(/^cameraMap_heatmap_date_filter_widget/)
   await expect(day).toHaveText('Today')
-  const counted = page.waitForRequest(/tracker-groups/)
+  const heatMapRequest = page.waitForRequest(/tracker-groups/)
   await page.clock.fastForward('24:00:00')
-  await counted
+  await heatMapRequest
   await expect(day).toHaveText('Today')
 })
 
-test.describe('where no worker keeps the app’s files', () => {
+test.describe('without a service worker', () => {
   test.use({
     serviceWorkers: 'block',
     expectedErrors: [/Failed to fetch dynamically|did not arrive|page \/|addresses of pictures/],
   })
 
-  test('who opens a page that went with its version gets the new one', async ({ page }) => {
+  test('loads the new version when a page of the old one is no longer on the server', async ({ page }) => {
     await signIn(page, accounts.cabin)
-    let isNewThere = false
+    let hasReloaded = false
     page.on('request', request => {
-      isNewThere ||= request.isNavigationRequest()
+      hasReloaded ||= request.isNavigationRequest()
     })
     await page.route('**/assets/**', route =>
-      isNewThere ? route.continue() : route.fulfill({ status: 404, contentType: 'text/html', body: 'Not found' }),
+      hasReloaded ? route.continue() : route.fulfill({ status: 404, contentType: 'text/html', body: 'Not found' }),
     )
     await page.getByTestId('camera_map_tab').tap()
     await page.getByRole('button', { name: 'Try again' }).tap()

@@ -6,12 +6,12 @@ import { test, expect as usualExpect } from './app'
 declare const page: MapPage
 declare let map: MapController
 
-// Without a graphics chip every picture takes its time.
+// Without a graphics chip, rendering is slow.
 test.use({ deviceScaleFactor: 1 })
 const expect = usualExpect.configure({ timeout: 20_000 })
 const url = `${process.env.KIT_URL}map_page/`
 
-/** Opens a map and puts one of everything on it. */
+/** Opens a map with one object of each kind. */
 async function openMap(browserPage: Page, style: 'none' | 'hybrid' = 'none'): Promise<void> {
   await browserPage.goto(url)
   await browserPage.evaluate(async style => {
@@ -21,7 +21,7 @@ async function openMap(browserPage: Page, style: 'none' | 'hybrid' = 'none'): Pr
   }, style)
 }
 
-/** Ids of what lies at a place on the screen, the highest first. */
+/** The IDs of the objects at a point on the screen, topmost first. */
 const idsAt = (browserPage: Page, x: number, y: number, layers: readonly string[]) =>
   browserPage.evaluate(({ x, y, layers }) => map.view.featuresAt({ x, y }, layers).map(({ id }) => String(id)), {
     x,
@@ -37,7 +37,7 @@ const shownPins = (browserPage: Page) =>
       .sort(),
   )
 
-test('opens with the world on board when nobody can be reached, and draws everything', async ({ page: phone }) => {
+test('shows the built-in world map and all objects when no server can be reached', async ({ page: phone }) => {
   await phone.route(
     address => !url.startsWith(address.origin),
     route => route.abort(),
@@ -49,12 +49,10 @@ test('opens with the world on board when nobody can be reached, and draws everyt
   await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['town']).length)).toBeGreaterThan(2)
 })
 
-test.describe('without a file of its engine', () => {
+test.describe('when a file of the map engine is missing', () => {
   test.use({ expectedErrors: [/Worker failed to load/] })
 
-  test('says that nothing stands on the map while its engine lacks a file, and draws it when that comes', async ({
-    page: phone,
-  }) => {
+  test('reports that the map can’t be drawn, and draws it when the file is available', async ({ page: phone }) => {
     await phone.route(/maplibre-gl-worker/, route => route.abort())
     await openMap(phone)
     await expect(phone.getByRole('status')).toContainText('can’t be drawn')
@@ -64,7 +62,7 @@ test.describe('without a file of its engine', () => {
   })
 })
 
-test('a style that can’t be loaded leaves the present one and says so', async ({ page: phone }) => {
+test('keeps the current map style if a new one can’t be loaded', async ({ page: phone }) => {
   await openMap(phone)
   await phone.route(/\/maps\/styles\//, route => route.fulfill({ status: 503 }))
   await phone.evaluate(() => map.applyStyle('light'))
@@ -77,45 +75,45 @@ test('a style that can’t be loaded leaves the present one and says so', async 
   await expect(phone.getByRole('status')).toBeHidden()
 })
 
-test('land that was missing when the signal went comes by itself', async ({ page: phone, context }) => {
+test('loads missing map tiles when the connection is back', async ({ page: phone, context }) => {
   await openMap(phone, 'hybrid')
-  const asked = new Set<string>()
-  const answered = new Set<string>()
-  phone.on('request', request => request.url().includes('/satellite/') && asked.add(request.url()))
-  phone.on('requestfinished', request => answered.add(request.url()))
-  const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
-  await expect.poll(isWhole).toBe(true)
+  const requestedUrls = new Set<string>()
+  const loadedUrls = new Set<string>()
+  phone.on('request', request => request.url().includes('/satellite/') && requestedUrls.add(request.url()))
+  phone.on('requestfinished', request => loadedUrls.add(request.url()))
+  const isComplete = () => phone.evaluate(() => map.view.isLoaded('satellite'))
+  await expect.poll(isComplete).toBe(true)
   await context.setOffline(true)
-  asked.clear()
+  requestedUrls.clear()
   await phone.evaluate(() => {
     const { lat, lon } = map.view.cameraState.value.center
     map.view.moveCamera({ point: { lat: lat + 0.03, lon: lon + 0.03 } })
   })
-  await expect.poll(() => asked.size).toBeGreaterThan(0)
-  expect(await isWhole()).toBe(false)
+  await expect.poll(() => requestedUrls.size).toBeGreaterThan(0)
+  expect(await isComplete()).toBe(false)
   await expect(phone.getByRole('status')).toContainText('can’t be reached')
   await context.setOffline(false)
-  await expect.poll(isWhole, { timeout: 10_000 }).toBe(true)
-  expect([...asked].filter(url => !answered.has(url))).toEqual([])
+  await expect.poll(isComplete, { timeout: 10_000 }).toBe(true)
+  expect([...requestedUrls].filter(url => !loadedUrls.has(url))).toEqual([])
   await expect(phone.getByRole('status')).toBeHidden()
-  // One note for all of them.
+  // One log entry for all failed tiles.
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 
-test('without a signal the land that was seen before is still there', async ({ page: phone, context }) => {
+test('shows cached map tiles without a network', async ({ page: phone, context }) => {
   await openMap(phone, 'hybrid')
-  const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
-  await expect.poll(isWhole).toBe(true)
+  const isComplete = () => phone.evaluate(() => map.view.isLoaded('satellite'))
+  await expect.poll(isComplete).toBe(true)
   await context.setOffline(true)
   await phone.evaluate(() => map.applyStyle('terrain'))
-  // Said at once, not after a while of hope.
+  // The message appears immediately, without waiting for retries.
   await expect(phone.getByRole('status')).toContainText('didn’t load', { timeout: 3000 })
   await phone.evaluate(() => map.applyStyle('hybrid'))
   await expect(phone.getByRole('status')).toBeHidden()
-  await expect.poll(isWhole).toBe(true)
+  await expect.poll(isComplete).toBe(true)
 })
 
-test('land that is refused is told of once, not for each of its pieces', async ({ page: phone }) => {
+test('reports refused map tiles only once', async ({ page: phone }) => {
   let refused = 0
   await phone.route(/\/satellite\//, route => {
     refused += 1
@@ -127,13 +125,13 @@ test('land that is refused is told of once, not for each of its pieces', async (
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 
-test('while the first style is slow, everything stands on the world on board', async ({ page: phone }) => {
+test('shows all objects on the built-in world map while the first style loads', async ({ page: phone }) => {
   let release = () => {}
-  const held = new Promise<void>(resolve => {
+  const released = new Promise<void>(resolve => {
     release = resolve
   })
   await phone.route(/\/maps\/styles\//, async route => {
-    await held
+    await released
     await route.continue()
   })
   await openMap(phone, 'hybrid')
@@ -144,7 +142,7 @@ test('while the first style is slow, everything stands on the world on board', a
   await expect.poll(() => shownPins(phone)).toContain('feeder')
 })
 
-test('weather gives way to that of another time only when all of it is there', async ({ page: phone }) => {
+test('replaces a weather layer only when the new one has completely loaded', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar']))
   const layers = () =>
@@ -166,26 +164,27 @@ test('weather gives way to that of another time only when all of it is there', a
   await expect.poll(layers).toEqual({ progress: 'complete', opacities: [0.5] })
 })
 
-test('weather that is refused is told of, and leaves no former hour in its place', async ({ page: phone }) => {
+test('reports a weather layer that fails to load, and removes the previous one', async ({ page: phone }) => {
   await openMap(phone)
   const show = (minutes: number) =>
     phone.evaluate(minutes => page.featuresOf(map).weather.setWeather(['forecastRadar'], minutes), minutes)
   const progress = () => phone.evaluate(() => page.featuresOf(map).weather.progress.value)
-  const pictures = () => phone.evaluate(() => map.view.scene.layers.filter(({ type }) => type === 'raster').length)
+  const countRasterLayers = () =>
+    phone.evaluate(() => map.view.scene.layers.filter(({ type }) => type === 'raster').length)
   await show(0)
   await expect.poll(progress).toBe('complete')
   for (const [hours, status] of [403, 503].entries()) {
     await phone.route(/\/weather\//, route => route.fulfill({ status }))
     await show((hours + 1) * 60)
     await expect.poll(progress).toBe('failed')
-    expect(await pictures()).toBe(1)
+    expect(await countRasterLayers()).toBe(1)
     await phone.unroute(/\/weather\//)
   }
-  // What was only late comes by itself.
+  // After a temporary failure (503) the layer loads by itself.
   await expect.poll(progress).toBe('complete')
 })
 
-test('a piece of the weather that was refused once comes by itself', async ({ page: phone }) => {
+test('retries a weather tile that was refused', async ({ page: phone }) => {
   test.slow()
   await openMap(phone)
   const progress = () => phone.evaluate(() => page.featuresOf(map).weather.progress.value)
@@ -195,7 +194,7 @@ test('a piece of the weather that was refused once comes by itself', async ({ pa
   await expect.poll(progress, { timeout: 40_000 }).toBe('complete')
 })
 
-test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {
+test('keeps all objects and their order through ten changes of the map style', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(async () => {
     const { cameras, markers, areas } = page.featuresOf(map)
@@ -204,7 +203,7 @@ test('ten changes of style lose nothing and keep the order', async ({ page: phon
     const square = [corner(-0.001, -0.001), corner(0.001, -0.001), corner(0.001, 0.001), corner(-0.001, 0.001)]
     const styles = ['satellite', 'light', 'none', 'hybrid', 'private'] as const
     for (let round = 0; round < 10; round += 1) {
-      const switched = map.applyStyle(styles[round % styles.length] ?? 'none')
+      const styleLoaded = map.applyStyle(styles[round % styles.length] ?? 'none')
       cameras.setCameras([
         { id: '0012', ...at, deviceType: 'camera', angle: 90 },
         { id: `round ${round}`, ...corner(0.003, 0), deviceType: 'feeder' },
@@ -214,8 +213,8 @@ test('ten changes of style lose nothing and keep the order', async ({ page: phon
         { id: 'below', points: [square], fillColor: 'green', zIndex: 1 },
       ])
       markers.setMarkers(round % 2 ? markers.markers.slice(0, 1) : [])
-      // Some changes come while the style is on its way, some right after.
-      if (round % 3) await switched
+      // Some changes happen while the style is loading, some right after.
+      if (round % 3) await styleLoaded
     }
     cameras.select('0012')
     await map.applyStyle('light')
@@ -227,23 +226,21 @@ test('ten changes of style lose nothing and keep the order', async ({ page: phon
   expect(await phone.evaluate(() => page.faults)).toEqual([])
 })
 
-test('what changes while the graphics are lost is there when they return', async ({ page: phone }) => {
+test('shows changes that were made while the WebGL context was lost', async ({ page: phone }) => {
   await openMap(phone)
   await expect.poll(() => shownPins(phone)).toContain('feeder')
   await phone.evaluate(async () => {
     const { cameras } = page.featuresOf(map)
-    const loss = document.querySelector('canvas')?.getContext('webgl2')?.getExtension('WEBGL_lose_context')
-    loss?.loseContext()
+    const contextLoss = document.querySelector('canvas')?.getContext('webgl2')?.getExtension('WEBGL_lose_context')
+    contextLoss?.loseContext()
     await new Promise(resolve => setTimeout(resolve, 50))
     cameras.setCameras([{ id: 'late', ...map.view.cameraState.value.center, deviceType: 'camera' }])
-    loss?.restoreContext()
+    contextLoss?.restoreContext()
   })
   await expect.poll(() => shownPins(phone)).toEqual(['late'])
 })
 
-test('a finger that stops the map on its way doesn’t leave it with the room of a closed sheet', async ({
-  page: phone,
-}) => {
+test('removes the padding of a closed sheet even if the user interrupts the animation', async ({ page: phone }) => {
   await openMap(phone)
   const offCenter = () =>
     phone.evaluate(() => {
@@ -260,7 +257,7 @@ test('a finger that stops the map on its way doesn’t leave it with the room of
   await expect.poll(offCenter).toBeLessThan(1)
 })
 
-test('draws an area with a finger', async ({ page: phone }) => {
+test('draws an area by touch', async ({ page: phone }) => {
   await openMap(phone)
   const finger = await phone.context().newCDPSession(phone)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', x = 0, y = 0) =>
@@ -272,7 +269,7 @@ test('draws an area with a finger', async ({ page: phone }) => {
       return { corners: points.length, isClosed, isSelfCrossing: drawing.current?.measures.isSelfCrossing }
     })
   await phone.evaluate(() => void page.featuresOf(map).drawing.startDrawing('polygon'))
-  // Quick taps draw, they don't zoom.
+  // Quick taps add corners instead of zooming.
   for (const [x, y] of [
     [100, 300],
     [300, 300],
@@ -289,7 +286,7 @@ test('draws an area with a finger', async ({ page: phone }) => {
     for (let x = 120; x <= 360; x += 20) await touch('touchMove', x, 400)
     await touch(end)
   }
-  // A corner follows a finger that has rested on it.
+  // A corner can be dragged after a long press.
   await touch('touchStart', 100, 500)
   await phone.waitForTimeout(500)
   await drag('touchCancel')
@@ -300,14 +297,15 @@ test('draws an area with a finger', async ({ page: phone }) => {
 
   await phone.touchscreen.tap(100, 300)
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
-  // One that goes on at once moves the map. If the machine stalled in between, it would have rested.
+  // A finger that moves immediately pans the map. Both events are sent at once, since a pause on a busy machine would count
+  // as a long press.
   await Promise.all([touch('touchStart', 100, 500), touch('touchMove', 120, 400)])
   await drag()
   await expect.poll(middle).not.toEqual(center)
   expect(await drawing()).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
 })
 
-test('a tap goes to what lies on top', async ({ page: phone }) => {
+test('passes a tap to the topmost object', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(() => {
     const { cameras, areas, lines } = page.featuresOf(map)
@@ -325,12 +323,12 @@ test('a tap goes to what lies on top', async ({ page: phone }) => {
     await phone.waitForTimeout(600)
     return phone.evaluate(() => (globalThis as unknown as { taps: string[] }).taps.splice(0))
   }
-  const both = { lat: 34.6476, lon: -94.1773 }
-  expect(await tap(both)).toEqual(['field'])
+  const insideBoth = { lat: 34.6476, lon: -94.1773 }
+  expect(await tap(insideBoth)).toEqual(['field'])
   await phone.evaluate(() => {
     page.featuresOf(map).areas.ignoreTapEvents = true
   })
-  expect(await tap(both)).toEqual(['map'])
+  expect(await tap(insideBoth)).toEqual(['map'])
   const feeder = await phone.evaluate(() => {
     const found = page.featuresOf(map).cameras.cameras.find(({ id }) => id === 'feeder')
     return { lat: found?.lat ?? 0, lon: found?.lon ?? 0 }
@@ -338,7 +336,7 @@ test('a tap goes to what lies on top', async ({ page: phone }) => {
   expect(await tap(feeder)).toEqual(['feeder'])
 })
 
-test('a tap on a marker opens that one, not the one behind or beside it', async ({ page: phone }) => {
+test('opens the tapped marker, not one behind or beside it', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(() => {
     const { markers, cameras } = page.featuresOf(map)
@@ -349,7 +347,7 @@ test('a tap on a marker opens that one, not the one behind or beside it', async 
 
     const icon = { key: 'tall', draw: () => new ImageData(new Uint8ClampedArray(90 * 150 * 4).fill(255), 90, 150) }
     const at = (x: number, y: number) => map.view.pointAt({ x, y })
-    // 30 by 50 on the screen, standing on their feet. The list has the front one first.
+    // The icons are 30 by 50 px, with their bottom edge at the location. The front marker is first in the list.
     markers.setMarkers([
       { id: 'front', ...at(200, 440), icon },
       { id: 'behind', ...at(205, 410), icon },
@@ -363,15 +361,15 @@ test('a tap on a marker opens that one, not the one behind or beside it', async 
     await phone.waitForTimeout(600)
     return phone.evaluate(() => (globalThis as unknown as { taps: string[] }).taps.splice(0))
   }
-  // Its head lies over the feet of the one behind, and a camera's pin is near.
+  // The top of the front marker covers the bottom of the one behind it, and a camera's marker is close.
   expect(await tap(210, 400)).toEqual(['front'])
   expect(await tap(205, 370)).toEqual(['behind'])
   expect(await tap(235, 425)).toEqual(['camera'])
 })
 
-test('the heat map compares what is on the screen, cameras in a cluster too', async ({ page: phone }) => {
+test('compares the visible cameras in the heat map, including those in a cluster', async ({ page: phone }) => {
   await openMap(phone)
-  const seen = () =>
+  const heatMapItems = () =>
     phone.evaluate(() =>
       page
         .featuresOf(map)
@@ -392,12 +390,12 @@ test('the heat map compares what is on the screen, cameras in a cluster too', as
       { values, apart },
     )
   await show([3, 1], 0.002)
-  await expect.poll(seen).toEqual([
+  await expect.poll(heatMapItems).toEqual([
     { id: '00', ratio: 0.75, isAlone: true },
     { id: '01', ratio: 0.25, isAlone: true },
   ])
   await show([2, 1, 1], 0.00001)
-  await expect.poll(seen).toEqual([
+  await expect.poll(heatMapItems).toEqual([
     { id: '00', ratio: 0.5, isAlone: false },
     { id: '01', ratio: 0.25, isAlone: false },
     { id: '02', ratio: 0.25, isAlone: false },

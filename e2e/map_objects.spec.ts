@@ -6,12 +6,12 @@ import { otherPhone } from './other_phone'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
 
-// Without a graphics chip every picture takes its time.
+// Without a graphics chip, rendering is slow.
 test.use({
   deviceScaleFactor: 1,
   geolocation: start,
   permissions: ['geolocation', 'clipboard-read', 'clipboard-write'],
-  // The browser loses the place for a moment each time that it moves.
+  // The browser briefly loses the location each time the simulated one changes.
   expectedErrors: [/fetch device location/],
 })
 const expect = usualExpect.configure({ timeout: 60_000 })
@@ -29,26 +29,26 @@ async function openFromList(page: Page, kind: 'Markers' | 'Lines' | 'Areas', nam
   await page.getByTestId(`map_object|${name}`).tap()
 }
 
-const marking = 'marker-management/marker'
+const markerPath = 'marker-management/marker'
 
-/** Waits until the phone keeps it. */
-const expectKept = (page: Page, word: string) =>
-  expect.poll(async () => (await page.evaluate(keptWork)).some(record => record.includes(word))).toBe(true)
+/** Waits until the phone has stored unsaved work that contains the text. */
+const waitUntilStored = (page: Page, word: string) =>
+  expect.poll(async () => (await page.evaluate(readUnsavedWork)).some(record => record.includes(word))).toBe(true)
 
-/** Runs in the page. */
-const keptWork = () =>
+/** Runs in the page. Reads the stored unsaved work of the map. */
+const readUnsavedWork = () =>
   new Promise<string[]>(resolve => {
     indexedDB.open('default').onsuccess = event => {
       const db = (event.target as IDBOpenDBRequest).result
-      const asking = db.transaction('entries').objectStore('entries').index('box').getAll('MapWorkDB')
-      asking.onsuccess = () => {
+      const request = db.transaction('entries').objectStore('entries').index('box').getAll('MapWorkDB')
+      request.onsuccess = () => {
         db.close()
-        resolve((asking.result as { valueJson: string }[]).map(({ valueJson }) => valueJson))
+        resolve((request.result as { valueJson: string }[]).map(({ valueJson }) => valueJson))
       }
     }
   })
 
-test('a spot is marked in four taps, changed and deleted; failures keep what was entered, a lost answer makes no second', async ({
+test('adds, changes and deletes a marker; keeps the input after errors, and creates no duplicate if a response is lost', async ({
   page,
 }) => {
   const { cabin } = accounts
@@ -60,10 +60,10 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   await page.getByTestId('marker_kind|gate').tap()
   await page.getByLabel(/^Name/).fill('Back gate')
   const save = page.getByTestId('marker_save')
-  await cloud.break({ match: `POST /api/v1/${marking}`, status: 400, times: 1 })
+  await cloud.break({ match: `POST /api/v1/${markerPath}`, status: 400, times: 1 })
   await save.tap()
   await expect(page.getByText('The marker wasn’t saved')).toBeVisible()
-  await cloud.break({ match: `POST /api/v1/${marking}`, line: 'lost', times: 1 })
+  await cloud.break({ match: `POST /api/v1/${markerPath}`, line: 'lost', times: 1 })
   await save.tap()
   await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
   expect(await count('Back gate')).toBe(1)
@@ -71,7 +71,7 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   await openFromList(page, 'Markers', 'Back gate')
   await page.getByRole('button', { name: 'Edit' }).tap()
   await page.getByLabel(/^Name/).fill('Locked gate')
-  await cloud.break({ match: `PATCH /api/v1/${marking}`, status: 400, times: 1 })
+  await cloud.break({ match: `PATCH /api/v1/${markerPath}`, status: 400, times: 1 })
   await save.tap()
   await expect(page.getByText('The marker wasn’t saved')).toBeVisible()
   await expect(page.getByLabel(/^Name/)).toHaveValue('Locked gate')
@@ -82,16 +82,16 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   await openFromList(page, 'Markers', 'Locked gate')
   await page.getByRole('button', { name: 'Edit' }).tap()
   await page.getByRole('button', { name: 'Delete', exact: true }).tap()
-  await cloud.break({ match: `DELETE /api/v1/${marking}`, line: 'wait' })
+  await cloud.break({ match: `DELETE /api/v1/${markerPath}`, line: 'wait' })
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
-  // The form closes although nobody waits for it any more.
+  // The form closes after the deletion, although the user has stopped waiting for it.
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
   await cloud.mend()
   await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
   expect(await count('Locked gate')).toBe(0)
 })
 
-test('a sighting stays one with another animal, moves to typed coordinates, and saves without a question left open', async ({
+test('changes the animal and the coordinates of a sighting, and closes an open question once it is saved', async ({
   page,
   localCloud,
 }) => {
@@ -105,7 +105,7 @@ test('a sighting stays one with another animal, moves to typed coordinates, and 
   await page.getByRole('button', { name: 'Move it on the map' }).tap()
   await page.getByTestId('marker_coordinates').tap()
   await page.getByLabel('Latitude').fill('46.099')
-  await cloud.break({ match: `PATCH /api/v1/${marking}`, line: 'wait' })
+  await cloud.break({ match: `PATCH /api/v1/${markerPath}`, line: 'wait' })
   await page.getByTestId('marker_save').tap()
   await page.getByRole('button', { name: 'Cancel', exact: true }).tap()
   await expect(page.getByText('Stop saving?')).toBeVisible()
@@ -114,19 +114,19 @@ test('a sighting stays one with another animal, moves to typed coordinates, and 
   await expect(page.getByRole('dialog')).toHaveCount(0)
   const send = await otherPhone(localCloud.url, cabin)
   const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
-  const moved = markers.find(({ name }: { name: string }) => name === 'Two does')
-  expect(moved).toMatchObject({ category: 'Sightings_BigGame_Buck', latitude: 46.099 })
+  const sighting = markers.find(({ name }: { name: string }) => name === 'Two does')
+  expect(sighting).toMatchObject({ category: 'Sightings_BigGame_Buck', latitude: 46.099 })
 })
 
-/** A photo as phones write it, which says where it was taken. */
-function withPlace(file: string): Buffer {
+/** Adds a location to a photo's metadata, as phones do. */
+function withLocation(file: string): Buffer {
   const photo = readFileSync(file)
   const place = Buffer.from('Exif\0\0 46.096 N 89.642 W')
   const segment = Buffer.from([0xff, 0xe1, 0, place.length + 2])
   return Buffer.concat([photo.subarray(0, 2), segment, place, photo.subarray(2)])
 }
 
-test('a marker with its photo is there again after the phone has closed the app', async ({ page }) => {
+test('restores an unsaved marker with its photo after a restart', async ({ page }) => {
   const { cabin } = accounts
   await signIn(page, cabin)
   await openMap(page)
@@ -137,16 +137,16 @@ test('a marker with its photo is there again after the phone has closed the app'
   await page.getByRole('button', { name: 'More details' }).tap()
   await page
     .getByTestId('marker_photo_picker')
-    .setInputFiles({ name: 'IMG_1.JPG', mimeType: 'image/jpeg', buffer: withPlace('public/assets/demo/buck.jpg') })
+    .setInputFiles({ name: 'IMG_1.JPG', mimeType: 'image/jpeg', buffer: withLocation('public/assets/demo/buck.jpg') })
   const photo = page.getByRole('button', { name: 'Delete photo 1' })
   await expect(photo).toBeVisible()
-  const kept = await photo.getByRole('presentation').evaluate(async each => {
+  const savedPhoto = await photo.getByRole('presentation').evaluate(async each => {
     const file = await fetch((each as HTMLImageElement).src)
     return new TextDecoder('latin1').decode(await file.arrayBuffer())
   })
-  expect(kept.slice(0, 200)).toMatch(/JFIF/)
-  expect(kept).not.toContain('46.096 N')
-  await expectKept(page, 'data:image')
+  expect(savedPhoto.slice(0, 200)).toMatch(/JFIF/)
+  expect(savedPhoto).not.toContain('46.096 N')
+  await waitUntilStored(page, 'data:image')
 
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
@@ -159,13 +159,13 @@ test('a marker with its photo is there again after the phone has closed the app'
   await expect(page.getByRole('button', { name: 'Open photo 1' })).toBeVisible()
 })
 
-test('so is a line that is being drawn, and it keeps to the points that were set', async ({ page, localCloud }) => {
+test('restores an unfinished line with its points after a restart', async ({ page, localCloud }) => {
   const { cabin } = accounts
   await signIn(page, cabin)
   await openMap(page)
   await page.getByTestId('cameraMap_tools_btn').tap()
   await page.getByTestId('map_tool|line').tap()
-  // Far from the cameras, where the map opens after a restart.
+  // Moves away from the cameras, where the map opens after a restart.
   for (let step = 0; step < 8; step++) {
     await page.getByRole('region', { name: 'Drawn map' }).press('ArrowLeft')
     await page.waitForTimeout(400)
@@ -175,19 +175,19 @@ test('so is a line that is being drawn, and it keeps to the points that were set
   const length = page.getByText(/^Length/)
   const yards = async () => Number(/[\d.]+/.exec((await length.textContent()) ?? ''))
   const yardsBefore = await yards()
-  await expectKept(page, '},{')
+  await waitUntilStored(page, '},{')
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
-  // The next point is set in the middle of the map, which has gone to the line.
+  // The next point is added at the center of the map, which has moved to the line.
   await page.getByTestId('map_add_point').tap()
   await expect.poll(yards).toBeGreaterThan(yardsBefore)
   expect(await yards()).toBeLessThan(2 * yardsBefore)
   await page.getByRole('button', { name: 'Undo' }).tap()
   await expect.poll(yards).toBe(yardsBefore)
-  const drawn = await length.textContent()
+  const lengthBefore = await length.textContent()
   await page.getByRole('region', { name: 'Drawn map' }).press('ArrowRight')
   await page.waitForTimeout(500)
-  await expect(length).toHaveText(drawn ?? '')
+  await expect(length).toHaveText(lengthBefore ?? '')
   await page.getByTestId('map_drawing_done').tap()
   await page.getByLabel(/^Name/).fill('New fence')
   await page.getByTestId('map_tool_save').tap()
@@ -198,7 +198,7 @@ test('so is a line that is being drawn, and it keeps to the points that were set
   expect(shape.split(',')).toHaveLength(2)
 })
 
-test('keys open a marker and lead back; a place that isn’t on earth is told where it is typed', async ({ page }) => {
+test('opens a marker by keyboard, and reports invalid coordinates while they are typed', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openMap(page)
   const gate = page.getByRole('button', { name: 'Creek gate' })
@@ -219,16 +219,13 @@ test('keys open a marker and lead back; a place that isn’t on earth is told wh
   await expect(page.getByTestId('marker_save')).toBeEnabled()
 })
 
-test('a marker that another phone has changed opens with its new words, and takes what was typed here', async ({
-  page,
-  localCloud,
-}) => {
+test('merges changes to a marker from two phones', async ({ page, localCloud }) => {
   const { cabin } = accounts
   const send = await otherPhone(localCloud.url, cabin)
   const rename = async (from: string, to: string) => {
     const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
-    const { markerId, ...former } = markers.find(({ name }: { name: string }) => name === from)
-    await send('PATCH', `/api/v1/${marking}/${markerId}`, { ...former, name: to })
+    const { markerId, ...fields } = markers.find(({ name }: { name: string }) => name === from)
+    await send('PATCH', `/api/v1/${markerPath}/${markerId}`, { ...fields, name: to })
   }
   await signIn(page, cabin)
   await openMap(page)
@@ -246,7 +243,7 @@ test('a marker that another phone has changed opens with its new words, and take
   await expect(page.getByText('The chain is on the left.')).toBeVisible()
 })
 
-test('markers, lines and areas are sound by ear', async ({ page }) => {
+test('photos of markers, drawing and the map filter are accessible', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openMap(page)
   await page.getByRole('button', { name: 'Ten-pointer' }).press('Enter')
@@ -267,7 +264,10 @@ test('markers, lines and areas are sound by ear', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('a walk outlives a restart, gets its name, and becomes another user’s by its link', async ({ page, context }) => {
+test('continues a recorded path after a restart, and shares it with another user by link', async ({
+  page,
+  context,
+}) => {
   const { cabin, ranch } = accounts
   let north = 0
   const walk = async () => {
@@ -309,7 +309,7 @@ test('a walk outlives a restart, gets its name, and becomes another user’s by 
   expect(await cloud.mapObjects(ranch)).toContain('Ridge path')
 })
 
-test('among two thousand markers a tap opens the one under the finger', async ({ page }) => {
+test('opens a tapped marker among two thousand', async ({ page }) => {
   await cloud.addMarkers(accounts.cabin, 2000)
   await signIn(page, accounts.cabin)
   await openMap(page)
@@ -321,7 +321,7 @@ test('among two thousand markers a tap opens the one under the finger', async ({
   await expect(page.getByTestId('marker_save')).toBeVisible()
 })
 
-test('a marker, its form and the list of all are sound by ear', async ({ page }) => {
+test('the list of markers, a marker and its form are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.cabin)
   await openMap(page)

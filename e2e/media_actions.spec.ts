@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { atRest, drag } from './fingers'
+import { drag, waitUntilScrollEnds } from './fingers'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
-/** Of the item on the screen; its neighbours have theirs beside it. */
+/** A toolbar button of the current item. Neighboring items aren't accessible. */
 const tool = (page: Page, name: string) => page.getByRole('toolbar').getByRole('button', { name })
 
 async function openFirstPhoto(page: Page): Promise<void> {
@@ -16,22 +16,22 @@ async function openFirstPhoto(page: Page): Promise<void> {
   await expect(title(page)).toHaveText(/ of 600$/)
 }
 
-/** Swipes on until the item on the screen offers that. */
-async function findOffer(page: Page, offer: Locator): Promise<void> {
-  for (let swipes = 0; swipes < 60 && !(await offer.isVisible()); swipes++) {
+/** Goes to the next item until one has the given control. */
+async function findItemWith(page: Page, control: Locator): Promise<void> {
+  for (let swipes = 0; swipes < 60 && !(await control.isVisible()); swipes++) {
     await page.keyboard.press('ArrowRight')
-    // What the camera can still do is known with the item's details.
+    // Whether the camera can still send a better version is part of the item's details, which load later.
     await page.waitForTimeout(700)
   }
-  await expect(offer).toBeVisible()
+  await expect(control).toBeVisible()
 }
 
 test.use({ expectedErrors: [/Failed to delete items|image_not_loading_issue/] })
 
-test('a photo is made a favorite, asked for in its best version, and deleted', async ({ page }) => {
+test('marks a photo as favorite, requests its high-quality version and deletes it', async ({ page }) => {
   await openFirstPhoto(page)
   const request = page.getByTestId('mediaDetails_hq|notRequested').filter({ hasText: 'photo' })
-  await findOffer(page, request)
+  await findItemWith(page, request)
   const wasFavorite = (await tool(page, 'Favorite').getAttribute('aria-pressed')) === 'true'
   await tool(page, 'Favorite').tap()
   await expect(tool(page, 'Favorite')).toHaveAttribute('aria-pressed', String(!wasFavorite))
@@ -56,33 +56,33 @@ test('a photo is made a favorite, asked for in its best version, and deleted', a
   await expect(title(page)).toHaveText(/ of 599$/)
 })
 
-test('a buck’s antlers are measured', async ({ page }) => {
+test('estimates the score of a buck’s antlers', async ({ page }) => {
   await openFirstPhoto(page)
-  const offer = page.getByTestId('mediaDetails_buck_score|getScore')
-  await findOffer(page, offer)
-  await offer.tap()
+  const control = page.getByTestId('mediaDetails_buck_score|getScore')
+  await findItemWith(page, control)
+  await control.tap()
   await page.getByRole('button', { name: 'OK' }).tap()
   const sheet = page.getByTestId('mediaDetails_buck_score_sheet')
-  const roughly = page.getByRole('dialog').filter({ hasText: 'A rough estimate' })
-  await expect(sheet.or(roughly)).toBeVisible({ timeout: 30_000 })
-  if (await roughly.isVisible()) await page.getByRole('button', { name: 'OK' }).tap()
+  const roughEstimate = page.getByRole('dialog').filter({ hasText: 'A rough estimate' })
+  await expect(sheet.or(roughEstimate)).toBeVisible({ timeout: 30_000 })
+  if (await roughEstimate.isVisible()) await page.getByRole('button', { name: 'OK' }).tap()
   await expect(sheet).toContainText(/Gross score/i)
 })
 
-test('a panorama is turned by finger, asked for anew, and looked at over the whole screen', async ({ page }) => {
+test('turns a panorama by touch, requests a new photo of a zone and opens the full-screen view', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('gallery_tab').click()
   await tiles(page).first().waitFor()
   const panoramas = tiles(page).filter({ has: page.getByTestId('gallery_photo_180') })
   await expect(async () => {
     await drag(page, [195, 700], [0, -500])
-    // It may glide past the first one.
-    await atRest(page.getByTestId('gallery_scroller'))
+    // The list may scroll past the first panorama.
+    await waitUntilScrollEnds(page.getByTestId('gallery_scroller'))
     expect(await panoramas.count()).toBeGreaterThan(0)
   }).toPass()
   await panoramas.first().getByRole('button').first().tap()
 
-  // It begins with the zone that set it off, in the middle.
+  // A panorama opens at the zone that triggered it, in the middle.
   const shown = page.locator('[aria-hidden=false]')
   const strip = (part: number) => shown.getByTestId(`mediaDetails_panorama_strip|${part}`)
   await expect(strip(2)).toBeVisible()
@@ -92,9 +92,9 @@ test('a panorama is turned by finger, asked for anew, and looked at over the who
   await expect(strip(3)).toBeVisible()
   await drag(page, [290, y], [-250, 0])
   await expect(strip(1)).toBeVisible()
-  const place = await title(page).innerText()
+  const position = await title(page).innerText()
 
-  // Where the user looks, the camera is asked to look again.
+  // Requests a new photo of the zone that the user is looking at.
   await page.getByTestId('mediaDetails_on_demand').tap()
   await page.getByRole('menuitem', { name: 'Photo of zone 1' }).tap()
   await expect(page.getByTestId('deviceList_onDemand_state')).toHaveText('Waiting for the camera')
@@ -102,14 +102,14 @@ test('a panorama is turned by finger, asked for anew, and looked at over the who
   await cloud.expire('link')
   await page.setViewportSize({ width: 844, height: 390 })
   await page.getByTestId('mediaDetails_panorama_open').tap()
-  const whole = page.getByTestId(/^panoramic_page/)
-  await expect(whole).toBeFocused()
-  const parts = whole.getByRole('img')
+  const fullScreen = page.getByTestId(/^panoramic_page/)
+  await expect(fullScreen).toBeFocused()
+  const parts = fullScreen.getByRole('img')
   await expect(parts).toHaveCount(3)
   const leftmost = () => parts.first().boundingBox()
   const before = (await leftmost())?.x ?? 0
   await drag(page, [600, 200], [-300, 0])
   await expect.poll(async () => (await leftmost())?.x).toBeLessThan(before - 200)
-  await whole.getByRole('button', { name: 'Close' }).tap()
-  await expect(title(page)).toHaveText(place, { ignoreCase: true })
+  await fullScreen.getByRole('button', { name: 'Close' }).tap()
+  await expect(title(page)).toHaveText(position, { ignoreCase: true })
 })

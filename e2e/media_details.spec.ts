@@ -1,13 +1,13 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { atRest, drag, type Point, pinch } from './fingers'
+import { drag, type Point, pinch, waitUntilScrollEnds } from './fingers'
 
 const middle: Point = [195, 420]
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const photos = (page: Page) => tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
-const place = async (page: Page) => Number.parseInt((await title(page).innerText()).replace(',', ''), 10)
-/** How large the middle one of the three pages is drawn. */
+const positionOf = async (page: Page) => Number.parseInt((await title(page).innerText()).replace(',', ''), 10)
+/** The displayed width of the photo. */
 const widthOf = async (picture: Locator) => Math.round((await picture.boundingBox())?.width ?? 0)
 
 async function openGallery(page: Page, account: { readonly email: string }): Promise<void> {
@@ -16,10 +16,10 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
   await tiles(page).first().waitFor()
 }
 
-test('a photo is opened from far down, looked at closely, and left at the same place', async ({ page }) => {
+test('opens a photo from far down the gallery, zooms it, and returns to the same scroll position', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   for (let screen = 0; screen < 4; screen++) await drag(page, [195, 700], [0, -550])
-  await atRest(page.getByTestId('gallery_scroller'))
+  await waitUntilScrollEnds(page.getByTestId('gallery_scroller'))
   const names = await photos(page).evaluateAll(all =>
     all.filter(tile => tile.getBoundingClientRect().top > 300).map(tile => tile.getAttribute('data-testid')),
   )
@@ -28,19 +28,19 @@ test('a photo is opened from far down, looked at closely, and left at the same p
   const before = await photo.boundingBox()
   await photo.getByRole('button').first().tap()
   await expect(title(page)).toHaveText(/^\d+ of 20,000$/)
-  const opened = await place(page)
+  const openedPosition = await positionOf(page)
 
   await drag(page, middle, [-170, 5])
-  await expect.poll(() => place(page)).toBe(opened + 1)
+  await expect.poll(() => positionOf(page)).toBe(openedPosition + 1)
   await drag(page, middle, [170, 5])
-  await expect.poll(() => place(page)).toBe(opened)
+  await expect.poll(() => positionOf(page)).toBe(openedPosition)
 
   const picture = page.getByTestId(`mediaDetails_media|${guid}`)
   await expect.poll(() => widthOf(picture)).toBe(390)
   await pinch(page, middle, 80, 200)
   await expect.poll(() => widthOf(picture)).toBe(975)
   await drag(page, middle, [-170, 5])
-  expect(await place(page)).toBe(opened)
+  expect(await positionOf(page)).toBe(openedPosition)
   await page.touchscreen.tap(...middle)
   await page.touchscreen.tap(...middle)
   await expect.poll(() => widthOf(picture)).toBe(390)
@@ -56,28 +56,28 @@ test('a photo is opened from far down, looked at closely, and left at the same p
 
   await page.goBack()
   await expect(information).not.toBeInViewport()
-  expect(await place(page)).toBe(opened)
+  expect(await positionOf(page)).toBe(openedPosition)
   await page.goBack()
   await expect.poll(() => photo.boundingBox()).toEqual(before)
 })
 
-test.describe('what was given out has run out', () => {
+test.describe('with expired credentials', () => {
   test.use({ expectedErrors: [/image_not_loading_issue|The video could not be opened/] })
 
   for (const { name, hasShortLinks } of [
-    { name: 'media token', hasShortLinks: true },
-    { name: 'signed links', hasShortLinks: false },
+    { name: 'media token has', hasShortLinks: true },
+    { name: 'signed links have', hasShortLinks: false },
   ]) {
-    test(`a video plays all the same: ${name}`, async ({ page }) => {
+    test(`plays a video although its ${name} expired`, async ({ page }) => {
       await cloud.setFlag('cloudfront_shorten_media_url', hasShortLinks)
       await openGallery(page, accounts.cabin)
-      const film = tiles(page).filter({ has: page.getByTestId('gallery_video_playicon') })
-      await film.first().scrollIntoViewIfNeeded()
-      // After a renewal the app asks for no other token for a while.
+      const videoTiles = tiles(page).filter({ has: page.getByTestId('gallery_video_playicon') })
+      await videoTiles.first().scrollIntoViewIfNeeded()
+      // The app requests no new token for a while after the last one.
       if (hasShortLinks) await page.waitForTimeout(5000)
       await cloud.expire('media')
       await cloud.expire('link')
-      await film.first().getByRole('button').first().tap()
+      await videoTiles.first().getByRole('button').first().tap()
       const video = page.getByTestId('mediaDetails_video_player')
       await expect.poll(() => video.evaluate((each: HTMLVideoElement) => each.currentTime)).toBeGreaterThan(0.5)
     })

@@ -2,7 +2,7 @@ import { accounts, expect, signIn, test } from './app'
 import { goBack, press } from './fingers'
 import { otherPhone } from './other_phone'
 
-test('a name that another phone has given stays, although this one shows the page with the former', async ({
+test('keeps a name that was changed on another phone when an open page saves other changes', async ({
   page,
   localCloud,
 }) => {
@@ -17,11 +17,11 @@ test('a name that another phone has given stays, although this one shows the pag
   await press(page, 'Open Morning and evening')
   const firstTime = page.getByRole('region', { name: 'Feeding times' }).getByRole('switch').first()
   await firstTime.waitFor()
-  const named = (all: { id: number; name?: string; groupName?: string }[], name: string) =>
+  const findId = (all: { id: number; name?: string; groupName?: string }[], name: string) =>
     all.find(each => each.name === name || each.groupName === name)?.id
-  const program = named(await send('GET', `${programs}s`), 'Morning and evening')
+  const program = findId(await send('GET', `${programs}s`), 'Morning and evening')
   await send('PATCH', `${programs}/${program}`, { name: 'Daybreak' })
-  // Each change brings the list anew.
+  // Each change reloads the list of programs.
   await firstTime.tap()
   await expect(page.getByLabel('Program name')).toHaveValue('Daybreak')
   await goBack(page)
@@ -31,7 +31,7 @@ test('a name that another phone has given stays, although this one shows the pag
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
   await press(page, 'Edit Creek Bottom')
-  const group = named(await send('GET', groups), 'Creek Bottom')
+  const group = findId(await send('GET', groups), 'Creek Bottom')
   await send('PATCH', `${groups}/${group}`, { groupName: 'Willow Creek' })
   await press(page, 'Choose devices')
   await page.getByRole('dialog').getByLabel('Beaver Dam').click()
@@ -39,6 +39,6 @@ test('a name that another phone has given stays, although this one shows the pag
   await expect(page.getByLabel('Group name')).toHaveValue('Willow Creek')
   await goBack(page)
   await expect(page.getByRole('button', { name: 'Edit Willow Creek' })).toBeVisible()
-  expect(named(await send('GET', groups), 'Creek Bottom')).toBeUndefined()
-  expect(named(await send('GET', `${programs}s`), 'Morning and evening')).toBeUndefined()
+  expect(findId(await send('GET', groups), 'Creek Bottom')).toBeUndefined()
+  expect(findId(await send('GET', `${programs}s`), 'Morning and evening')).toBeUndefined()
 })

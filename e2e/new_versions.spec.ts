@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
 
-// What a new version costs the phones that have the last one, with the app's worker and a very small app.
+// Tests with the app's service worker and a tiny app which files phones download for a new version.
 
 const page = (version: string) => `<script type="module" src="/assets/${version}/app.js"></script>`
 const versions = {
@@ -11,13 +11,13 @@ const versions = {
   two: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Hogs'` },
 }
 
-/** A host that forgets the old version as soon as there is a new one. */
-async function host() {
+/** Starts a host that serves only the newest version. */
+async function startHost() {
   let version: keyof typeof versions = 'one'
-  const asked: string[] = []
+  const requestedPaths: string[] = []
   const worker = await readFile('public/worker.js', 'utf8')
   const server = createServer(({ url = '' }, response) => {
-    asked.push(url)
+    requestedPaths.push(url)
     const files = Object.entries(versions[version]).map(([name, code]) => [`/assets/${version}/${name}`, code] as const)
     const appVersion = { name: version, files: { '/': '', ...Object.fromEntries(files) }, later: {} }
     const scripts = new Map([
@@ -35,14 +35,14 @@ async function host() {
     url: `http://localhost:${(server.address() as AddressInfo).port}/`,
     publish: (next: keyof typeof versions) => {
       version = next
-      asked.length = 0
+      requestedPaths.length = 0
     },
-    asked,
+    requestedPaths,
     stop: () => server.close(),
   }
 }
 
-const keep = (page: Page, version: string) =>
+const cacheVersion = (page: Page, version: string) =>
   page.evaluate(async version => {
     const registration = await navigator.serviceWorker.register('/worker.js', { updateViaCache: 'none' })
     await registration.update()
@@ -51,13 +51,13 @@ const keep = (page: Page, version: string) =>
     }
   }, version)
 
-test('only what has changed travels, and each version runs its own files', async ({ page, context }) => {
-  const { url, publish, asked, stop } = await host()
+test('downloads only changed files, and runs each version with its own files', async ({ page, context }) => {
+  const { url, publish, requestedPaths, stop } = await startHost()
   await page.goto(url)
-  await keep(page, 'one')
+  await cacheVersion(page, 'one')
   publish('two')
-  await keep(page, 'two')
-  expect(asked.filter(path => path !== '/worker.js' && path !== '/files.js').sort()).toEqual([
+  await cacheVersion(page, 'two')
+  expect(requestedPaths.filter(path => path !== '/worker.js' && path !== '/files.js').sort()).toEqual([
     '/',
     '/assets/two/page.js',
   ])

@@ -1,19 +1,19 @@
 import type { Page } from '@playwright/test'
 import { accounts, expect, signIn, test } from './app'
 
-// Phones whose browser was last renewed some years ago.
+// Phones with a browser that is several years old.
 
-const takeAway = (page: Page, names: readonly string[]) =>
+const removeFeatures = (page: Page, names: readonly string[]) =>
   page.addInitScript(names => {
     for (const name of names) {
-      const [ability = '', ...owners] = name.split('.').reverse()
+      const [feature = '', ...owners] = name.split('.').reverse()
       const owner = owners.reduceRight<object>((object, key) => Reflect.get(object, key), globalThis)
-      Reflect.deleteProperty(owner, ability)
+      Reflect.deleteProperty(owner, feature)
     }
   }, names)
 
-test('cameras, gallery and a photo open without what came in the last years', async ({ page }) => {
-  await takeAway(page, [
+test('shows cameras, the gallery and a photo without recent browser features', async ({ page }) => {
+  await removeFeatures(page, [
     'URL.canParse',
     'AbortSignal.any',
     'AbortSignal.timeout',
@@ -32,8 +32,8 @@ test('cameras, gallery and a photo open without what came in the last years', as
   await expect(page.getByTestId('mediaDetails_more')).toBeVisible()
 })
 
-test('a browser that is older still is told so', async ({ page }) => {
-  await takeAway(page, ['AbortSignal.prototype.throwIfAborted'])
+test('tells the user that an unsupported browser is too old', async ({ page }) => {
+  await removeFeatures(page, ['AbortSignal.prototype.throwIfAborted'])
   await page.goto('/')
   await expect(page.locator('body')).toHaveText(/browser is too old/)
   await expect(page.locator('#launch, #app')).toHaveCount(0)

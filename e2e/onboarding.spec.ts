@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { goBack, press } from './fingers'
-import { holdOver, refuseCamera } from './phone_camera'
-import { addShell, follow } from './shell'
+import { refuseCamera, showCode } from './phone_camera'
+import { openLink, simulateNativeApp } from './shell'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
 
@@ -17,9 +17,9 @@ async function typeNumber(page: Page, number: string): Promise<void> {
   await press(page, 'Next')
 }
 
-test('a camera’s code is held before the phone, and a few steps later it works', async ({ page }) => {
+test('sets up a camera by scanning its code', async ({ page }) => {
   await cloud.setPace(200)
-  await holdOver(page, '860000000000101')
+  await showCode(page, '860000000000101')
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Put in a memory card')
@@ -43,13 +43,13 @@ test('a camera’s code is held before the phone, and a few steps later it works
   await expect(page.getByRole('region', { name: 'Plan' })).toContainText('Unlimited +')
   await press(page, 'Finish')
   await page.getByRole('dialog').getByRole('button', { name: 'Finish' }).tap()
-  // At the place where the list has it, among sixty.
+  // The list has scrolled to the new camera among sixty devices.
   await expect(card(page, 'Scout Dark')).toBeInViewport()
   await expect(card(page, 'Scout Dark').getByRole('button', { name: 'Set location: Scout Dark' })).toBeVisible()
 })
 
-test('without a camera the number is typed at once', async ({ page }) => {
-  await addShell(page)
+test('asks for the device number if the phone has no camera', async ({ page }) => {
+  await simulateNativeApp(page)
   await refuseCamera(page, 'NotFoundError')
   await signIn(page, accounts.cabin)
   await typeNumber(page, '123456')
@@ -59,16 +59,14 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await press(page, 'Next')
   await expect(page.getByText('Put the solar panel in the sun')).toBeVisible()
   await goBack(page)
-  // The phone's own camera has read the code of another one.
-  await follow(page, 'https://app.brackenly.example/onboarding?model=527&imei=860000000000104')
+  // The phone's camera app has scanned the code of another device.
+  await openLink(page, 'https://app.brackenly.example/onboarding?model=527&imei=860000000000104')
   await expect(page.getByRole('dialog')).toContainText('…\u20600104 to your account?')
   await press(page, 'Add')
   await expect(page.getByText('Put the feeder together')).toBeVisible()
 })
 
-test('a camera whose SIM card doesn’t work leads to the choice between its two, from wherever it is opened', async ({
-  page,
-}) => {
+test('offers the choice of the SIM card wherever a camera with a failed activation is opened', async ({ page }) => {
   await cloud.setPace(200)
   await refuseCamera(page, 'NotFoundError')
   await signIn(page, accounts.cabin)
@@ -87,7 +85,7 @@ test('a camera whose SIM card doesn’t work leads to the choice between its two
   await expect(page.getByRole('radio', { name: 'AT&T' })).toBeChecked()
 })
 
-test('whatever breaks on the way, the cloud has one activation and one start, and the card goes on', async ({
+test('activates and starts a camera exactly once despite errors, and continues the setup from its card', async ({
   page,
 }) => {
   await cloud.setPace(200)
@@ -99,7 +97,8 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await typeNumber(page, '860000000000101')
   await expect.poll(async () => (await cloud.onboarding()).activations.length, { timeout: 20_000 }).toBe(1)
   await page.reload()
-  // Whoever would rather keep what is on the card has its SIM on, and nothing erased: not by going back, nor later.
+  // A user who doesn't want to erase the memory card can cancel: the SIM card is active, and nothing is erased, neither on
+  // leaving nor on returning.
   for (const answer of ['Cancel', 'Erase']) {
     await card(page, 'Scout Dark').getByRole('button', { name: 'Finish setup: Scout Dark' }).tap()
     expect((await cloud.onboarding()).starts).toEqual([])
@@ -129,10 +128,10 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await press(page, 'See other plans')
   await expect(heading(page, 'Choose a plan')).toBeVisible()
   await goBack(page)
-  // They have looked around, and are back at the proposal.
+  // After looking at other plans, the user is back at the suggested one.
   await expect(heading(page, 'Unlimited +')).toBeVisible()
 
-  // Who doesn't wait for their bank isn't offered the same plan again.
+  // A user who doesn't wait for the bank isn't offered the same plan again.
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'wait' })
   await press(page, 'Next')
   await page.getByRole('checkbox').check()
@@ -144,21 +143,21 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await expect(plan).toContainText('Unlimited +')
 })
 
-test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {
+test('replaces a camera and transfers its plan, settings, location and photos', async ({ page }) => {
   await cloud.setPace(200)
   for (const flag of ['new_onboarding_flow', 'replace_a_device']) await cloud.setFlag(flag, true)
   await cloud.giveLiveView('Ranger 4K')
-  await holdOver(page, '860000000000106')
+  await showCode(page, '860000000000106')
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Replace another camera')
   await press(page, 'Beaver Pond')
-  // It is of another model, which shows nothing live.
+  // Confirms that the new camera is a different model, without live view.
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).tap()
   await press(page, 'It’s ready')
   await press(page, 'Erase')
   await expect.poll(async () => (await cloud.onboarding()).starts.length, { timeout: 20_000 }).toBe(1)
-  // Whom it takes over from isn't forgotten on the way, and nobody is sold a second plan.
+  // The app remembers which camera is being replaced, and doesn't offer a second plan.
   await goBack(page)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_plans').tap()
@@ -174,7 +173,7 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await press(page, 'Another plan')
   await expect(heading(page, 'Choose a plan')).toBeVisible()
   await goBack(page)
-  // Who only looks moves nothing.
+  // Looking at other plans transfers nothing.
   expect((await cloud.requests()).filter(request => /subscriptions\/transfer$/.test(request))).toEqual([])
   await press(page, 'Move the plan')
   await expect(heading(page, 'Live view')).toBeVisible()
@@ -185,13 +184,13 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   }
   await press(page, 'Finish')
   await expect(card(page, 'Ranger 4K')).toContainText('Synced')
-  // One for the settings and one for the place, however often anybody looks.
+  // One request for the settings and one for the location, however often the page is opened.
   expect((await cloud.requests()).filter(request => /^PUT .*transfer-flags/.test(request))).toHaveLength(2)
 })
 
-test('the first steps of adding a device are sound by ear', async ({ page }) => {
+test('the first steps of adding a device are accessible', async ({ page }) => {
   test.slow()
-  await holdOver(page, '860000000000101')
+  await showCode(page, '860000000000101')
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_add_device').tap()
   await page.getByText('Put in a memory card').waitFor()

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { encode } from 'uqr'
 
-/** What the phone's camera sees from now on: a label with a code, in dusk. Before the app opens. */
-export async function holdOver(page: Page, text: string): Promise<void> {
+/** Makes the phone's camera show a label with a QR code, at dusk. Call this before the app opens. */
+export async function showCode(page: Page, text: string): Promise<void> {
   await page.addInitScript(code => {
     navigator.mediaDevices.getUserMedia = async () => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 })
@@ -27,7 +27,7 @@ export async function holdOver(page: Page, text: string): Promise<void> {
   }, encode(text).data)
 }
 
-/** The user doesn't allow the camera, or there is none. */
+/** Simulates that the user denies access to the camera, or that there is none. */
 export const refuseCamera = (page: Page, name: 'NotAllowedError' | 'NotFoundError') =>
   page.addInitScript(error => {
     navigator.mediaDevices.getUserMedia = async () => {

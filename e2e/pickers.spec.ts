@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { atRest, drag, middleOf } from './fingers'
+import { drag, middleOf, waitUntilScrollEnds } from './fingers'
 
-// What fingers and keys do to the controls that no journey reaches in all their states. The kit's page shows them.
+// Touch and keyboard input for controls whose states are hard to reach in the app, on a page of the kit.
 
 const sample = (page: Page, name: string) => page.getByRole('figure', { name })
 
-test('a wheel follows a finger, a tap and keys, and settles on one item', async ({ page }) => {
+test('changes a wheel picker by swipe, tap and keyboard, and stops exactly on an item', async ({ page }) => {
   await openKit(page, 'pickers')
   const time = sample(page, 'time of day, twelve hours')
   const minutes = time.getByRole('slider', { name: 'Minute' })
@@ -15,18 +15,18 @@ test('a wheel follows a finger, a tap and keys, and settles on one item', async 
   await drag(page, [x, y], [0, -90])
   await expect(minutes).not.toHaveAttribute('aria-valuetext', '45')
   const wheel = minutes.locator('xpath=following-sibling::div')
-  await atRest(wheel)
+  await waitUntilScrollEnds(wheel)
   expect(await wheel.evaluate(({ scrollTop }) => scrollTop % 48)).toBe(0)
 
   await minutes.press('Home')
-  await atRest(wheel)
+  await waitUntilScrollEnds(wheel)
   await page.touchscreen.tap(x, y + 48)
   await expect(minutes).toHaveAttribute('aria-valuetext', '01')
   await time.getByRole('slider', { name: 'Morning or afternoon' }).press('End')
   await expect(time).toContainText('18:01:00')
 })
 
-test('a wheel keeps within what another one allows', async ({ page }) => {
+test('limits a wheel picker by the value of another one', async ({ page }) => {
   await openKit(page, 'pickers')
   const duration = sample(page, 'seconds, from 5 s to 30 min')
   await duration.getByRole('slider', { name: 'Seconds' }).press('Home')
@@ -36,7 +36,7 @@ test('a wheel keeps within what another one allows', async ({ page }) => {
   await expect(duration).toContainText(': 1800')
 })
 
-test('the calendar turns by finger and key and tells a week by its first day', async ({ page }) => {
+test('changes the month of a calendar by swipe and keyboard, and selects a week by its first day', async ({ page }) => {
   await openKit(page, 'pickers')
   await page.getByRole('button', { name: 'Week', exact: true }).tap()
   const dialog = page.getByRole('dialog')
@@ -54,7 +54,7 @@ test('the calendar turns by finger and key and tells a week by its first day', a
   await expect(sample(page, 'dialogs')).toContainText('2026-11-24')
 })
 
-test('the clock asks for the hour, then for the minute', async ({ page }) => {
+test('asks for the hour, then for the minute in the clock dialog', async ({ page }) => {
   await openKit(page, 'pickers')
   await page.getByRole('button', { name: 'Clock', exact: true }).tap()
   const dialog = page.getByRole('dialog')
@@ -66,7 +66,7 @@ test('the clock asks for the hour, then for the minute', async ({ page }) => {
   await expect(sample(page, 'dialogs')).toContainText('15:30:00')
 })
 
-test('the zone flower hears a finger once, and keys too', async ({ page }) => {
+test('selects a panorama zone by tap and by keyboard', async ({ page }) => {
   await openKit(page, 'drawn')
   const flower = sample(page, 'six zones, looking east')
   const zone = (name: string) => flower.getByRole('button', { name })
@@ -76,7 +76,7 @@ test('the zone flower hears a finger once, and keys too', async ({ page }) => {
   await expect(zone('Zone 6')).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('pages that lie back in time are turned by finger and by their selector', async ({ page }) => {
+test('turns pages of past days by swipe and by buttons', async ({ page }) => {
   await openKit(page, 'drawn')
   const pages = sample(page, 'pages that lie back in time')
   const label = pages.getByRole('button', { name: /Today|ago/ })

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { tapTwice } from './fingers'
 
-// What people pay is what they have seen, and they pay it once.
+// Users pay exactly the amount they have seen, and only once.
 
 const user = accounts.cabin
 const payButton = (page: Page) => page.getByTestId('subscriptionReceipt_confirmSubscription')
@@ -15,7 +15,7 @@ async function openPlan(page: Page, device: string): Promise<void> {
   await page.getByTestId('plan_head').waitFor()
 }
 
-/** The design in which a card is asked for before the plans are shown. */
+/** Enables the variant that asks for a card before it shows the plans. */
 const showCardFirst = () => cloud.setFlag('new_subscription_onboarding_flow', false)
 
 async function fillCard(page: Page, number: string): Promise<void> {
@@ -26,7 +26,7 @@ async function fillCard(page: Page, number: string): Promise<void> {
   await form.getByRole('button', { name: 'Save card' }).tap()
 }
 
-/** With a card in the wallet, from the start of the app to the price of the unlimited plan for Beaver Pond. */
+/** Signs in a user who has a card, and opens the receipt of the unlimited plan for Beaver Pond. */
 async function chooseUnlimited(page: Page, card: string): Promise<void> {
   await cloud.setWallet(user, [card])
   await signIn(page, user)
@@ -44,7 +44,7 @@ async function pay(page: Page): Promise<number> {
   return price
 }
 
-test('the first card and a larger plan: what was confirmed is what is charged', async ({ page }) => {
+test('charges exactly the confirmed price when a user adds a first card and upgrades', async ({ page }) => {
   const log: string[] = []
   page.on('console', entry => log.push(entry.text()))
   await showCardFirst()
@@ -52,7 +52,7 @@ test('the first card and a larger plan: what was confirmed is what is charged', 
   await openPlan(page, 'Beaver Pond')
   await page.getByRole('button', { name: 'Change plan' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()
-  // One that needs the bank's word: its page comes inside the form, and back still leads out of all of it.
+  // This card needs a confirmation by the bank, whose page opens inside the form. Going back still closes the whole form.
   await page.frameLocator('iframe').getByLabel('Card number').waitFor()
   await page.goBack()
   await expect(page.getByTestId('plan_head')).toBeVisible()
@@ -63,7 +63,7 @@ test('the first card and a larger plan: what was confirmed is what is charged', 
 
   await page.getByTestId('plan_3_monthly').tap()
   await page.getByRole('button', { name: 'Next' }).tap()
-  // A tap before the terms are agreed to leads to them.
+  // Tapping “Pay” without agreeing to the terms shows what is missing.
   await payButton(page).tap()
   await expect(page.getByRole('alert').getByText('agree to the terms')).toBeVisible()
   expect(await amounts()).toEqual([])
@@ -73,12 +73,12 @@ test('the first card and a larger plan: what was confirmed is what is charged', 
   await page.goBack()
   await expect(page.getByTestId('plan_head')).toContainText('Unlimited +')
 
-  const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
-  expect(kept).not.toMatch(/accessToken|4000 ?0000 ?0000/)
+  const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(stored).not.toMatch(/accessToken|4000 ?0000 ?0000/)
   expect(log.join()).not.toMatch(/4000 ?0000 ?0000/)
 })
 
-test('prices are shown before a card is asked for, also why a second camera costs less', async ({ page }) => {
+test('shows prices before it asks for a card, and explains the discount for a second camera', async ({ page }) => {
   await signIn(page, user)
   await openPlan(page, 'Beaver Pond')
   await page.getByRole('button', { name: 'Change plan' }).tap()
@@ -98,11 +98,11 @@ for (const [line, outcome] of [
   ['page', 'All set'],
   ['twice', 'All set'],
 ] as const) {
-  test(`a plan is paid once, although its answer is ${line}`, async ({ page }) => {
+  test(`never charges a plan twice despite the fault “${line}”`, async ({ page }) => {
     await chooseUnlimited(page, '4471')
     await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line, times: 1 })
     if (line === 'page') {
-      // Nothing was ordered: that is only certain after a while, and until then nobody pays again.
+      // Nothing was ordered, but that is only certain after a while. Until then the app blocks further payments.
       await pay(page)
       await expect(page.getByText('No answer has come yet')).toBeVisible()
       expect(await amounts()).toEqual([])
@@ -114,21 +114,21 @@ for (const [line, outcome] of [
   })
 }
 
-test('a price that has gone up is shown first, and two quick taps pay once', async ({ page }) => {
+test('asks for confirmation if the price has risen, and charges once on a double tap', async ({ page }) => {
   await chooseUnlimited(page, '4471')
   await cloud.raisePrices(2)
-  const former = await pay(page)
+  const oldPrice = await pay(page)
   await expect(page.getByText('The price has changed')).toBeVisible()
   expect(await amounts()).toEqual([])
-  await expect(payButton(page)).not.toContainText(String(former))
+  await expect(payButton(page)).not.toContainText(String(oldPrice))
   const price = Number(/[\d.]+/.exec((await payButton(page).textContent()) ?? '')?.[0])
-  expect(price).toBeGreaterThan(former)
+  expect(price).toBeGreaterThan(oldPrice)
   await tapTwice(page, payButton(page))
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await amounts()).toEqual([price])
 })
 
-test('who closes the app while it pays hears how it ended', async ({ page }) => {
+test('reports the result of a payment after the app was closed', async ({ page }) => {
   await chooseUnlimited(page, '4471')
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
   const price = await pay(page)
@@ -139,7 +139,7 @@ test('who closes the app while it pays hears how it ended', async ({ page }) => 
   expect(await amounts()).toEqual([price])
 })
 
-test('who doesn’t want to wait for a slow bank leaves, and hears how it ended', async ({ page }) => {
+test('lets the user leave during a slow payment, and reports the result later', async ({ page }) => {
   await chooseUnlimited(page, '4471')
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
   const price = await pay(page)
@@ -148,23 +148,23 @@ test('who doesn’t want to wait for a slow bank leaves, and hears how it ended'
   expect(await amounts()).toEqual([price])
 })
 
-test('a card that the bank refuses, or that is about to expire, gives way to another', async ({ page }) => {
+test('asks for another card if the bank declines one or if it is about to expire', async ({ page }) => {
   await chooseUnlimited(page, '0003')
   await pay(page)
   await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 0004')
-  // That one is no better, and paying waits for another tap.
+  // This card is about to expire. Nothing is paid without another tap.
   await expect(page.getByText('Visa •••• 0004')).toBeVisible()
   await payButton(page).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Replace card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
-  // It had been confirmed by then.
+  // The payment continues, since the user has already confirmed it.
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await cloud.charges()).toHaveLength(1)
 })
 
-test('live view goes only with a plan that is paid, and a code for later isn’t lost on a slow bank', async ({
+test('cancels live view only after the new plan is paid, and keeps a promo code during a slow payment', async ({
   page,
 }) => {
   await showCardFirst()
@@ -188,7 +188,7 @@ test('live view goes only with a plan that is paid, and a code for later isn’t
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
   await page.getByRole('button', { name: 'Leave' }).tap()
-  // All of the way closes: the choice would offer the same plan again.
+  // The whole purchase flow closes: the list of plans would offer the same plan again.
   await expect(page.getByTestId('plan_head')).toBeVisible()
   await expect(page.getByText('Unlimited + for Creek Crossing is paid')).toBeVisible()
   await expect(page.getByTestId('plan_head')).toContainText('10% off')
@@ -196,9 +196,9 @@ test('live view goes only with a plan that is paid, and a code for later isn’t
   expect(await cloud.charges()).toHaveLength(1)
 })
 
-test.describe('a code that the cloud refuses once the plan is paid', () => {
+test.describe('a promo code that is refused after the payment', () => {
   test.use({ expectedErrors: [/promo code was not redeemed/] })
-  test('is told of, and waits to be read', async ({ page }) => {
+  test('is reported in a dialog', async ({ page }) => {
     await chooseUnlimited(page, '4471')
     await page.getByTestId('receiptContent_promo_code_add_btn').tap()
     await page.getByRole('textbox', { name: 'Promo code' }).fill('later10')
@@ -214,7 +214,7 @@ test.describe('a code that the cloud refuses once the plan is paid', () => {
   })
 })
 
-test('an unpaid bill comes before all else', async ({ page }) => {
+test('asks for an unpaid bill to be paid before anything else', async ({ page }) => {
   await cloud.setWallet(user, ['0003'], 8)
   await signIn(page, user)
   await expect(page.getByText('$8 couldn’t be charged')).toBeVisible()
@@ -222,7 +222,7 @@ test('an unpaid bill comes before all else', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Your last bill is unpaid' })).toBeVisible()
   await page.getByRole('button', { name: 'Pay $8' }).tap()
   await expect(page.getByText('Your bill wasn’t paid')).toBeVisible()
-  // The new one pays, although nobody hears of it.
+  // The new card is charged, but the response is lost.
   await cloud.break({ match: 'repay-arrears', line: 'lost' })
   await page.getByRole('button', { name: 'Use another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
@@ -231,7 +231,7 @@ test('an unpaid bill comes before all else', async ({ page }) => {
   expect(await amounts()).toEqual([8])
 })
 
-test('a slow bank is asked once for a bill, however often the user taps', async ({ page }) => {
+test('charges an unpaid bill once, however often the user taps', async ({ page }) => {
   await cloud.setWallet(user, ['4471'], 8)
   await cloud.setBankPace(17_000)
   await signIn(page, user)
@@ -244,7 +244,7 @@ test('a slow bank is asked once for a bill, however often the user taps', async 
   expect(await amounts()).toEqual([8])
 })
 
-test('a slow bank that declines a card is heard', async ({ page }) => {
+test('reports a card that the bank declines late', async ({ page }) => {
   await chooseUnlimited(page, '0003')
   await cloud.setBankPace(17_000)
   await pay(page)
@@ -253,7 +253,7 @@ test('a slow bank that declines a card is heard', async ({ page }) => {
   expect(await amounts()).toEqual([])
 })
 
-test('a bill that fails later is paid as soon as the card is replaced', async ({ page }) => {
+test('offers to pay an unpaid bill after the card was replaced', async ({ page }) => {
   await cloud.setWallet(user, ['0003'])
   await signIn(page, user)
   await page.getByTestId('profile_tab').tap()
@@ -267,17 +267,17 @@ test('a bill that fails later is paid as soon as the card is replaced', async ({
   expect(await amounts()).toEqual([8])
 })
 
-test('a video beyond the plan: the camera is asked again once it is paid for', async ({ page }) => {
+test('repeats the request for a video once an additional video is paid', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.useUpPlan('Cabin Trail')
   await signIn(page, user)
   const card = page.getByTestId('deviceList_device_card|Cabin Trail')
-  const askForVideo = async () => {
+  const requestVideo = async () => {
     await card.getByRole('button', { name: 'Capture now' }).tap()
     await page.getByRole('menuitem', { name: 'Video' }).tap()
   }
   await card.getByTestId(/^deviceList_expand/).tap()
-  await askForVideo()
+  await requestVideo()
   await expect(page.getByRole('dialog')).toContainText('one costs $0.25')
   await page.getByRole('button', { name: 'One video' }).tap()
   await pay(page)
@@ -285,7 +285,7 @@ test('a video beyond the plan: the camera is asked again once it is paid for', a
   expect(await amounts()).toEqual([0.25])
 })
 
-test('packages that were booked twice are told of', async ({ page }) => {
+test('warns the user if a video package may have been charged twice', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.useUpPlan('Cabin Trail')
   await signIn(page, user)
@@ -302,7 +302,7 @@ test('packages that were booked twice are told of', async ({ page }) => {
   await expect(card).toContainText('Waiting for the camera')
 })
 
-test('a pause without an end is shown, and can be given one', async ({ page }) => {
+test('shows a pause without an end date, and lets the user set one', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Duck Pond')
   await page.getByRole('button', { name: 'Pause the plan' }).tap()
@@ -318,7 +318,7 @@ test('a pause without an end is shown, and can be given one', async ({ page }) =
   await expect(plan).not.toContainText('When you want')
 })
 
-test('a plan pauses for the winter, can be kept after all, and its device be removed', async ({ page }) => {
+test('pauses a plan, cancels the pause, and removes the device', async ({ page }) => {
   await showCardFirst()
   await cloud.setWallet(user, ['4471'])
   await signIn(page, user)
@@ -328,7 +328,7 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('starts again on')
-  // The card says the same, and a stray tap there ends nothing.
+  // The device card shows the pause too, and an accidental tap there doesn't cancel it.
   await page.goBack()
   await page.goBack()
   await page.getByTestId('home_tab').tap()
@@ -354,7 +354,7 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   expect(await amounts()).toEqual([])
 })
 
-test('with the other receipt a change ends on the device’s plan', async ({ page }) => {
+test('returns to the device’s plan after a purchase with the other receipt variant', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.setFlag('new_onboarding_flow', true)
   await signIn(page, user)
@@ -373,7 +373,7 @@ test('with the other receipt a change ends on the device’s plan', async ({ pag
   expect(await amounts()).toEqual([price])
 })
 
-test('live minutes are bought once, and live view is kept, although the answers get lost', async ({ page }) => {
+test('buys live view minutes once and keeps live view although responses are lost', async ({ page }) => {
   await cloud.setWallet(accounts.ranch, ['4471'])
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Cane Thicket')
@@ -390,7 +390,7 @@ test('live minutes are bought once, and live view is kept, although the answers 
   expect(await amounts()).toEqual([price])
 })
 
-test('a camera’s first plan leads on to its memory and its settings', async ({ page }) => {
+test('continues with the memory card and the settings after a camera’s first plan', async ({ page }) => {
   await cloud.setFlag('settings_transfer', true)
   await cloud.setWallet(accounts.ranch, ['4471'])
   await signIn(page, accounts.ranch)
@@ -406,7 +406,7 @@ test('a camera’s first plan leads on to its memory and its settings', async ({
   await expect(page.getByRole('button', { name: 'Copy settings' })).toBeVisible()
 })
 
-test('a new card pays what a device owes, and a code is redeemed for its plan', async ({ page }) => {
+test('pays a device’s unpaid charge with a new card, and redeems a promo code', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Otter Slide')
   await expect(page.getByTestId('plan_head')).toContainText('The last charge didn’t go through')
@@ -421,11 +421,11 @@ test('a new card pays what a device owes, and a code is redeemed for its plan', 
   await page.getByRole('button', { name: 'Redeem a promo code' }).tap()
   await page.getByRole('textbox', { name: 'Promo code' }).fill('freemonth')
   await page.getByRole('button', { name: 'Apply' }).tap()
-  // After a failure the code needn't be typed again.
+  // After an error, the promo code is still in the field.
   await cloud.break({ match: 'promo-codes', status: 503, times: 1 })
   await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
   await expect(page.getByText('The code wasn’t redeemed')).toBeVisible()
-  // The second of two requests finds the code used.
+  // The second of two requests fails because the code has already been used.
   await cloud.break({ match: 'promo-codes', line: 'twice', times: 1 })
   await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
   await expect(page.getByRole('heading', { name: 'Code redeemed' })).toBeVisible()

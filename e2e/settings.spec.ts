@@ -1,8 +1,10 @@
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { changesOf, choose, list, openSettings } from './device_settings'
+import { choose, list, openSettings, recordChanges } from './device_settings'
 
-test('a change is sent at once and waits for the camera; looking sends nothing', async ({ page }) => {
-  const changes = changesOf(page)
+test('sends a change immediately and shows that the camera hasn’t applied it; sends nothing without a change', async ({
+  page,
+}) => {
+  const changes = recordChanges(page)
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await page.goBack()
@@ -23,12 +25,12 @@ test('a change is sent at once and waits for the camera; looking sends nothing',
   await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
   await page.getByTestId('settings-info-switch').tap()
   await expect.poll(() => changes.length).toBe(3)
-  const erasing = changes.map(({ body }) => (body.settings as Record<string, unknown>).sdFormatRequired)
-  expect(erasing).toEqual([undefined, true, undefined])
+  const formatFlags = changes.map(({ body }) => (body.settings as Record<string, unknown>).sdFormatRequired)
+  expect(formatFlags).toEqual([undefined, true, undefined])
 })
 
-test('what is typed last is saved when the user goes back', async ({ page }) => {
-  const changes = changesOf(page)
+test('saves the last input when the user goes back', async ({ page }) => {
+  const changes = recordChanges(page)
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await page.getByTestId('settings_longitude').fill('-89.5')
@@ -44,7 +46,10 @@ test('what is typed last is saved when the user goes back', async ({ page }) => 
   ])
 })
 
-test('a refused change gives the old value back, and without a signal one can look', async ({ page, context }) => {
+test('restores the old value after a refused change, and disables the settings without a network', async ({
+  page,
+  context,
+}) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await cloud.break({ match: 'PUT /api/v1/device-management/devices/', status: 403 })
@@ -59,7 +64,7 @@ test('a refused change gives the old value back, and without a signal one can lo
   await expect(page.getByTestId('settings-time-format')).toBeDisabled()
 })
 
-test('a change arrives although the app is closed at once', async ({ page }) => {
+test('saves a change although the app is closed immediately', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await cloud.break({ match: 'PUT', delayMs: 1000 })
@@ -73,9 +78,9 @@ test('a change arrives although the app is closed at once', async ({ page }) => 
   await expect(page.getByTestId('settings-time-format')).toContainText('24-hour')
 })
 
-test('a value goes to other cameras, and the user learns which refuse it', async ({ page }) => {
+test('copies a setting to other cameras, and lists those that refuse it', async ({ page }) => {
   await cloud.setFlag('settings_transfer', true)
-  const changes = changesOf(page)
+  const changes = recordChanges(page)
   await signIn(page, accounts.ranch)
   await cloud.refuseSettings(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
   await openSettings(page, 'Creek Crossing')
@@ -84,13 +89,13 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('checkbox', { name: 'Low Water Bridge' }).uncheck()
   await page.getByRole('button', { name: 'Save' }).tap()
-  const answer = page.getByRole('dialog', { name: '3 cameras didn’t accept it' })
-  await expect(answer.getByRole('listitem')).toHaveText(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
+  const refusedDialog = page.getByRole('dialog', { name: '3 cameras didn’t accept it' })
+  await expect(refusedDialog.getByRole('listitem')).toHaveText(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
   const copied = changes.find(({ path }) => path.includes('/v2/'))
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
 
-  // Who didn't think of the others while changing it is reminded of them.
-  await answer.getByRole('button', { name: 'OK' }).tap()
+  // After a normal change, the app offers to copy it to other cameras.
+  await refusedDialog.getByRole('button', { name: 'OK' }).tap()
   await choose(page, 'settings-temperature', 'Celsius')
   await page.getByRole('button', { name: 'Copy to others' }).tap()
   await page.getByRole('checkbox', { name: /^All \d+ cameras/ }).uncheck()
@@ -108,18 +113,18 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await expect(page.getByRole('checkbox', { name: 'Low Water Bridge' })).toBeChecked()
 })
 
-test('a camera goes into groups, and is shared with whom the owner wants', async ({ page }) => {
+test('adds a camera to groups, and shares it with other users', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openSettings(page, 'Creek Crossing')
-  const keep = () =>
+  const keepEditing = () =>
     page
       .getByRole('dialog', { name: /^Discard/ })
       .getByRole('button', { name: 'Cancel' })
       .tap()
-  // What can't be saved isn't thrown away without a word.
+  // Asks before discarding input that can't be saved.
   await page.getByTestId('settings_device_name').fill('')
   await page.goBack()
-  await keep()
+  await keepEditing()
   await page.getByTestId('settings_device_name').fill('CREEK CROSSING')
   await page.getByRole('tab', { name: 'Groups and sharing' }).tap()
   const feeders = page.getByRole('switch', { name: 'Feeders' })
@@ -133,7 +138,7 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
   await page.getByLabel('Email').fill('nadia@example.com')
   await page.getByLabel('Email').press('Enter')
   await page.goBack()
-  await keep()
+  await keepEditing()
   await page.getByRole('button', { name: 'nadia@example.com: Can view' }).tap()
   await page.getByRole('menuitemradio', { name: 'Can edit' }).tap()
   await page.getByLabel('Email').fill('Dale@example.com')

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { changesOf, choose, openSettings } from './device_settings'
+import { choose, openSettings, recordChanges } from './device_settings'
 
-// Two people look after the same cameras, and lines are bad: what each has changed holds, and nothing else changes.
+// Two users change the same cameras, also over bad connections: each change is applied, and nothing else changes.
 
 const rows = {
   clock: 'settings-time-format',
@@ -12,7 +12,7 @@ const rows = {
 } as const
 type Row = keyof typeof rows
 
-const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [Row, string]])[] = [
+const turns: readonly (readonly [mine: readonly [Row, string], otherPage: readonly [Row, string]])[] = [
   [
     ['clock', '24-hour'],
     ['frequency', 'Every hour'],
@@ -69,7 +69,7 @@ async function expectSet(page: Page, name: string, values: Readonly<Partial<Reco
     await expect(page.getByTestId(rows[row as Row])).toContainText(value)
 }
 
-test('two phones change the same cameras in turn, and all of it holds', async ({ page, browser, localCloud }) => {
+test('keeps all changes that two phones make to the same cameras in turn', async ({ page, browser, localCloud }) => {
   test.slow()
   await cloud.setFlag('settings_transfer', true)
   const otherPhone = await browser.newContext()
@@ -77,23 +77,23 @@ test('two phones change the same cameras in turn, and all of it holds', async ({
     url: localCloud.url,
     mediaUrl: localCloud.mediaUrl,
   })
-  const hers = await otherPhone.newPage()
-  for (const phone of [page, hers]) {
+  const otherPage = await otherPhone.newPage()
+  for (const phone of [page, otherPage]) {
     await signIn(phone, accounts.cabin)
     await openSettings(phone, 'Pine Hollow')
   }
   for (const [one, other] of turns) {
     await change(page, one)
-    await change(hers, other)
+    await change(otherPage, other)
   }
 
-  // The list of cameras is there before she changes one of them.
+  // The other user changes a camera after this list of cameras has loaded.
   await page.getByTestId(rows.clock).tap()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await expect(page.getByRole('checkbox', { name: 'Cabin Trail' })).toBeVisible()
-  await hers.goBack()
-  await openSettings(hers, 'Cabin Trail')
-  await change(hers, ['temperature', 'Celsius'])
+  await otherPage.goBack()
+  await openSettings(otherPage, 'Cabin Trail')
+  await change(otherPage, ['temperature', 'Celsius'])
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByText('was copied to')).toBeVisible()
 
@@ -103,11 +103,11 @@ test('two phones change the same cameras in turn, and all of it holds', async ({
     frequency: 'Every hour',
     burst: '3 photos',
   })
-  await expectSet(hers, 'Cabin Trail', { clock: '24-hour', temperature: 'Celsius', frequency: 'Right away' })
+  await expectSet(otherPage, 'Cabin Trail', { clock: '24-hour', temperature: 'Celsius', frequency: 'Right away' })
   await otherPhone.close()
 })
 
-test('what a bad line holds back goes out by itself, also after the app was closed', async ({ page }) => {
+test('sends unsent changes by itself when the connection is back, also after a restart', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await expect(page.getByTestId(rows.clock)).toContainText('12-hour')
@@ -131,45 +131,45 @@ test('what a bad line holds back goes out by itself, also after the app was clos
   await expect(page.getByTestId(rows.clock)).not.toContainText('Not sent yet')
 })
 
-test('whatever is changed is there once, although its answer is lost', async ({ page }) => {
+test('applies every change once although the responses are lost', async ({ page }) => {
   test.slow()
-  // No device takes anything meanwhile.
+  // Devices don't apply any change during this test.
   await cloud.setPace(600_000)
   await cloud.setFlag('settings_transfer', true)
   await signIn(page, accounts.ranch)
   await openSettings(page, 'Turkey Roost')
-  const changes = changesOf(page)
-  const loseAnswer = (match: string) => cloud.break({ match: `PUT /api/${match}`, line: 'lost', times: 1 })
-  const [ofRecord, ofSettings] = ['v1/device-management/devices/sync', 'v1/device-management/devices/']
+  const changes = recordChanges(page)
+  const loseResponse = (match: string) => cloud.break({ match: `PUT /api/${match}`, line: 'lost', times: 1 })
+  const [devicePath, settingsPath] = ['v1/device-management/devices/sync', 'v1/device-management/devices/']
 
   for (const [field, value] of Object.entries({ settings_device_name: 'ROOST', settings_direction: '90' })) {
-    await loseAnswer(ofRecord)
+    await loseResponse(devicePath)
     await page.getByTestId(field).fill(value)
     await page.getByTestId(field).press('Enter')
     await expect(page.getByTestId(field)).toBeEditable()
     await expect(page.getByTestId(field)).toHaveValue(value)
   }
-  await loseAnswer(ofRecord)
+  await loseResponse(devicePath)
   await choose(page, 'settings-time-zone', 'Pacific, UTC−8')
   await expect(page.getByTestId('settings-time-zone')).not.toHaveAttribute('aria-busy')
   await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
 
-  await loseAnswer(ofSettings)
+  await loseResponse(settingsPath)
   await choose(page, rows.clock, '24-hour')
   await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
-  await loseAnswer('v2/device-management/devices/settings')
+  await loseResponse('v2/device-management/devices/settings')
   await page.getByTestId(rows.clock).tap()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('checkbox', { name: /^All/ }).uncheck()
   await page.getByRole('checkbox', { name: 'Creek Crossing' }).check()
   await page.getByRole('button', { name: 'Save' }).tap()
-  // Where much else is going on, the answer may take longer than anybody should wait.
+  // On a busy machine, the response may take longer than the app waits for it.
   await expect(page.getByText(/“Clock” (was copied to 1 camera|isn’t copied yet)/)).toBeVisible()
-  await loseAnswer(ofSettings)
+  await loseResponse(settingsPath)
   await page.getByTestId('settings-erase-button').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).tap()
   await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
-  await loseAnswer(ofSettings)
+  await loseResponse(settingsPath)
   await page.getByTestId('settings_firmware_version').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Update' }).tap()
   await expect(page.getByTestId('settings_firmware_version')).toHaveText('Waiting')
@@ -182,7 +182,7 @@ test('whatever is changed is there once, although its answer is lost', async ({ 
   await expectSet(page, 'Creek Crossing', { clock: '24-hour' })
 })
 
-test('who copies before the cameras have come is asked once they are there', async ({ page }) => {
+test('asks for confirmation if the user copies a setting before the list of cameras has loaded', async ({ page }) => {
   await cloud.setFlag('settings_transfer', true)
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')

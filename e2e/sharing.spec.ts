@@ -1,13 +1,13 @@
 import type { Browser, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { knowingNews } from './chromium'
+import { storageAfterNews } from './chromium'
 import { list } from './device_settings'
 
-/** Somebody else with a phone of their own, at the same cloud. */
-async function joinedBy(browser: Browser, page: Page, account: { readonly email: string }): Promise<Page> {
+/** Signs in another user on another phone with the same local cloud. */
+async function signInElsewhere(browser: Browser, page: Page, account: { readonly email: string }): Promise<Page> {
   const app = process.env.APP_URL ?? ''
   const phone = { baseURL: app, viewport: page.viewportSize(), hasTouch: true, isMobile: true }
-  const context = await browser.newContext({ ...phone, storageState: knowingNews(app) })
+  const context = await browser.newContext({ ...phone, storageState: storageAfterNews(app) })
   const cloudOfPage = await page.evaluate(() => (globalThis as { localCloudOfPage?: unknown }).localCloudOfPage)
   await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), cloudOfPage)
   const other = await context.newPage()
@@ -15,14 +15,17 @@ async function joinedBy(browser: Browser, page: Page, account: { readonly email:
   return other
 }
 
-test('two people share a camera, and each sees what the other does', async ({ page, browser }) => {
+test('shares a camera, and updates each user’s view when the other one changes something', async ({
+  page,
+  browser,
+}) => {
   await signIn(page, accounts.cabin)
-  const other = await joinedBy(browser, page, accounts.ranch)
+  const other = await signInElsewhere(browser, page, accounts.ranch)
   await other.getByTestId('profile_tab').click()
   await other.getByTestId('account_shared_access').tap()
   await other.getByRole('tab', { name: 'Shared with me' }).tap()
 
-  // With nobody yet, the button leads straight to the address. One's own is refused, whatever its letters.
+  // Without any shares, the button opens the email field directly. The user's own address is refused, regardless of case.
   await page.getByTestId('deviceList_expand|Cabin Trail').tap()
   await page.getByTestId('deviceList_share|Cabin Trail').tap()
   const email = page.getByLabel('Email')
@@ -40,7 +43,7 @@ test('two people share a camera, and each sees what the other does', async ({ pa
   const shared = other.getByTestId('shared_with_me|Cabin Trail')
   await expect(shared).toContainText('Can view')
 
-  // Rights are changed together, and asked about before they are lost.
+  // Changed rights are saved together, and the app asks before discarding them.
   await page.getByRole('button', { name: 'walt@example.com: Can view' }).tap()
   await page.getByRole('menuitemradio', { name: 'Can edit' }).tap()
   await page.goBack()
@@ -49,7 +52,7 @@ test('two people share a camera, and each sees what the other does', async ({ pa
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
   await expect(shared).toContainText('Can edit')
 
-  // Who accepts a device is led to its card, also among sixty.
+  // After accepting a device, the list scrolls to its card among sixty.
   await other.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await other.getByTestId('home_tab').click()
   await expect(other.getByTestId('deviceList_device_card|Cabin Trail')).toBeInViewport()
@@ -65,7 +68,7 @@ test('two people share a camera, and each sees what the other does', async ({ pa
   await other.context().close()
 })
 
-test('the list of cameras leads to a device that was accepted', async ({ page }) => {
+test('scrolls to an accepted device in the list of cameras', async ({ page }) => {
   await signIn(page, accounts.ranch)
   const offer = page.getByTestId('deviceList_invite|Mercer Saltlick')
   await offer.getByRole('button', { name: 'Accept' }).tap()
@@ -73,9 +76,7 @@ test('the list of cameras leads to a device that was accepted', async ({ page })
   await expect(list(page).getByTestId('deviceList_device_card|Mercer Saltlick')).toBeInViewport()
 })
 
-test('who doesn’t wait until a camera is shared isn’t asked about the addresses, and hears how it ends', async ({
-  page,
-}) => {
+test('lets the user leave while a camera is being shared, and reports the result later', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_expand|Cabin Trail').tap()
   await page.getByTestId('deviceList_share|Cabin Trail').tap()
@@ -89,12 +90,12 @@ test('who doesn’t wait until a camera is shared isn’t asked about the addres
   await expect(page.getByText('“Cabin Trail” is shared.')).toBeVisible()
 })
 
-test('an offer shows as soon as a notification comes', async ({ page }) => {
+test('shows a share offer as soon as its notification arrives', async ({ page }) => {
   await signIn(page, accounts.cabin)
-  const hasAsked = async () => (await cloud.requests()).some(request => request.includes('share/awaited'))
-  await expect.poll(hasAsked).toBe(true)
+  const hasRequestedOffers = async () => (await cloud.requests()).some(request => request.includes('share/awaited'))
+  await expect.poll(hasRequestedOffers).toBe(true)
   await cloud.offer('Saddle Stand', accounts.cabin)
-  // The phone may not be known to the service yet.
+  // The phone may not be registered with the push service yet.
   await expect(async () => {
     await cloud.notify(accounts.cabin, { title: 'Walt wants to share a camera' })
     await expect(page.getByTestId('deviceList_invite|Saddle Stand')).toBeVisible({ timeout: 1000 })

@@ -1,28 +1,28 @@
 import type { Page } from '@playwright/test'
 
-/** The program around the web view, which hands links over. */
-interface Shell {
+/** The native app around the web view, which passes links to the app. */
+interface NativeApp {
   readonly onCall: (method: string, argument: string) => void
 }
 
-/** Before the app opens: from then on it finds that program around it. */
-export const addShell = (page: Page) =>
+/** Makes the app run inside a native app. Call this before the app opens. */
+export const simulateNativeApp = (page: Page) =>
   page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } }))
 
-/** That program has something to say. */
-export const tell = (page: Page, method: string, argument: string) =>
+/** Sends a message from the native app. */
+export const sendFromNativeApp = (page: Page, method: string, argument: string) =>
   page.evaluate(
     call => {
-      const { quarrowHost } = globalThis as unknown as { quarrowHost: Shell }
+      const { quarrowHost } = globalThis as unknown as { quarrowHost: NativeApp }
       quarrowHost.onCall(call.method, call.argument)
     },
     { method, argument },
   )
 
-/** The user taps a link somewhere else on their phone, or another page opens the app with one. */
-export const follow = (page: Page, link: string) => tell(page, 'handleDeepLink', link)
+/** Simulates that the user taps a link elsewhere on the phone, or that another page opens the app with one. */
+export const openLink = (page: Page, link: string) => sendFromNativeApp(page, 'handleDeepLink', link)
 
-/** The user taps a notification that the app has shown. */
+/** Simulates a tap on a notification of the app. */
 export const tapNotification = (page: Page, link: string) =>
   page.evaluate(
     data => void navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { link: data } })),

@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
-import { findTraces, waitUntilKept } from './stores'
+import { findUserData, waitUntilStored } from './stores'
 
-test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
+test('stays signed in after a restart, and removes all user data on sign-out', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await expect(page.getByText('Back Porch').or(page.getByTestId(/deviceList_device_card/).first())).toBeVisible()
   await page.reload()
   await page.getByTestId('home_tab').waitFor()
 
-  // The app is closed meanwhile: an open one would ask for a token of its own.
+  // Closes the app first: an open one would renew its token by itself.
   await page.goto('about:blank')
   await cloud.expire('access')
   await openApp(page)
@@ -18,7 +18,7 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)
-  expect(await findTraces(page)).toEqual(['secure/texts/email'])
+  expect(await findUserData(page)).toEqual(['secure/texts/email'])
 
   await page.getByTestId('login-button').click()
   await expect(page.getByLabel('Email')).toHaveValue(accounts.cabin.email)
@@ -30,7 +30,7 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
 })
 
 const endings = {
-  'a log-out': async (page: Page) => {
+  'a sign-out': async (page: Page) => {
     await signIn(page, accounts.cabin)
     return async () => {
       await page.getByTestId('profile_tab').click()
@@ -38,7 +38,7 @@ const endings = {
       await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
     }
   },
-  'a deleted account': async (page: Page) => {
+  'the deletion of the account': async (page: Page) => {
     await signIn(page, accounts.cabin)
     return async () => {
       await page.getByTestId('profile_tab').click()
@@ -50,11 +50,11 @@ const endings = {
       await isAsked
     }
   },
-  'a revoked session': async (page: Page) => {
+  'the revocation of the session': async (page: Page) => {
     await signIn(page, accounts.cabin)
     return () => cloud.revoke()
   },
-  'a guest': async (page: Page) => {
+  'the session of a guest': async (page: Page) => {
     await openApp(page)
     await page.getByTestId('login-button').click()
     await page.getByRole('checkbox', { name: 'Remember me' }).click()
@@ -65,25 +65,25 @@ const endings = {
   },
 } as const
 
-test.describe('nothing stays on the phone, also when the app is closed at once, after', () => {
+test.describe('leaves no user data on the phone, also if the app is closed immediately, after', () => {
   test.use({ expectedErrors: [/: 40[13]$/] })
 
-  for (const [who, begin] of Object.entries(endings))
-    test(who, async ({ page, context }) => {
+  for (const [ending, begin] of Object.entries(endings))
+    test(ending, async ({ page, context }) => {
       const end = await begin(page)
       await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
-      await waitUntilKept(page, 'CamerasDB')
-      await expect.poll(async () => (await findTraces(page)).some(place => place.startsWith('pictures'))).toBe(true)
+      await waitUntilStored(page, 'CamerasDB')
+      await expect.poll(async () => (await findUserData(page)).some(place => place.startsWith('pictures'))).toBe(true)
       await end()
       await page.close()
       const next = await context.newPage()
       await openApp(next)
       await next.getByTestId('login-button').waitFor()
-      await expect.poll(async () => (await findTraces(next)).filter(place => !place.endsWith('/email'))).toEqual([])
+      await expect.poll(async () => (await findUserData(next)).filter(place => !place.endsWith('/email'))).toEqual([])
     })
 })
 
-test('signing out closes the home in every window', async ({ page, context }) => {
+test('signs out in all windows', async ({ page, context }) => {
   await signIn(page, accounts.cabin)
   const other = await context.newPage()
   await openApp(other)
@@ -93,12 +93,12 @@ test('signing out closes the home in every window', async ({ page, context }) =>
   await other.getByTestId('login-button').waitFor()
 })
 
-test('each way to fail has its own words, and the form keeps what was typed', async ({ page, context }) => {
+test('explains each sign-in error, and keeps the input', async ({ page, context }) => {
   await openApp(page)
   await page.getByTestId('login-button').click()
-  const login = async (email: string, typed: string) => {
+  const login = async (email: string, passwordInput: string) => {
     await page.getByLabel('Email').fill(email)
-    await page.getByLabel('Password', { exact: true }).fill(typed)
+    await page.getByLabel('Password', { exact: true }).fill(passwordInput)
     await page.getByTestId('loginPageForm-login-button').click()
   }
   const message = page.getByRole('status')
@@ -127,12 +127,12 @@ test('each way to fail has its own words, and the form keeps what was typed', as
 test.describe('an outage', () => {
   test.use({ expectedErrors: [/./] })
 
-  test('at the start leaves the user at home with what is kept', async ({ page }) => {
+  test('at the start leaves the user signed in, with cached data', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
-    await waitUntilKept(page, 'CamerasDB')
+    await waitUntilStored(page, 'CamerasDB')
     await cloud.break({ match: '/api/', status: 503 })
-    // By tomorrow the access token has run out.
+    // Tomorrow the access token has expired.
     await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
     await page.reload()
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
@@ -143,7 +143,7 @@ test.describe('an outage', () => {
   })
 })
 
-test('a session that the cloud ends while the home is open already leads to the launch page', async ({ page }) => {
+test('shows the launch page if the server ends the session while the home page is open', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await cloud.break({ match: 'refresh-token', status: 403, delayMs: 3000 })
   await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
@@ -153,7 +153,7 @@ test('a session that the cloud ends while the home is open already leads to the 
   await expect(page.getByRole('status')).toContainText('logged out')
 })
 
-test('the demo opens without a request to the cloud', async ({ page }) => {
+test('opens the demo without requests to the server', async ({ page }) => {
   await openApp(page)
   const before = (await cloud.requests()).length
   await page.getByTestId('login-demo').click()
@@ -164,11 +164,11 @@ test('the demo opens without a request to the cloud', async ({ page }) => {
   await page.getByTestId('login-button').waitFor()
 })
 
-test.describe('with a cloud that refuses this version', () => {
-  // The flags are asked for at the same time, and refused.
+test.describe('with a server that refuses this version', () => {
+  // The feature flags are requested at the same time, and refused.
   test.use({ expectedErrors: [/401/] })
 
-  test('a version that the cloud no longer speaks with can only be updated', async ({ page }) => {
+  test('asks the user to update an unsupported version', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await cloud.setOldestAppVersion('99.0.0')
     const before = (await cloud.requests()).length
@@ -178,7 +178,7 @@ test.describe('with a cloud that refuses this version', () => {
   })
 })
 
-test('a forgotten password', async ({ page }) => {
+test('sends a link to reset a forgotten password', async ({ page }) => {
   await openApp(page)
   await page.getByTestId('login-button').click()
   await page.getByLabel('Email').fill('nobody@example.com')
@@ -194,7 +194,7 @@ test('a forgotten password', async ({ page }) => {
   await expect(page.getByTestId('loginPageForm-login-button')).toBeVisible()
 })
 
-test('what stands at a page’s foot stays above a keyboard that lies over the page, as on iPhones', async ({ page }) => {
+test('keeps the bottom of a page above an on-screen keyboard that covers the page, as on iPhones', async ({ page }) => {
   await openApp(page)
   const app = page.locator('#app')
   const press = (height: number, offsetTop: number) =>

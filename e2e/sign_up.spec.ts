@@ -2,26 +2,26 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
 import { readStores } from './stores'
 
-const newcomer = 'anna.mueller@example.com'
+const newUserEmail = 'anna.mueller@example.com'
 
-async function fillIn(page: Page): Promise<void> {
+async function fillForm(page: Page): Promise<void> {
   await page.getByLabel('First name').fill('Anna')
   await page.getByLabel('Last name').fill('Müller')
-  await page.getByLabel('Email', { exact: true }).fill(newcomer)
-  await page.getByLabel('Email again').fill(newcomer)
+  await page.getByLabel('Email', { exact: true }).fill(newUserEmail)
+  await page.getByLabel('Email again').fill(newUserEmail)
   await page.getByLabel('Phone number').fill('4155552671')
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Password again').fill(password)
 }
 
-test('somebody new gets in, past a mistake in each field and a lost answer', async ({ page }) => {
-  // The news are about one's cameras: who has none is shown where to start.
+test('signs up a new user despite invalid input and a lost response', async ({ page }) => {
+  // A user without cameras sees where to add one, not the news about cameras.
   await page.addInitScript(() => localStorage.removeItem('weather_banner'))
   await cloud.setFlag('onboarding_coach_marks', true)
   await openApp(page)
   await page.getByTestId('login-signUp').tap()
   const signUp = page.getByTestId('signUp-actionSignUp')
-  // The muted button leads to what is missing.
+  // Tapping the disabled button shows what is missing.
   await expect(signUp).toBeDisabled()
   await signUp.tap({ force: true })
   await expect(page.getByLabel('First name')).toBeFocused()
@@ -31,14 +31,14 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
   await page.getByLabel('First name').fill('A')
   await page.getByLabel('First name').press('Enter')
   await expect(page.getByLabel('Last name')).toBeFocused()
-  await fillIn(page)
-  // Who goes back and comes again types their password anew, and nothing else.
+  await fillForm(page)
+  // After leaving and reopening the form, only the passwords have to be typed again.
   await page.goBack()
   await page.getByTestId('login-signUp').tap()
   await expect(page.getByLabel('Last name')).toHaveValue('Müller')
   await expect(page.getByLabel('Phone number')).toHaveValue('(415) 555-2671')
   await expect(page.getByLabel('Password', { exact: true })).toHaveValue('')
-  await fillIn(page)
+  await fillForm(page)
   await page.getByLabel('Email', { exact: true }).fill(accounts.ranch.email)
   await expect(page.getByText('The two addresses don’t match.')).toBeVisible()
   await page.getByLabel('Email again').fill(accounts.ranch.email)
@@ -47,7 +47,7 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
   await signUp.tap()
   await expect(page.getByText('There’s already an account with this address.')).toBeVisible()
 
-  await fillIn(page)
+  await fillForm(page)
   await cloud.break({ match: 'location-lookup/sign-up', line: 'lost', times: 1 })
   await signUp.tap()
   await expect(page.getByRole('heading', { name: 'Welcome!' })).toBeVisible()
@@ -60,11 +60,11 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
 test.describe('in Europe', () => {
   test.use({ timezoneId: 'Europe/Berlin' })
 
-  test('a new user agrees to the terms first, gets a German number, and locks the app', async ({ page }) => {
+  test('asks for consent to the terms, accepts a German phone number, and turns on the app lock', async ({ page }) => {
     await addScreenLock(page)
     await openApp(page)
     await page.getByTestId('login-signUp').tap()
-    await fillIn(page)
+    await fillForm(page)
     await page.getByLabel('Phone number').fill('1512 3456789')
     const signUp = page.getByTestId('signUp-actionSignUp')
     await signUp.tap({ force: true })
@@ -83,7 +83,10 @@ test.describe('in Europe', () => {
   })
 })
 
-/** The page's phone has a lock that gives secrets. It's gone with the page: a restart is a reload. */
+/**
+ * Simulates a phone with a screen lock that can provide keys. It only exists as long as the page, so tests simulate a
+ * restart by a reload.
+ */
 async function addScreenLock(page: Page) {
   const browser = await page.context().newCDPSession(page)
   await browser.send('WebAuthn.enable')
@@ -100,7 +103,7 @@ async function addScreenLock(page: Page) {
     },
   })
   return {
-    /** Nobody passes it any more, and the browser soon gives up waiting. */
+    /** Makes unlocking fail, after a short timeout. */
     refuse: async () => {
       await browser.send('WebAuthn.setAutomaticPresenceSimulation', { authenticatorId, enabled: false })
       await page.addInitScript(() => {
@@ -115,10 +118,10 @@ async function addScreenLock(page: Page) {
   }
 }
 
-test('finger, face or screen lock open the app, and nothing else does', async ({ page }) => {
+test('unlocks the app only with the phone’s screen lock, and offers the password otherwise', async ({ page }) => {
   const screenLock = await addScreenLock(page)
   await signIn(page, accounts.cabin)
-  // Who has just typed their password is offered it.
+  // The app offers to use the screen lock right after a sign-in with a password.
   await page.getByRole('button', { name: 'Turn on' }).tap()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   const stored = await readStores(page)

@@ -1,15 +1,15 @@
 import { accounts, cloud, expect, openApp, openKit, signIn, test } from './app'
-import { waitUntilKept } from './stores'
+import { waitUntilStored } from './stores'
 
-test('the app opens on its first page', async ({ page }) => {
+test('opens the launch page', async ({ page }) => {
   await openApp(page)
   await expect(page.getByTestId('initialScreen_logo')).toBeVisible()
 })
 
-test.describe('with the phone’s storage refused and the flag service down', () => {
+test.describe('when storage is denied and the feature flag service is down', () => {
   test.use({ expectedErrors: [/./] })
 
-  test('the app still opens, and the log says why', async ({ page }) => {
+  test('opens the app and logs the reason', async ({ page }) => {
     await cloud.break({ match: '/flags/', status: 500 })
     const log: string[] = []
     page.on('console', message => log.push(message.text()))
@@ -24,10 +24,10 @@ test.describe('with the phone’s storage refused and the flag service down', ()
   })
 })
 
-test.describe('with a phone that never opens its storage', () => {
+test.describe('when the storage never responds', () => {
   test.use({ expectedErrors: [/./] })
 
-  test('the user can still sign in', async ({ page }) => {
+  test('lets the user sign in', async ({ page }) => {
     await page.addInitScript(() => {
       const open = indexedDB.open.bind(indexedDB)
       indexedDB.open = (...request) => Object.assign(open(...request), { addEventListener: () => {} })
@@ -37,12 +37,12 @@ test.describe('with a phone that never opens its storage', () => {
   })
 })
 
-test.describe('on a line that brings only half of the app', () => {
-  // The worker would bring what the line doesn't.
+test.describe('when only a part of the app’s files arrives', () => {
+  // The service worker would provide the missing files.
   test.use({ expectedErrors: [/dialogs can not be shown|page \/home/], serviceWorkers: 'block' })
 
-  test('a dialog that can’t be drawn says so, and the next one is shown', async ({ page }) => {
-    // The home comes with what dialogs are made of; here they come by themselves.
+  test('reports a dialog whose code is missing, and shows the next one', async ({ page }) => {
+    // In the app, the code of dialogs loads with the home page. The kit loads it separately.
     await page.route(/overlays.*js/, request => request.abort())
     await openKit(page, 'dialogs')
     const open = page.getByRole('button', { name: 'Question', exact: true })
@@ -55,7 +55,7 @@ test.describe('on a line that brings only half of the app', () => {
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
-  test('a home whose code didn’t come offers another try, in front of the launch screen', async ({ page }) => {
+  test('offers a retry on the launch screen if the code of the home page is missing', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await page.route(/home\.js/, request => request.abort())
     await page.reload()
@@ -67,32 +67,32 @@ test.describe('on a line that brings only half of the app', () => {
   })
 })
 
-test.describe('without any network', () => {
-  test.use({ expectedErrors: [/./], keepsApp: true })
+test.describe('without a network', () => {
+  test.use({ expectedErrors: [/./], cachesApp: true })
 
-  test('the app starts with what it has kept', async ({ page, context }) => {
+  test('opens the app with cached files and data', async ({ page, context }) => {
     await signIn(page, accounts.cabin)
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
-    await waitUntilKept(page, 'CamerasDB')
-    // The app keeps its own files while nobody waits for anything.
+    await waitUntilStored(page, 'CamerasDB')
+    // The app caches its own files when it is idle.
     await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
     await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
-    // The map is large, and comes last of all.
-    const keptFiles = () =>
+    // The map's files are large, so they are cached last.
+    const cachedFiles = () =>
       page.evaluate(async () => {
         const names = await caches.keys()
         const files = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
         return files.flat().map(({ url }) => url)
       })
-    await expect.poll(keptFiles, { timeout: 90_000 }).toContainEqual(expect.stringMatching(/world.*tiles$/))
+    await expect.poll(cachedFiles, { timeout: 90_000 }).toContainEqual(expect.stringMatching(/world.*tiles$/))
     await page.close()
     await context.setOffline(true)
-    const later = await context.newPage()
-    await later.goto('/')
-    await expect(later.getByTestId(/deviceList_device_card/)).toHaveCount(3)
-    await later.getByTestId('gallery_tab').click()
-    await expect(later.getByRole('heading', { name: 'Gallery' })).toBeVisible()
-    await later.getByTestId('camera_map_tab').click()
-    await expect(later.getByTestId('cameraMap_layers_btn')).toBeVisible()
+    const newPage = await context.newPage()
+    await newPage.goto('/')
+    await expect(newPage.getByTestId(/deviceList_device_card/)).toHaveCount(3)
+    await newPage.getByTestId('gallery_tab').click()
+    await expect(newPage.getByRole('heading', { name: 'Gallery' })).toBeVisible()
+    await newPage.getByTestId('camera_map_tab').click()
+    await expect(newPage.getByTestId('cameraMap_layers_btn')).toBeVisible()
   })
 })

@@ -6,7 +6,7 @@ import { drag, middleOf } from './fingers'
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
 const field = (page: Page) => page.getByTestId('supportChat_input')
 
-// The browser's own notes on lines that are cut on purpose.
+// The browser logs connections that a test has closed.
 test.use({ expectedErrors: [/WebSocket connection/] })
 
 async function openChat(page: Page) {
@@ -19,27 +19,27 @@ async function ask(page: Page, text: string) {
   await field(page).press('Enter')
 }
 
-test('a question takes one tap, and the conversation is there again after the app was closed', async ({ page }) => {
+test('answers a suggested question after one tap, and restores the conversation after a restart', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openChat(page)
   await page.getByRole('button', { name: 'My camera is offline' }).tap()
-  const lastWords = messages(page).getByText('It shows up in the app within ten minutes.')
-  await expect(lastWords).toBeVisible()
-  // On a phone that is turned all lines break elsewhere.
+  const lastMessage = messages(page).getByText('It shows up in the app within ten minutes.')
+  await expect(lastMessage).toBeVisible()
+  // Rotating the phone changes all line breaks, but the last message stays visible.
   for (const size of [page.viewportSize(), { width: 844, height: 390 }, page.viewportSize()]) {
     if (size) await page.setViewportSize(size)
-    await expect(lastWords).toBeInViewport({ ratio: 1 })
+    await expect(lastMessage).toBeInViewport({ ratio: 1 })
   }
   const thumb = page.getByRole('button', { name: 'This helped' }).last()
   await thumb.tap()
   await expect(thumb).toHaveAttribute('aria-pressed', 'true')
   await expectAccessible(page)
 
-  // What the phone knows needs no line.
+  // The stored conversation is available without a connection.
   await cloud.break({ match: '/support/', status: 503 })
   await page.reload()
   await openChat(page)
-  await expect(lastWords).toBeVisible()
+  await expect(lastMessage).toBeVisible()
   await ask(page, 'buttons')
   await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).tap()
@@ -53,16 +53,14 @@ test('a question takes one tap, and the conversation is there again after the ap
   await signInHere(page, accounts.ranch)
   await openChat(page)
   await expect(page.getByRole('button', { name: 'My camera is offline' })).toBeVisible()
-  await expect(lastWords).toHaveCount(0)
+  await expect(lastMessage).toHaveCount(0)
 })
 
-test.describe('on a line that breaks', () => {
-  // Whatever the app was just asking for tells of it.
+test.describe('with an unreliable connection', () => {
+  // Any request that is interrupted logs an error.
   test.use({ expectedErrors: [/./] })
 
-  test('what is written reaches the support whatever the line does, also after the app was closed', async ({
-    page,
-  }) => {
+  test('delivers every message exactly once despite interruptions and a restart', async ({ page }) => {
     await signIn(page, accounts.cabin)
     await openChat(page)
     await expect(page.getByRole('button', { name: 'Too many photos of nothing' })).toBeVisible()
@@ -79,7 +77,7 @@ test.describe('on a line that breaks', () => {
     await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
     await page.context().setOffline(false)
     await page.reload()
-    // It goes out without the chat.
+    // The message is sent although the chat is closed.
     await expect.poll(async () => JSON.stringify(await cloud.supportChats())).toContain('“I am at the creek”')
     await openChat(page)
     await expect(answerTo('I am at the creek')).toBeVisible()
@@ -89,23 +87,25 @@ test.describe('on a line that breaks', () => {
   })
 })
 
-test('on a small phone three messages take one tap, and a person comes when asked', async ({ page }) => {
+test('keeps the keyboard open between messages on a small phone, and connects the user to an agent on request', async ({
+  page,
+}) => {
   await page.setViewportSize({ width: 360, height: 640 })
   await signIn(page, accounts.cabin)
   await openChat(page)
   await cloud.setPace(20_000)
-  const person = page.getByTestId('supportChat_handover')
-  const looking = messages(page).getByText('Looking for someone')
-  await person.tap()
-  await expect(looking).toBeVisible()
-  await person.tap()
-  await expect(person).toHaveText('Talk to a person')
-  await expect(looking).toHaveCount(0)
+  const handoverButton = page.getByTestId('supportChat_handover')
+  const searchingMessage = messages(page).getByText('Looking for someone')
+  await handoverButton.tap()
+  await expect(searchingMessage).toBeVisible()
+  await handoverButton.tap()
+  await expect(handoverButton).toHaveText('Talk to a person')
+  await expect(searchingMessage).toHaveCount(0)
   await cloud.setPace(300)
-  await person.tap()
+  await handoverButton.tap()
   await expect(messages(page).getByText('this is Dana')).toBeVisible()
   await field(page).tap()
-  // As much as the keyboard leaves.
+  // The height that remains above the on-screen keyboard.
   await page.setViewportSize({ width: 360, height: 340 })
   for (const words of ['one', 'two', 'three']) {
     await page.keyboard.type(words)
@@ -116,7 +116,7 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await page.keyboard.type('thanks')
   await page.keyboard.press('Enter')
   await expect(messages(page).getByText('The assistant takes over')).toBeVisible()
-  // Who moves the conversation reads, and needs the room of the keyboard.
+  // Scrolling or tapping the conversation closes the keyboard to make room for reading.
   await expect(field(page)).toBeFocused()
   await drag(page, await middleOf(messages(page)), [0, 60])
   await expect(field(page)).not.toBeFocused()
@@ -125,17 +125,17 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await expect(field(page)).not.toBeFocused()
 })
 
-test('the chat goes on in the window that it was opened in last', async ({ page, context }) => {
+test('continues the chat only in the window where it was opened last', async ({ page, context }) => {
   await signIn(page, accounts.cabin)
   await openChat(page)
   const other = await context.newPage()
   await other.goto('/')
   await openChat(other)
-  const isElsewhere = /open in another window/
-  await expect(page.getByText(isElsewhere)).toBeVisible()
+  const otherWindowMessage = /open in another window/
+  await expect(page.getByText(otherWindowMessage)).toBeVisible()
   await ask(other, 'Which window is it?')
   await expect(messages(other).getByText('“Which window is it?”')).toBeVisible()
   await page.getByTestId('supportChat_error').tap()
   await expect(messages(page).getByText('Which window is it?', { exact: true })).toHaveCount(1)
-  await expect(other.getByText(isElsewhere)).toBeVisible()
+  await expect(other.getByText(otherWindowMessage)).toBeVisible()
 })

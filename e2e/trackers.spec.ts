@@ -3,7 +3,7 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
-// Without a graphics chip every picture of the map takes its time, and the tracker doesn't wait for it.
+// Without a graphics chip, rendering the map is slow, and the tracker doesn't wait for it.
 test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/], timezoneId: 'America/Chicago' })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -14,13 +14,13 @@ async function openTracker(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_tracker_btn').tap()
 }
 
-/** Of the shown period. */
+/** Finds an element in the current period. */
 const shown = (page: Page, selector: string) => page.locator(`${selector}:not([inert] *)`)
 
-test('former months are counted when a finger turns to them, and stay numbers where the user wants numbers', async ({
+test('has loaded earlier months when the user swipes to them, and keeps showing numbers instead of charts', async ({
   page,
 }) => {
-  // There is something to count also on the first of a month, by the clock of the cameras.
+  // Makes sure that there are photos to count even on the first day of a month, in the cameras' time zone.
   await cloud.takePhotos(accounts.ranch, 5)
   await cloud.break({ match: 'tracker-groups', delayMs: 1200 })
   await openTracker(page)
@@ -32,18 +32,18 @@ test('former months are counted when a finger turns to them, and stay numbers wh
   await expect(numbers.getByRole('row')).toHaveCount(6)
   const middle = await middleOf(numbers)
   const month = page.getByRole('button', { name: /^\w+ \d{4}$/ })
-  for (let turned = 0; turned < 3; turned++) {
+  for (let swipes = 0; swipes < 3; swipes++) {
     await page.waitForTimeout(2000)
-    const former = await month.innerText()
+    const previousMonth = await month.innerText()
     await drag(page, middle, [150, 5])
-    await expect(month).not.toHaveText(former)
+    await expect(month).not.toHaveText(previousMonth)
     await expect(shown(page, '[role=progressbar]')).toHaveCount(0, { timeout: 1 })
     await expect(numbers).toBeVisible()
   }
   await expect(page.getByText('Tap a chart')).toBeHidden()
 })
 
-test('the tracker’s filter is its own; what didn’t load can be asked for again', async ({ page }) => {
+test('filters the tracker independently, and retries a failed request', async ({ page }) => {
   await openTracker(page)
   const total = page.getByTestId('tracker_total')
   await page.getByRole('radio', { name: '3 months' }).tap()
@@ -53,10 +53,10 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await cloud.break({ match: 'tracker-groups', status: 500 })
   await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await page.getByTestId('show_filtered').tap()
-  const again = shown(page, 'main button').filter({ hasText: 'Try again' })
-  await again.waitFor()
+  const retryButton = shown(page, 'main button').filter({ hasText: 'Try again' })
+  await retryButton.waitFor()
   await cloud.mend()
-  await again.tap()
+  await retryButton.tap()
   await expect(total).toHaveText(/^\d+ photos$/)
   await page.getByRole('button', { name: 'Overview' }).tap()
   await expect(page.getByRole('definition')).toHaveCount(6)
@@ -65,14 +65,14 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await expect(total).toHaveText(all)
 })
 
-test('opened from the heat map the tracker counts what that has counted', async ({ page }) => {
+test('shows the same count as the heat map it was opened from', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByTestId('camera_map_tab').tap()
   await page.getByTestId('cameraMap_heatmap_btn').tap()
   await page.getByText('Today').tap()
   await page.getByRole('radio', { name: '3 months' }).tap()
   await page.getByRole('button', { name: 'Show', exact: true }).tap()
-  // By the keys: its place is drawn.
+  // By keyboard, since the heat map is drawn on a canvas.
   await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
   await page.getByRole('button', { name: 'Photo tracker for Cabin Trail' }).tap()
   const total = page.getByTestId('tracker_total')
@@ -82,7 +82,7 @@ test('opened from the heat map the tracker counts what that has counted', async 
   await expect(page.getByRole('button', { name: `Cabin Trail: ${counted}` })).toBeAttached()
 })
 
-test('charts, numbers and the overview of the tracker are sound by ear', async ({ page }) => {
+test('the charts, numbers and overview of the tracker are accessible', async ({ page }) => {
   test.slow()
   await openTracker(page)
   await shown(page, '[role=slider][aria-label=Time]').waitFor()

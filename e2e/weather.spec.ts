@@ -3,7 +3,7 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
-// Without a graphics chip every picture takes its time.
+// Without a graphics chip, rendering is slow.
 test.use({ deviceScaleFactor: 1 })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -15,11 +15,11 @@ async function openMap(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_layers_btn').waitFor()
 }
 
-test('while the gateway fails, what is known of the weather stays and can be asked for again', async ({ page }) => {
+test('keeps the known weather while the server fails, and offers a retry', async ({ page }) => {
   await openMap(page)
   const chip = page.getByTestId('cameraMap_weather_widget')
   await expect(chip).toContainText('°F')
-  // Three questions, and one for the hour before.
+  // Three requests, and one for the previous hour.
   await expect
     .poll(async () => (await cloud.requests()).filter(each => each.includes('weather-gateway')))
     .toHaveLength(4)
@@ -33,13 +33,13 @@ test('while the gateway fails, what is known of the weather stays and can be ask
   await expect(sheet.getByText('The weather didn’t load.')).toBeHidden()
   await sheet.getByRole('tab', { name: 'Tomorrow' }).tap()
   await expect(sheet.getByRole('columnheader')).toHaveCount(24)
-  // A row that is wider than the screen has an end that no finger reaches.
+  // The rows must fit the screen: the end of a wider row couldn't be reached.
   const isWithinScreen = (row: Element) => row.getBoundingClientRect().right <= innerWidth
   expect(await sheet.getByRole('tablist').evaluate(isWithinScreen)).toBe(true)
   expect(await sheet.getByRole('tabpanel').evaluate(isWithinScreen)).toBe(true)
 })
 
-test('a finger that runs along the hours asks for the weather of the one where it rests', async ({ page }) => {
+test('loads the weather only for the hour where a swipe ends', async ({ page }) => {
   await openMap(page)
   await page.getByTestId('cameraMap_layers_btn').tap()
   await page.getByRole('switch', { name: 'Rain radar' }).tap()
@@ -47,12 +47,12 @@ test('a finger that runs along the hours asks for the weather of the one where i
   await page.getByTestId('cameraMap_weather_time').tap()
   const hours = page.getByRole('radiogroup', { name: 'Hours' })
   await expect(hours.getByRole('radio', { name: 'Now' })).toBeChecked()
-  const asked = async () =>
+  const requestedHours = async () =>
     (await cloud.requests()).flatMap(request => /\/weather\/.*\/(\w*.*)\.png/.exec(request)?.[1] ?? [])
-  await expect.poll(asked).toContain('current')
+  await expect.poll(requestedHours).toContain('current')
   const middle = await middleOf(hours)
   for (let times = 0; times < 3; times += 1) await drag(page, middle, [-180, 0])
-  await expect.poll(async () => new Set(await asked()).size).toBe(2)
+  await expect.poll(async () => new Set(await requestedHours()).size).toBe(2)
 })
 
 async function openStation(page: Page): Promise<void> {
@@ -67,7 +67,7 @@ async function openStation(page: Page): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Temperature' }).first()).toBeVisible()
 }
 
-test('the weather, the wind and its hours are sound by ear', async ({ page }) => {
+test('the weather and the hours of the wind are accessible', async ({ page }) => {
   await openMap(page)
   const chip = page.getByTestId('cameraMap_weather_widget')
   await expect(chip).toContainText('°F')
@@ -80,14 +80,14 @@ test('the weather, the wind and its hours are sound by ear', async ({ page }) =>
   await expectAccessible(page)
 })
 
-test('the readings of a weather station are sound by ear', async ({ page }) => {
+test('the readings of a weather station are accessible', async ({ page }) => {
   await openStation(page)
   await page.getByRole('radio', { name: 'Week', exact: true }).tap()
   await page.locator('[role=slider]:not([inert] *)').first().waitFor()
   await expectAccessible(page)
 })
 
-test('a weather station tells what it has measured, also in the days before', async ({ page }) => {
+test('shows the readings of a weather station for longer periods, and retries a failed request', async ({ page }) => {
   await openStation(page)
 
   await cloud.break({ match: 'pws/status/aggregation', status: 500 })
@@ -98,7 +98,7 @@ test('a weather station tells what it has measured, also in the days before', as
   await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
 })
 
-test('the weather of a place is sound by ear', async ({ page }) => {
+test('the hourly weather is accessible', async ({ page }) => {
   test.slow()
   await openMap(page)
   await page.getByTestId('cameraMap_weather_widget').tap()

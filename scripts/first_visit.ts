@@ -7,7 +7,7 @@ interface Modules {
 
 /**
  * The chunks that load first, with the pages they are for. Each chunk contains everything its pages need that no earlier
- * chunk has. Every additional file costs a round trip on a slow connection, and parsing time on an old phone.
+ * chunk has. Every additional file costs a round trip on a slow connection, and some time on an old phone.
  */
 const pagesByChunk = {
   /** The first visit. */

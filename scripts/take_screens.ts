@@ -1,7 +1,7 @@
 // Takes the README's screenshots: the built app at phone size, with the data of the local cloud.
 import { chromium, type Page } from '@playwright/test'
 import { accounts, signIn } from '../e2e/app'
-import { chromiumOptions, knowingNews } from '../e2e/chromium'
+import { chromiumOptions, storageAfterNews } from '../e2e/chromium'
 import serveApp from '../e2e/serve_app'
 import { startCloud } from '../local_cloud/start_cloud'
 
@@ -63,7 +63,7 @@ const browser = await chromium.launch(chromiumOptions)
 const appUrl = process.env.APP_URL ?? ''
 const context = await browser.newContext({
   baseURL: appUrl,
-  storageState: knowingNews(appUrl),
+  storageState: storageAfterNews(appUrl),
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 1.5,
   hasTouch: true,
