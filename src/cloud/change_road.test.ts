@@ -49,18 +49,30 @@ const add = operation('POST', '/api/things', {
 const rename = operation('PATCH', '/api/things/1', { body: 'name', ifUnclear: 'repeat', doneAlready: ['Exists'] })
 
 it.each([
-  ['whose answer was lost is found to be done', add, ['lost'], 'done', 1],
-  ['whose answer can’t be read is found to be done', add, ['half'], 'done', 1],
-  ['that was taken in unreadable words, and isn’t listed, is unclear', add, [new Response('{')], 'unclear', 0],
-  ['that never arrived is found not to be', add, ['dead'], 'unreachable', 0],
-  ['behind a gateway that has died is asked after', add, [gateway()], 'outage', 0],
-  ['that a guest network has swallowed wasn’t done', add, [guestPage()], 'unreachable', 0],
-  ['that the browser has sent twice, and the cloud refused the second time', add, ['lost', refused('No')], 'done', 1],
-  ['that nobody can be asked about is unclear', add, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
-  ['that may be done twice is sent until the cloud takes it', rename, ['dead', gateway(), guestPage()], 'done', 1],
-  ['that is refused is refused', rename, [refused('NotAllowed')], 'refused', 0],
-  ['that was done already is done', rename, ['lost', refused('Exists')], 'done', 1],
-  ['that is never answered may have been done', rename, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+  ['succeeds if the response is lost and a check finds the change', add, ['lost'], 'done', 1],
+  ['succeeds if the response is unreadable and a check finds the change', add, ['half'], 'done', 1],
+  [
+    'has an unknown outcome if the response is unreadable and a check doesn’t find the change',
+    add,
+    [new Response('{')],
+    'unclear',
+    0,
+  ],
+  ['fails if it never arrived and a check doesn’t find it', add, ['dead'], 'unreachable', 0],
+  ['fails after a gateway error if a check doesn’t find it', add, [gateway()], 'outage', 0],
+  ['fails if a captive portal has answered', add, [guestPage()], 'unreachable', 0],
+  [
+    'succeeds if the browser sent it twice and the server refused the second request',
+    add,
+    ['lost', refused('No')],
+    'done',
+    1,
+  ],
+  ['has an unknown outcome if the check fails, too', add, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+  ['is repeated until the server accepts it, if it is idempotent', rename, ['dead', gateway(), guestPage()], 'done', 1],
+  ['fails if the server refuses it', rename, [refused('NotAllowed')], 'refused', 0],
+  ['succeeds if a repeated request finds it already applied', rename, ['lost', refused('Exists')], 'done', 1],
+  ['has an unknown outcome if all repeated requests fail', rename, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
 ] as const)('a change %s', async (_, change, given, end, times) => {
   answers = [...given]
   const sent = cloud.send<unknown>(change).then(
@@ -71,7 +83,7 @@ it.each([
   expect([await sent, done.length]).toEqual([end, times])
 })
 
-it('doesn’t begin an upload anew that was silent for minutes', async () => {
+it('doesn’t repeat an upload after minutes without progress', async () => {
   const upload = operation('POST', '/api/photos', { body: new FormData(), timeoutMs: 300_000, ifUnclear: 'repeat' })
   answers = ['silent']
   const sent = cloud.send(upload).catch(({ kind }) => kind)
@@ -79,7 +91,7 @@ it('doesn’t begin an upload anew that was silent for minutes', async () => {
   expect([await sent, done.length]).toEqual(['timedOut', 0])
 })
 
-it('knows of an unclear end whether it was the line or the cloud', async () => {
+it('tells whether the connection or the server caused an unknown outcome', async () => {
   const ends: unknown[] = []
   for (const given of [
     ['dead', 'dead', 'dead', 'dead'],
@@ -96,7 +108,7 @@ it('knows of an unclear end whether it was the line or the cloud', async () => {
   ])
 })
 
-it('never lets an older change undo a newer one', async () => {
+it('never overwrites a newer change with an older one', async () => {
   answers = ['dead', 'dead']
   const older = cloud.send({ ...rename, body: 'old' })
   const newer = cloud.send({ ...rename, body: 'new' })
@@ -116,7 +128,7 @@ it.each([0, 600])('sends the third of three quick changes last, also %i ms later
   expect(done).toEqual(['"first"', '"second"', '"third"'])
 })
 
-it('nor when the app is put away meanwhile, and the newer one can’t wait for its turn', async () => {
+it('sends a newer change again after an older one if it was sent early because the app was paused', async () => {
   answers = ['dead']
   const older = cloud.send({ ...rename, body: 'old' })
   const newer = cloud.send({ ...rename, body: 'new' })

@@ -12,7 +12,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-it('comes back online only when the internet has answered', async () => {
+it('is online again only after a successful ping', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   connectivity.markOffline()
   await vi.advanceTimersByTimeAsync(20_000)
@@ -25,17 +25,17 @@ it('comes back online only when the internet has answered', async () => {
   expect(ping).toHaveBeenCalledTimes(pings)
 })
 
-it('holds a silent line for dead only when nothing else answers either', async () => {
+it('considers a silent connection lost only if no other request receives data', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockResolvedValue(true)
   connectivity.suspect()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(connectivity.isOnline).toBe(true)
-  // Nothing is refused and nothing comes.
+  // Requests neither fail nor receive a response.
   ping.mockReturnValue(new Promise(() => {}))
   connectivity.suspect()
   await vi.advanceTimersByTimeAsync(2000)
-  // But a photo that is under way.
+  // A photo that is still loading receives data.
   connectivity.heard()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(connectivity.isOnline).toBe(true)
@@ -44,7 +44,7 @@ it('holds a silent line for dead only when nothing else answers either', async (
   expect(connectivity.isOnline).toBe(false)
 })
 
-it('knows a line that was dead from a slow one, on which all that was asked is still to come', async () => {
+it('distinguishes a lost connection from a slow one, whose pending requests will still succeed', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockImplementation(() => new Promise(resolve => setTimeout(() => resolve(true), 4000)))
   connectivity.suspect()
@@ -60,11 +60,11 @@ it('knows a line that was dead from a slow one, on which all that was asked is s
   expect([connectivity.isOnline, connectivity.wasDead]).toEqual([true, true])
 })
 
-it('does not flicker when the internet answers, but not the cloud', async () => {
+it('doesn’t switch back and forth quickly if the internet works, but the server fails', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockResolvedValue(true)
   const seen: boolean[] = []
-  // Whoever comes back online asks again, in vain.
+  // Simulates a caller that sends a request whenever the app is online, and fails.
   connectivity.online.subscribe(isOnline => {
     seen.push(isOnline)
     if (isOnline) setTimeout(() => connectivity.markOffline(), 10)
@@ -73,7 +73,7 @@ it('does not flicker when the internet answers, but not the cloud', async () => 
   expect(seen.length).toBeLessThan(20)
 })
 
-it('does not ping while the phone has no network at all', async () => {
+it('sends no pings while the phone has no network', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   isUp.next(false)
   const onFailure = vi.fn()

@@ -38,7 +38,7 @@ function lastRequest() {
 }
 
 describe('a request', () => {
-  it('sends lists as pairs, leaves out what is not given, and has a body also when it deletes', async () => {
+  it('repeats the name for each item of a list, omits missing values, and can have a body with DELETE', async () => {
     const query = { 'ids[]': ['a', 'b'], none: undefined, empty: [], off: false, zero: 0 }
     await cloud.send(operation('DELETE', '/api/things', { query, body: ['x'] }))
     expect(lastRequest()).toMatchObject({
@@ -49,7 +49,7 @@ describe('a request', () => {
   })
 
   it.each(['../settings', 'a?b=c', 'a/b', '%2e%2e', 'x#y'])(
-    'with %s in its path reaches no other endpoint',
+    'can’t reach another endpoint with %s in its path',
     async text => {
       await cloud.send(operation('GET', path`/api/devices/${text}/settings`))
       const { address } = lastRequest()
@@ -62,14 +62,14 @@ describe('a request', () => {
     expect(() => path`/api/devices/${text}/settings`).toThrow()
   })
 
-  it('ends well when the answer has nothing to say, also where the browser gives that a body', async () => {
+  it('succeeds with an empty response, also if the browser gives that a body', async () => {
     const empty = new Response(null, { status: 204 })
     Object.defineProperty(empty, 'body', { value: new Response('').body })
     fetchMock.mockResolvedValue(empty)
     await cloud.send(operation('POST', '/api/things'))
   })
 
-  it('goes to the host of the moment, and tells which app asks', async () => {
+  it('goes to the current host, and identifies the app', async () => {
     AppConfig.hostUrl = 'https://eu.test'
     cloud.main.accessToken = 'secret-token'
     await cloud.send(operation('GET', '/api/x'))
@@ -81,14 +81,14 @@ describe('a request', () => {
     })
   })
 
-  it('goes out in the demo when it isn’t for the user’s cloud', async () => {
+  it('is sent in demo mode if it is for a third-party service', async () => {
     await cloud.setDemoMode(true)
     await cloud.send(operation('GET', '/places', { host: { baseUrl: () => 'https://places.example' } }))
     await cloud.setDemoMode(false)
     expect(lastRequest().address).toBe('/places')
   })
 
-  it('to the region lookup carries no token, but for the end of the account', async () => {
+  it('sends no token to the region lookup, except to delete the account', async () => {
     cloud.main.accessToken = 'secret-token'
     await cloud.send(login('jo@x.com', 'pass'))
     expect(lastRequest().headers.has('Authorization')).toBe(false)
@@ -97,7 +97,7 @@ describe('a request', () => {
   })
 })
 
-it('a question is asked anew when a dead line is back, but a photo under way goes on: it alone fills a thin line', async () => {
+it('repeats a read request when a lost connection is back, but not an upload that is still in progress', async () => {
   const online = new BehaviorSubject(true)
   const line = { online, wasDead: false, hasNetwork: true, suspect: () => {}, heard: () => {} }
   const thinCloud = new CloudProvider([], [], line)
@@ -126,7 +126,7 @@ it('a question is asked anew when a dead line is back, but a photo under way goe
   expect(fetchMock.mock.calls.map(([, init]) => init?.method)).toEqual(['GET', 'POST', 'GET'])
 })
 
-describe('an answer', () => {
+describe('a response', () => {
   const read = operation('GET', '/api/x', { answer: z.object({ n: z.number() }) })
 
   it.each([
@@ -137,7 +137,7 @@ describe('an answer', () => {
     [() => new Response('{"n":"x"}'), { kind: 'unreadable' }],
     [() => new Response(null, { status: 204 }), { kind: 'unreadable' }],
     [() => Promise.reject(new TypeError('Failed to fetch')), { kind: 'unreachable' }],
-  ])('that is no answer fails in the caller’s terms', async (answer, failure) => {
+  ])('that is an error, invalid or missing causes an AppFailure', async (answer, failure) => {
     fetchMock.mockImplementation(async () => answer())
     await expect(cloud.send(read)).rejects.toMatchObject(failure)
   })
@@ -145,7 +145,7 @@ describe('an answer', () => {
   it.each([
     ['cancelled', (abort: AbortController) => abort.abort()],
     ['timedOut', () => {}],
-  ])('that is not awaited any longer is %s', async (kind, act) => {
+  ])('that the caller no longer waits for causes the failure “%s”', async (kind, act) => {
     fetchMock.mockImplementation((_, init) => {
       const { signal } = init ?? {}
       if (signal?.aborted) return Promise.reject(signal.reason)
@@ -158,7 +158,7 @@ describe('an answer', () => {
   })
 })
 
-it('leaves neither password, token nor key in the log', async () => {
+it('logs no passwords, tokens or keys', async () => {
   const lines: string[] = []
   vi.spyOn(AppLogger.logsStorage, 'append').mockImplementation(line => void lines.push(line))
   for (const method of ['debug', 'info', 'error'] as const) {

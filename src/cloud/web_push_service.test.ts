@@ -14,7 +14,7 @@ vi.stubGlobal('navigator', {})
 const store = new MemoryStore()
 let preferences: MemoryPreferences
 let kept: InboxMessage[]
-/** Holds back the answer to the next question for the inbox. */
+/** Delays the next response with the inbox. */
 let delay: Promise<void> | undefined
 const sent: string[] = []
 
@@ -50,7 +50,7 @@ beforeEach(() => {
   kept = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
 })
 
-it('keeps the phone’s channel over restarts, and gives whoever comes next another', async () => {
+it('keeps the phone’s channel after a restart, and creates another one for the next user', async () => {
   const channel = await start().getChannelId()
   const push = start()
   expect(await push.getChannelId()).toBe(channel)
@@ -61,12 +61,12 @@ it('keeps the phone’s channel over restarts, and gives whoever comes next anot
   expect(store.texts.size).toBe(0)
   const next = await push.getChannelId()
   expect(next).not.toBe(channel)
-  // The app was closed in the middle of a sign-out.
+  // The app was closed during a sign-out.
   await start().reset()
   expect([sent.at(-1), store.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
 })
 
-it('shows what it knows without a signal, and asks nothing while nobody is signed in', async () => {
+it('shows the cached inbox offline, and sends no requests while nobody is signed in', async () => {
   const push = start()
   await push.refreshInbox()
   expect([sent, ids(push)]).toEqual([[], []])
@@ -75,7 +75,7 @@ it('shows what it knows without a signal, and asks nothing while nobody is signe
   expect(ids(start())).toEqual(['a', 'b'])
 })
 
-it('an answer that was on its way doesn’t bring a deleted message back', async () => {
+it('doesn’t restore a deleted message from an outdated response', async () => {
   const push = start()
   await push.getChannelId()
   await push.refreshInbox()
@@ -89,7 +89,7 @@ it('an answer that was on its way doesn’t bring a deleted message back', async
   expect(ids(push)).toEqual(['b'])
 })
 
-it('tells the service only what it doesn’t know yet', async () => {
+it('sends the service only what has changed', async () => {
   for (let starts = 0; starts < 2; starts++) {
     const push = start()
     push.setNamedUser('us_7')

@@ -5,7 +5,7 @@ import { route } from './route'
 import { Router } from './router'
 import { Scope } from './scope'
 
-/** The browser's history, as far as the button knows it: steps take effect some time later. */
+/** Simulates the browser's history for the back button: steps take effect with a delay. */
 function makeWindow(states: unknown[] = [null], stepMs = 0) {
   const page = new EventTarget()
   const entries = states.map(state => ({ state }))
@@ -16,7 +16,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
     at += steps
     const entry = entries[at]
     if (!entry) throw new Error('The app was left')
-    // A step from one page of a frame to another.
+    // Steps between pages of a frame share an entry, and cause no event.
     if (former !== entry) page.dispatchEvent(Object.assign(new Event('popstate'), { state: entry.state }))
   }
   const history = {
@@ -30,7 +30,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
     go: (steps: number) => setTimeout(() => step(steps), stepMs),
   }
   const document = new EventTarget()
-  /** A frame of the page shows so many pages, one after the other. */
+  /** Simulates a frame in the page that loads this many pages, one after the other. */
   const showInFrame = (pages: number) => {
     const frame = { tagName: 'IFRAME' }
     for (let shown = 0; shown < pages; shown++) {
@@ -46,10 +46,10 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 const settled = () => vi.advanceTimersByTimeAsync(10)
-/** The user looks at what there is. */
+/** Waits as long as a user who looks at the page. */
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
-/** What opens now has an entry of its own, which the next press takes back. */
+/** Expects that a newly opened item gets its own history entry, and that one press closes it. */
 async function expectOnePress(button: BackButton, pressBack: () => void): Promise<void> {
   const pressed = vi.fn()
   button.add(pressed)
@@ -63,7 +63,7 @@ function open(button: BackButton): void {
   const close = button.add(() => close())
 }
 
-it('has an entry ready for each step back, since browsers skip those that are made between two steps', async () => {
+it('prepares a history entry for each step back, since browsers skip entries that are added between two steps', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow()
   button.connect(window)
@@ -79,7 +79,7 @@ it('has an entry ready for each step back, since browsers skip those that are ma
   expect(window.history.pushState).not.toHaveBeenCalled()
 })
 
-it('takes the entries back when the app closes things itself, and those from before a reload', async () => {
+it('removes its history entries when the app closes something itself, and those from before a reload', async () => {
   const button = new BackButton()
   const { window } = makeWindow([null, 1, 2])
   button.connect(window)
@@ -94,7 +94,7 @@ it('takes the entries back when the app closes things itself, and those from bef
   expect([window.history.state, pressed.mock.calls]).toEqual([null, []])
 })
 
-it('keeps what refuses to close within reach of the next step', async () => {
+it('keeps a history entry for an item that refuses to close', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow()
   button.connect(window)
@@ -102,7 +102,7 @@ it('keeps what refuses to close within reach of the next step', async () => {
   expect(window.history.state).toBe(1)
 })
 
-it('takes along the steps that the pages in a frame have left behind', async () => {
+it('also removes the history entries of pages in a frame', async () => {
   const button = new BackButton()
   const { window, showInFrame, pressBack } = makeWindow()
   button.connect(window)
@@ -120,7 +120,7 @@ it('takes along the steps that the pages in a frame have left behind', async () 
   await expectOnePress(button, pressBack)
 })
 
-it('counts a press once that comes while the app is still taking entries back', async () => {
+it('handles a press once if it happens while the app is removing entries', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow([null], 3000)
   button.connect(window)
@@ -136,7 +136,7 @@ it('counts a press once that comes while the app is still taking entries back', 
   expect(window.history.state).toBe(1)
 })
 
-it('leaves its entries alone once the page is being reloaded', async () => {
+it('doesn’t change the history while the page is reloading', async () => {
   const button = new BackButton()
   const { window } = makeWindow()
   button.connect(window)
@@ -149,7 +149,7 @@ it('leaves its entries alone once the page is being reloaded', async () => {
   expect(window.history.state).toBe(1)
 })
 
-it('has an entry for what opens right after something has closed, however slow the browser is', async () => {
+it('adds a history entry for an item that opens right after another one has closed, even in a slow browser', async () => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow([null], 3000)
   button.connect(window)
@@ -165,17 +165,17 @@ const page = (path: string) => route(path, async () => ({ default: Nothing }))
 const [launch, logIn, home, camera, settings] = ['/launch', '/login', '/home', '/camera', '/settings'].map(page)
 type Opened = { readonly router: Router; readonly feedback: Feedback }
 
-/** What the app closes by itself, and where its user is then. */
+/** Ways in which the app closes something by itself, and the page that is visible afterwards. */
 const closings: Readonly<Record<string, readonly [(opened: Opened) => unknown, string]>> = {
   'a page': [({ router }) => router.pop(), '/home'],
-  'a page for another': [({ router }) => router.replace(settings as never), '/settings'],
+  'a replaced page': [({ router }) => router.replace(settings as never), '/settings'],
   'a dialog': [({ feedback }) => feedback.overlays.value[0]?.close(), '/camera'],
   'a sheet and its page': [({ router }) => router.pop(), '/home'],
   'all pages': [({ router }) => router.navigate(launch as never), '/launch'],
 }
 const cases = Object.keys(closings).flatMap(what => [50, 700, 3000].map(ms => [what, ms] as const))
 
-it.each(cases)('closes %s and no more, when the browser takes %d ms for a step', async (what, stepMs) => {
+it.each(cases)('closes only %s if the browser takes %d ms for a step', async (what, stepMs) => {
   const button = new BackButton()
   const { window, pressBack } = makeWindow([null], stepMs)
   button.connect(window)
@@ -196,7 +196,7 @@ it.each(cases)('closes %s and no more, when the browser takes %d ms for a step',
   close?.({ router, feedback })
   await vi.advanceTimersByTimeAsync(10_000)
   expect([router.currentRoutePath, feedback.overlays.value]).toEqual([place, []])
-  // The next step back is the user's own again.
+  // The next press of the back button works as usual.
   void router.push(logIn as never)
   await settled()
   pressBack()

@@ -20,7 +20,7 @@ function make(situation: Situation = 'usual') {
   return { back, router, feedback: new Feedback(back, router, () => situation) }
 }
 
-it('unblocks the screen when the work fails, and passes the failure on', async () => {
+it('hides the progress when the work fails, and passes on the error', async () => {
   const { feedback } = make()
   const other = feedback.showProgress()
   await expect(feedback.whileLoading(Promise.reject(new Error('no')))).rejects.toThrow('no')
@@ -29,7 +29,7 @@ it('unblocks the screen when the work fails, and passes the failure on', async (
   expect(feedback.progress.value).toHaveLength(0)
 })
 
-it('lets the user go on after a while, and then nothing comes of the work', async () => {
+it('lets the user stop waiting after a while, and then ignores the result', async () => {
   vi.useFakeTimers()
   const { back, feedback } = make()
   const waiting = expect(feedback.whileLoading(new Promise(() => {}))).rejects.toMatchObject({ kind: 'cancelled' })
@@ -47,7 +47,7 @@ it.each([
   ['refused', commonTexts.somethingWentWrongError, 'Something went wrong. This didn’t happen: It is called Ridge.'],
   ['unclear', 'It kept its name.', 'No clear answer came. Check whether this happened: It is called Ridge.'],
 ] as const)(
-  'names what it is about to whom has stopped waiting, also without a signal: %s, %s',
+  'says which change has failed if the user has stopped waiting, also offline: %s, %s',
   async (kind, failed, said) => {
     vi.useFakeTimers()
     const { back, feedback } = make('offline')
@@ -66,7 +66,7 @@ it.each([
   },
 )
 
-it('closes a dialog with the page that it belongs to, and no other', async () => {
+it('closes a dialog together with its page, but no other dialog', async () => {
   const { router, feedback } = make()
   const first = feedback.dialog<string, string>(() => null, 'on the list')
   void router.push(itemRoute)
@@ -81,7 +81,7 @@ it('closes a dialog with the page that it belongs to, and no other', async () =>
 it.each([
   ['is done', () => Promise.resolve('done')],
   ['fails', () => Promise.reject(new Error('no'))],
-])('closes a question without a result when the work it is about %s', async (_, work) => {
+])('closes a dialog without a result when the work it refers to %s', async (_, work) => {
   const { feedback } = make()
   const answer = feedback.dialog<string, string>(() => null, 'Stop?', { until: work() })
   expect(feedback.overlays.value).toHaveLength(1)
@@ -89,7 +89,7 @@ it.each([
   expect(feedback.overlays.value).toHaveLength(0)
 })
 
-it('takes a message along with its page, but not what was said while closing it', () => {
+it('removes a message together with its page, unless it was shown while the page was closing', () => {
   vi.useFakeTimers()
   const { router, feedback } = make()
   void router.push(itemRoute)
@@ -102,7 +102,7 @@ it('takes a message along with its page, but not what was said while closing it'
   vi.useRealTimers()
 })
 
-it('lets back close a dialog but not a progress', async () => {
+it('closes a dialog on a press of the back button, but not a progress', async () => {
   const { back, feedback } = make()
   const answer = feedback.dialog<string, string>(() => null, 'question')
   const hide = feedback.showProgress()
@@ -121,13 +121,13 @@ it.each<[Situation, MessageOptions, string]>([
   ['demo', { force: true }, commonTexts.notSupportedInDemoModeError],
   ['demo', { staticText: true }, 'Saved'],
   ['demo', { type: 'successful' }, 'Saved'],
-])('while %s with %o says the right thing', (situation, options, expected) => {
+])('shows the right message if the state is %s and the options are %o', (situation, options, expected) => {
   const { feedback } = make(situation)
   feedback.showMessage('Saved', options)
   expect(feedback.message.value?.text).toBe(expected)
 })
 
-it('says the same thing once within three seconds, whatever led to it', () => {
+it('shows the same message only once within three seconds, even for different errors', () => {
   vi.useFakeTimers()
   const { feedback } = make('offline')
   feedback.showMessage('This failed')
@@ -140,7 +140,7 @@ it('says the same thing once within three seconds, whatever led to it', () => {
   vi.useRealTimers()
 })
 
-it('takes a message back when the user tries again, and says it anew when that fails alike', async () => {
+it('removes a message when the user retries, and shows it again after another failure', async () => {
   const { feedback } = make()
   feedback.showMessage('This failed')
   await feedback.whileLoading(Promise.resolve())

@@ -11,7 +11,7 @@ interface Device {
 const device = (id: string, more: Partial<Device> = {}): Device => ({ id, name: id, photos: 0, ...more })
 let list: LiveList<Device>
 
-/** The cloud's list as it was when it was asked for. */
+/** Starts a request for the list. Returns a function that delivers the response. */
 function ask(...told: Device[]) {
   const answer = list.ask()
   return () =>
@@ -27,7 +27,7 @@ beforeEach(() => {
   ask(device('a'), device('b'), device('c'))()
 })
 
-it('keeps what was changed while a list was on its way, field by field, until the next list', () => {
+it('keeps fields that changed while a list was loading, until the next list', () => {
   const arrive = ask(device('a', { name: 'old', photos: 5 }), device('b'), device('c'))
   list.change('a', () => ({ name: 'Creek' }))
   arrive()
@@ -36,7 +36,7 @@ it('keeps what was changed while a list was on its way, field by field, until th
   expect(shown()).toEqual(['a Ridge 0'])
 })
 
-it('keeps what was added, removed and put in order meanwhile', () => {
+it('keeps items that were added, removed or reordered while a list was loading', () => {
   const arrive = ask(device('a'), device('b', { photos: 1 }), device('c'))
   list.remove('a')
   list.add(device('new'))
@@ -47,7 +47,7 @@ it('keeps what was added, removed and put in order meanwhile', () => {
   expect(shown()).toEqual(['b b 0', 'c c 0'])
 })
 
-it('drops answers older than the last one, and the older fields of one record', () => {
+it('ignores lists older than the last one, and older fields of single records', () => {
   const first = ask(device('a', { name: 'first' }))
   const one = list.ask()
   const second = ask(device('a', { name: 'second' }), device('b'))
@@ -63,7 +63,7 @@ it('drops answers older than the last one, and the older fields of one record', 
   expect(shown()).toEqual(['a a 0', 'b b 3'])
 })
 
-it('keeps newer fields when the details of an earlier request come last', () => {
+it('keeps newer fields if the response to an earlier request arrives last', () => {
   const earlier = list.ask()
   const later = list.ask()
   later.join(new Map([['a', { photos: 2 }]]))
@@ -71,7 +71,7 @@ it('keeps newer fields when the details of an earlier request come last', () => 
   expect(shown()?.[0]).toBe('a Creek 2')
 })
 
-it('joins what comes later, and leaves equal records the same objects', () => {
+it('merges additional fields, and keeps the identity of unchanged records', () => {
   const answer = list.ask()
   const before = list.records.value
   answer.join(new Map([['a', { photos: 0 }]]))
@@ -87,7 +87,7 @@ it('joins what comes later, and leaves equal records the same objects', () => {
   expect(list.records.value?.[0]).toBe(before?.[0])
 })
 
-it('never shows what was kept over what is known', () => {
+it('doesn’t replace loaded records with cached ones', () => {
   list.restore([device('old')])
   expect(shown()).toHaveLength(3)
   expect(list.change('gone', () => ({ name: '' }))).toBeUndefined()

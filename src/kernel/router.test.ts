@@ -34,7 +34,7 @@ beforeEach(() => {
 const topScope = async () => router.pages.value.at(-1)?.scope
 
 describe('Router', () => {
-  it('gives the opener the result, and nothing when the user goes back', async () => {
+  it('returns a page’s result to its opener, or undefined when the user goes back', async () => {
     const first = router.push(editRoute, { name: 'a' })
     expect(router.currentRoutePath).toBe('/home/list/edit')
     router.pop('saved')
@@ -46,7 +46,7 @@ describe('Router', () => {
     expect(router.currentRoutePath).toBe('/home/list/')
   })
 
-  it('hands the waiting opener over to the page that replaces another', async () => {
+  it('passes the waiting opener on to the page that replaces another one', async () => {
     const settled = vi.fn()
     void router.push(editRoute, { name: 'a' }).then(settled)
     router.replace(confirmRoute)
@@ -56,7 +56,7 @@ describe('Router', () => {
     await vi.waitFor(() => expect(settled).toHaveBeenCalledExactlyOnceWith('V'))
   })
 
-  it('closes a page that finishes under another one when the user returns to it', async () => {
+  it('closes a finished page below another one when the user returns to it', async () => {
     const edited = router.push(editRoute, { name: 'a' })
     const [, edit] = router.pages.value.slice(-2)
     if (!edit) throw new Error('The page isn’t open')
@@ -68,7 +68,7 @@ describe('Router', () => {
     expect(router.currentRoutePath).toBe('/home/list/')
   })
 
-  it('stays on a page whose guard refuses', async () => {
+  it('stays on a page whose guard refuses to leave', async () => {
     void router.push(editRoute, { name: 'a' })
     const page = router.pages.value.at(-1)
     if (!page) throw new Error('no page')
@@ -78,7 +78,7 @@ describe('Router', () => {
     expect(await router.maybePop('force')).toBe(true)
   })
 
-  it('makes the scope of a page inside that of the page below, and disposes it with the page', async () => {
+  it('nests a page’s scope in that of the page below, and disposes it with the page', async () => {
     void router.push(editRoute, { name: 'a' })
     const own = (await topScope())?.get(Notes)
     void router.push(confirmRoute)
@@ -87,7 +87,7 @@ describe('Router', () => {
     expect(own?.dispose).toHaveBeenCalledOnce()
   })
 
-  it('keeps the shell while its pages change, and ends it with the last', async () => {
+  it('keeps the shell’s scope while its pages change, and disposes it with the last one', async () => {
     const kept = (await topScope())?.get(Notes)
     const waiting = router.push(confirmRoute)
     router.navigate(otherTabRoute)
@@ -101,7 +101,7 @@ describe('Router', () => {
     expect((await topScope())?.get(Notes)).not.toBe(kept)
   })
 
-  it('keeps what the pages of a flow share while they take each other’s places, and ends it with the last', async () => {
+  it('keeps the instances of a flow while its pages replace each other, and disposes them with the last one', async () => {
     const adding = { name: 'adding' }
     class Draft {
       static readonly provided = inFlow(adding, () => new Draft())
@@ -122,20 +122,20 @@ describe('Router', () => {
     expect(await drafts()).not.toBe(draft)
   })
 
-  it('never closes the lowest page, whoever asks', () => {
+  it('never closes the lowest page', () => {
     const [, lowest] = router.pages.value
     void router.push(confirmRoute)
     for (let times = 0; times < 2; times++) if (lowest) router.close(lowest)
     expect(router.paths).toEqual(['/home/list/'])
   })
 
-  it('leaves the last page to the phone’s own back', async () => {
+  it('leaves the back button to the phone on the last page', async () => {
     back.press()
     expect(await router.maybePop()).toBe(false)
     expect(router.currentRoutePath).toBe('/home/list/')
   })
 
-  it('ends what a page had bound before it failed, and binds anew when it is tried again', async () => {
+  it('disposes the instances of a page that failed to open, and creates new ones on retry', async () => {
     const made: Notes[] = []
     const makeOther = vi.fn().mockImplementationOnce(() => {
       throw new Error('not yet')
@@ -158,7 +158,7 @@ describe('Router', () => {
     expect(made.map(({ dispose }) => dispose.mock.calls.length)).toEqual([1, 0])
   })
 
-  it('lets a page be opened again whose code did not arrive', async () => {
+  it('retries a page whose code failed to load', async () => {
     const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue({ default: Page })
     void router.push(route('/late', load))
     const page = router.pages.value.at(-1)

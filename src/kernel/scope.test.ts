@@ -7,7 +7,7 @@ class Service {
 }
 class Loop {}
 
-it('never gives a long-lived thing a collaborator from an inner scope', () => {
+it('never injects a dependency from an inner scope into a longer-lived instance', () => {
   const root = new Scope('root').bind(Service, get => new Service(get(Store)))
   const page = new Scope('page', root).bind(Store, () => new Store())
   expect(() => page.get(Service)).toThrow('Store')
@@ -16,7 +16,7 @@ it('never gives a long-lived thing a collaborator from an inner scope', () => {
   expect(page.get(Store)).not.toBe(root.get(Store))
 })
 
-it('makes what a class provides where it belongs, unless something else is bound', () => {
+it('creates a provided class in its own scope, unless another binding exists', () => {
   class Settings {
     static readonly provided = inApp(() => new Settings())
     readonly unit = 'metric'
@@ -39,7 +39,7 @@ it('makes what a class provides where it belongs, unless something else is bound
   expect(test.get(Cameras).settings).toBe(other)
 })
 
-it('lets the pages of a flow share what lives with it', () => {
+it('shares instances between the pages of a flow', () => {
   const adding = { name: 'add device' }
   class Draft {
     static readonly provided = inFlow(adding, () => new Draft())
@@ -51,7 +51,7 @@ it('lets the pages of a flow share what lives with it', () => {
   expect(() => home.get(Draft)).toThrow('add device')
 })
 
-it('makes things once, and disposes them newest first', () => {
+it('creates each instance once, and disposes them newest first', () => {
   const log: string[] = []
   const make = (name: string) => () => {
     log.push(name)
@@ -64,7 +64,7 @@ it('makes things once, and disposes them newest first', () => {
   expect(log).toEqual(['service', 'store', '-store', '-service'])
 })
 
-it('names what needs itself, and tries a failed one again', () => {
+it('reports a circular dependency by name, and retries after a failed construction', () => {
   const scope = new Scope('root').bind(Loop, get => get(Loop))
   expect(() => scope.get(Loop)).toThrow('Loop needs itself')
   const make = vi.fn().mockImplementationOnce(() => {
@@ -75,7 +75,7 @@ it('names what needs itself, and tries a failed one again', () => {
   expect(scope.get(Store)).toBeInstanceOf(Store)
 })
 
-it('disposes at once what a late caller has made after the end', () => {
+it('immediately disposes an instance that is created after the scope has ended', () => {
   const store = { dispose: vi.fn() }
   const scope = new Scope('page').bind(Store, () => store)
   scope.dispose()

@@ -8,7 +8,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 describe('Poller', () => {
-  it('never asks while an answer is under way, survives a failed one, and ends when told', async () => {
+  it('polls one request at a time, continues after a failure, and stops when the callback says so', async () => {
     let answer: (value: 'again' | 'done') => void = () => {}
     const ask = vi.fn(() => new Promise<'again' | 'done'>(resolve => (answer = resolve)))
     const poller = new Poller(1000, ask)
@@ -26,7 +26,7 @@ describe('Poller', () => {
     expect(poller.isRunning).toBe(false)
   })
 
-  it('drops an answer that comes after its end', async () => {
+  it('aborts the pending request when it is disposed', async () => {
     let signal: AbortSignal | undefined
     const poller = new Poller(1000, async given => {
       signal = given
@@ -42,7 +42,7 @@ describe('Poller', () => {
 })
 
 describe('FreshLoad', () => {
-  it('joins, begins anew after a change or too long a wait, and is old after a failure or a sleep', async () => {
+  it('shares a pending request, restarts after a change or a long wait, and is stale after a failure', async () => {
     const answers: ((state: 'ready' | 'failed') => void)[] = []
     const load = new FreshLoad(() => new Promise(resolve => answers.push(resolve)), 15_000)
     const ended = vi.fn()
@@ -72,7 +72,7 @@ describe('FreshLoad', () => {
 })
 
 describe('KeyedLoader', () => {
-  it('asks once for all who wait, and again only when someone insists', async () => {
+  it('sends one request for all callers, and another only to reload', async () => {
     const fetch = vi.fn(async (key: string) => `${key}${fetch.mock.calls.length}`)
     const loader = new KeyedLoader(fetch)
     expect(await Promise.all([loader.load('a'), loader.load('a', 'again'), loader.load('b')])).toEqual([
@@ -84,7 +84,7 @@ describe('KeyedLoader', () => {
     expect(await loader.load('a', 'again')).toBe('a3')
   })
 
-  it('begins anew after a change, and gives that also to those who waited for the old answer', async () => {
+  it('restarts after a change, and gives earlier callers the new response, too', async () => {
     const answers: ((text: string) => void)[] = []
     const fetch = (_: string, signal: AbortSignal) =>
       new Promise<string>((resolve, reject) => {

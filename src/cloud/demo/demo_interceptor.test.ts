@@ -70,7 +70,7 @@ afterEach(() => {
 })
 
 describe('the demo', () => {
-  it('is read by the app without a complaint, all along the main road', async () => {
+  it('returns valid data for all main requests', async () => {
     const complaint = vi.spyOn(faults, 'reportFault')
     const cameras = await send(getCameras())
     expect(cameras.map(camera => camera.name)).toEqual(['SOUTH LEVY', 'QUARROW CAM'])
@@ -100,7 +100,7 @@ describe('the demo', () => {
     expect(complaint).not.toHaveBeenCalled()
   })
 
-  it('is of today: the newest photo and sync are less than a day old, and the next charges lie ahead', async () => {
+  it('has photos and syncs from the last day, and charges in the future', async () => {
     const dayMs = 86_400_000
     const agesMs = [
       ...(await send(getLatest({}))).slice(0, 1).map(item => Date.now() - Date.parse(item.createdDateTime ?? '')),
@@ -113,14 +113,14 @@ describe('the demo', () => {
     expect(Math.min(...charges)).toBeGreaterThan(Date.now())
   })
 
-  it('lets a camera take photos on demand once that is switched on', async () => {
+  it('allows on-demand photos after they are turned on', async () => {
     await send(setDeviceSettings(southLevy, { settings: { onDemandMode: true }, isThere: () => true }, 5))
     expect(await send(getCameraStates(both))).toHaveLength(2)
     createDemoInterceptor()
     expect(await send(getCameraStates(both))).toHaveLength(1)
   })
 
-  it('brings every picture and video that it speaks of', async () => {
+  it('contains all files that its data refers to', async () => {
     const items = await send(getImages(everything))
     const files = items.flatMap(item => [
       ...item.imageUrls,
@@ -130,7 +130,7 @@ describe('the demo', () => {
     expect(files.filter(file => file && !existsSync(`public/${file}`))).toEqual([])
   })
 
-  it('answers with the device that was asked for', async () => {
+  it('returns the requested device', async () => {
     expect((await send(getCameraById(quarrowCam)))?.name).toBe('QUARROW CAM')
     expect((await send(getCameraStatuses([quarrowCam]))).cameraStatuses).toHaveLength(1)
     expect((await send(getCameraPlanById(quarrowCam, false))).cameraPlan?.physicalDeviceIdentifier).toBe(quarrowCam)
@@ -141,21 +141,24 @@ describe('the demo', () => {
     expect(await send(getIssues(southLevy, 'firmware'))).toBe('noIssues')
   })
 
-  it.each([{}, { oldApi: true }, { shortUrls: true }])('finds one item and what is on it, with %o', async version => {
-    expect((await send(getMediaById(hogs, version)))?.imageTags).toHaveLength(2)
-    expect(await send(getMediaById({ imageGuid: 'unknown', deviceId: 1 }, version))).toBeUndefined()
-    const boxes = await send(getTagBoxes([doe, hogs, { imageGuid: 'photo360', deviceId: 31698 }], version))
-    expect(Object.keys(boxes)).toHaveLength(2)
-    expect([boxes[doe.imageGuid]?.length, boxes[hogs.imageGuid]?.length]).toEqual([1, 2])
-  })
+  it.each([{}, { oldApi: true }, { shortUrls: true }])(
+    'returns a single item and its detections, with %o',
+    async version => {
+      expect((await send(getMediaById(hogs, version)))?.imageTags).toHaveLength(2)
+      expect(await send(getMediaById({ imageGuid: 'unknown', deviceId: 1 }, version))).toBeUndefined()
+      const boxes = await send(getTagBoxes([doe, hogs, { imageGuid: 'photo360', deviceId: 31698 }], version))
+      expect(Object.keys(boxes)).toHaveLength(2)
+      expect([boxes[doe.imageGuid]?.length, boxes[hogs.imageGuid]?.length]).toEqual([1, 2])
+    },
+  )
 
   it.each([
-    ['a date that nobody made up', getOnboardDate(31697)],
-    ['a device that it does not have', getCameraPlanById('1_1', false)],
-    ['a plan that there is not', operation('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
+    ['an unknown setup date', getOnboardDate(31697)],
+    ['an unknown device', getCameraPlanById('1_1', false)],
+    ['an unknown plan', operation('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
     ['another method', operation('DELETE', '/api/v2/device-management/devices')],
-    ['a path that only begins like a known one', operation('GET', '/api/v1/user-management/user/')],
-    ['what lies below an item', getOnDemandColorization(hogs)],
+    ['a path that only starts like a known one', operation('GET', '/api/v1/user-management/user/')],
+    ['a path below an item', getOnDemandColorization(hogs)],
     [
       'removing a device',
       operation('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
@@ -164,7 +167,7 @@ describe('the demo', () => {
     await expect(send(refused)).rejects.toMatchObject({ status: 500, code: 'NotSupportedInDemoMode' })
   })
 
-  it('remembers how a camera is set, until the next demo', async () => {
+  it('keeps changed settings until the next demo', async () => {
     const burst = async () => (await send(getDeviceSettings(southLevy)))?.values.get('photoBurst')
     await send(setDeviceSettings(southLevy, { settings: { photoBurst: 3 }, isThere: () => true }, 5))
     expect(await burst()).toBe(3)
@@ -174,9 +177,9 @@ describe('the demo', () => {
 
   it.each([
     ['a day', 'Minutes', 24, '2024-05-01T23:00:00.000+00:00', 0],
-    ['a week, which begins a day later than asked', 'Hourly', 7, '2024-05-08T00:00:00.000+00:00', 7],
+    ['a week, which starts a day later than requested', 'Hourly', 7, '2024-05-08T00:00:00.000+00:00', 7],
     ['three months', 'Weekly', 93, '2024-08-01T00:00:00.000+00:00', 93],
-  ] as const)('makes up what a weather station has measured in %s', async (_, granularity, count, last, directions) => {
+  ] as const)('generates the readings of a weather station for %s', async (_, granularity, count, last, directions) => {
     const start = { epochMs: Date.UTC(2024, 4, 1), offsetMs: 0 }
     const history = await send(getRwsStatusHistory({ stationId: '420_1', start, end: start, granularity }))
     expect(history.humidity).toHaveLength(count)
@@ -186,12 +189,12 @@ describe('the demo', () => {
     expect(history.windDirection ?? []).toHaveLength(directions)
   })
 
-  it('accepts what it will not remember', async () => {
+  it('accepts changes without storing them', async () => {
     await send(formatSd(southLevy))
     await send(firmwareUpdate(quarrowCam))
   })
 
-  it('takes half a second for each answer, unless nobody waits any more', async () => {
+  it('responds after half a second, unless the request is aborted', async () => {
     const settled = vi.fn()
     void client.send(getProfile()).finally(settled)
     await vi.advanceTimersByTimeAsync(499)

@@ -8,14 +8,17 @@ const passwords = { currentPassword: 'Old#1234', newPassword: 'New#1234' }
 it.each([
   { right: passwords.currentPassword, isDone: false, failedTries: 0 },
   { right: passwords.newPassword, isDone: true, failedTries: 1 },
-])('finding out whether a password has changed locks nobody out: %o', async ({ right, isDone, failedTries }) => {
-  let failed = 0
-  const ask = (async ({ body }) => {
-    if ((body as { password: string }).password === right) return
-    failed++
-    throw new AppFailure('refused', 'Wrong password')
-  }) as Ask
-  const { ifUnclear } = changePassword('jo@x.com', passwords, true)
-  if (typeof ifUnclear !== 'function') throw new Error('to do it again says nothing')
-  expect([await ifUnclear(ask), failed]).toEqual([isDone, failedTries])
-})
+])(
+  'checks whether a password has changed with at most one failed sign-in: %o',
+  async ({ right, isDone, failedTries }) => {
+    let failed = 0
+    const ask = (async ({ body }) => {
+      if ((body as { password: string }).password === right) return
+      failed++
+      throw new AppFailure('refused', 'Wrong password')
+    }) as Ask
+    const { ifUnclear } = changePassword('jo@x.com', passwords, true)
+    if (typeof ifUnclear !== 'function') throw new Error('The operation has no check')
+    expect([await ifUnclear(ask), failed]).toEqual([isDone, failedTries])
+  },
+)

@@ -68,11 +68,11 @@ it.each<[Operation<unknown>, string, string, string?]>([
     `v1/${devices}/iot/a/ondemand`,
     '{"type":"VideoZone3","force":true}',
   ],
-])('%#: asks as the cloud wants it', async (operation, ...request) => {
+])('%#: sends the request in the server’s format', async (operation, ...request) => {
   expect((await send(operation)).request).toEqual([...request, undefined].slice(0, 3))
 })
 
-it('reads the single texts and the single device that the cloud wraps', async () => {
+it('reads plain and quoted strings, and a single device from a list', async () => {
   expect((await send(getIssues('a', 'firmware'), '"NewFwAvailable"')).answer).toBe('newFwAvailable')
   expect((await send(getIssues('a', 'firmware'), 'NoIssues')).answer).toBe('noIssues')
   expect((await send(getIssues('a', 'firmware'), '"Bored"')).answer).toBe('unknown')

@@ -14,11 +14,11 @@ it.each([
   [gallery.getMediaById(image, { shortUrls: true, oldApi: true }), 'GET /api/v3/file-manager/images/a%2Fb'],
   [gallery.requestHq(image, false), 'PATCH /api/v1/file-manager/images/a%2Fb/7/hq/request'],
   [gallery.getLatestPanoramic(7, 'Type180', {}), 'GET /api/v3/file-manager/images/latest/7/panoramic'],
-])('finds the version to call', ({ method, path }, expected) => {
+])('uses the right version of the API', ({ method, path }, expected) => {
   expect(`${method} ${path}`).toBe(expected)
 })
 
-it('tells the older interface guids alone', () => {
+it('sends only GUIDs to the older API', () => {
   expect(gallery.deleteImages([image]).body).toEqual([{ ...image, isFavorite: null, tags: null }])
   expect(gallery.deleteImages([image], { oldApi: true }).body).toEqual(['a/b'])
   expect(gallery.setTags([image], ['Deer']).body).toEqual({ imageIds: [image], tagNames: ['Deer'] })
@@ -26,7 +26,7 @@ it('tells the older interface guids alone', () => {
   expect(gallery.getTagBoxes([image], { oldApi: true }).query).toEqual({ 'imageGuids[]': ['a/b'] })
 })
 
-it('drops an item that makes no sense, not the page it came with', () => {
+it('drops an invalid item, but keeps the other items of the response', () => {
   const { answer } = gallery.getImages(request)
   const page = {
     images: [{ imageGuid: 'a' }, { imageGuid: 'b', deviceId: 1, imageUrls: ['x_1'], type: 'Panoramic180' }],
@@ -37,7 +37,7 @@ it('drops an item that makes no sense, not the page it came with', () => {
   expect(() => answer?.parse('<html>')).toThrow()
 })
 
-it('reads an empty answer as nothing, where there may be nothing', () => {
+it('accepts an empty response only where a result is optional', () => {
   expect(gallery.getMediaById(image).answer?.parse(undefined)).toBeUndefined()
   expect(gallery.getMediaCount(request).answer?.parse(undefined)).toBeUndefined()
   expect(() => gallery.getSystemTags().answer?.parse(undefined)).toThrow()
