@@ -16,7 +16,7 @@ vi.stubGlobal('location', {
 })
 vi.stubGlobal('history', { replaceState: vi.fn() })
 
-it('keeps the newest link until the home is open and the app in front', async () => {
+it('keeps the newest link until the home page is open and the app is in the foreground', async () => {
   const pages = new BehaviorSubject<readonly object[]>([{ path: '/launch', route: 'launch' }])
   const mode = new BehaviorSubject<SpecialModeTypeModel>('demo')
   const incoming = new Subject<IncomingLink>()
@@ -42,17 +42,17 @@ it('keeps the newest link until the home is open and the app in front', async ()
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
   expect(opened).not.toHaveBeenCalled()
   state.next('resumed')
-  // The demo has a home as well, but nothing that links lead to.
+  // The demo has a home page, too, but links can't open anything there.
   expect([opened.mock.calls.length, showMessage.mock.calls.length]).toEqual([0, 1])
   showMessage.mockClear()
-  // The session has ended before the home was there.
+  // The session ended before the home page was ready.
   pages.next([{ route: homeShell, scope: new Promise(() => {}) }])
   mode.next('none')
   pages.next([home])
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new', 'notification']]))
   expect(channel.clearDeepLink).toHaveBeenCalledOnce()
 
-  // One that nobody knows, or that fails, says so, and the next one opens.
+  // An unknown or failing link shows a message, and the next one still opens.
   opener.follow('app://moose/1')
   await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce())
   opener.follow('app://deer/broken')

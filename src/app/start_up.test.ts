@@ -9,7 +9,7 @@ import { startUp } from './start_up'
 beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
 afterEach(() => vi.unstubAllGlobals())
 
-it('ends with every service out of order, and the log says why', async () => {
+it('completes although all services fail, and logs the reasons', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const broken = (what: string) => () => {
     throw new Error(`${what} is broken`)

@@ -34,7 +34,7 @@ function startScheduler(state = new BehaviorSubject<LifeCycleState>('resumed')) 
   return new MediaTokenExpiryScheduler(token, gatekeeper, { state })
 }
 
-it('asks once for all who need a new one, and rests for five seconds', async () => {
+it('sends one request for all callers, and no other for five seconds', async () => {
   answerWith(3_600_000)
   await Promise.all(Array.from({ length: 10 }, () => token.refresh({ force: true })))
   await token.refresh({ force: true })
@@ -46,7 +46,7 @@ it('asks once for all who need a new one, and rests for five seconds', async () 
   expect(token.current).toBe('t2')
 })
 
-it('keeps the old one when the cloud fails, and tries again later', async () => {
+it('keeps the old token when the server fails, and retries later', async () => {
   answerWith(700_000)
   const scheduler = startScheduler()
   await vi.advanceTimersByTimeAsync(0)
@@ -58,7 +58,7 @@ it('keeps the old one when the cloud fails, and tries again later', async () => 
   scheduler.dispose()
 })
 
-it('does not ask over and over when new tokens are short-lived', async () => {
+it('doesn’t renew short-lived tokens in quick succession', async () => {
   answerWith(300_000)
   const scheduler = startScheduler()
   await vi.advanceTimersByTimeAsync(119_000)
@@ -66,7 +66,7 @@ it('does not ask over and over when new tokens are short-lived', async () => {
   scheduler.dispose()
 })
 
-it('rests while the app is in the background', async () => {
+it('renews nothing while the app is in the background', async () => {
   answerWith(700_000)
   const state = new BehaviorSubject<LifeCycleState>('resumed')
   const scheduler = startScheduler(state)
@@ -80,7 +80,7 @@ it('rests while the app is in the background', async () => {
   scheduler.dispose()
 })
 
-it('does not keep an answer that was meant for the last user, nor lets the next one wait for it', async () => {
+it('ignores a response for the previous user, and doesn’t make the next one wait for it', async () => {
   let answer: (value: object) => void = () => {}
   send.mockReturnValue(new Promise(resolve => (answer = resolve)))
   const refresh = token.refresh()

@@ -29,7 +29,7 @@ function film(tag: number, ...parts: number[][]): Uint8Array<ArrayBuffer> {
   return new Uint8Array(list('RIFF', 'AVI ', streams, list('LIST', 'movi', ...parts)))
 }
 
-it('reads the pictures of a film and the sound between them, also of one that breaks off', () => {
+it('reads the images and the sound of a video, even if the file is incomplete', () => {
   const whole = [
     chunk('00dc', jpeg),
     chunk('01wb', [1, 2]),
@@ -42,7 +42,7 @@ it('reads the pictures of a film and the sound between them, also of one that br
   expect(read?.parts.map(part => ('sound' in part ? 'sound' : part.picture.length))).toEqual([3, 'sound', 0, 3, 2])
 })
 
-it('does without a sound that it can’t read, and leaves other files alone', () => {
+it('omits sound in an unknown format, and rejects other files', () => {
   const packed = 17
   const read = readMotionJpeg(film(packed, chunk('00dc', jpeg), chunk('01wb', [1, 2])))
   expect([read?.sound, read?.parts.length]).toEqual([undefined, 1])

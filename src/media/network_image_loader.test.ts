@@ -46,13 +46,13 @@ const load = (
   signal = new AbortController().signal,
 ) => loader.load(`${AppConfig.mediaHost}/${name}`, { group, order }, signal)
 
-it('keeps no page of a guest network as a picture', async () => {
+it('doesn’t cache the page of a captive portal as an image', async () => {
   vi.stubGlobal('fetch', async () => new Response('\n<!DOCTYPE html><title>Welcome to our lodge</title>'))
   await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
   expect(kept.size).toBe(0)
 })
 
-it('runs ten of fifteen, and lets the most wanted go next', async () => {
+it('runs ten requests at once, then those with the highest priority', async () => {
   for (let index = 0; index < 10; index++) void load(`first${index}`)
   const notWanted = new AbortController()
   const dropped = load('dropped', 'panoramicPage', 0, notWanted.signal)
@@ -71,7 +71,7 @@ it('runs ten of fifteen, and lets the most wanted go next', async () => {
   expect(asked.slice(10).map(({ url }) => url.split('/').at(-1))).toEqual(['next', 'second', 'third', 'last'])
 })
 
-it('renews the token once for all that were refused, and shows them', async () => {
+it('renews the token for refused requests, and repeats them', async () => {
   const pictures = Promise.all([load('a'), load('b'), load('c')])
   await settle()
   for (const { answer } of [...asked]) answer(403)
@@ -82,7 +82,7 @@ it('renews the token once for all that were refused, and shows them', async () =
   expect(await pictures).toHaveLength(3)
 })
 
-it('gives the token to the media host alone', async () => {
+it('sends the token only to the media host', async () => {
   const { signal } = new AbortController()
   const other = `${AppConfig.mediaHost}.other.test/a.jpg`
   void loader.load(other.replace(':4402', ''), { group: 'home', order: 0 }, signal)
@@ -91,7 +91,7 @@ it('gives the token to the media host alone', async () => {
   expect(asked.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old'])
 })
 
-it('tries a failed one again, longer apart each time, and keeps what came', async () => {
+it('retries a failed request after increasing delays, and caches the image', async () => {
   const picture = load('a.jpg?signature=1')
   await settle()
   asked[0]?.answer(500)
@@ -106,7 +106,7 @@ it('tries a failed one again, longer apart each time, and keeps what came', asyn
   expect(asked).toHaveLength(3)
 })
 
-it('does not insist without a connection', async () => {
+it('doesn’t retry without a connection', async () => {
   vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')))
   await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
 })

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ObjectUrls } from './object_urls'
 
-it('keeps what was just shown, up to a few large pictures or many small ones', async () => {
+it('keeps recently shown images up to a total size', async () => {
   const drop = vi.fn()
   const urls = new ObjectUrls({ make: async () => `blob:${Math.random()}`, drop })
   const show = async (key: string, megabytes: number) => {
@@ -18,7 +18,7 @@ it('keeps what was just shown, up to a few large pictures or many small ones', a
   expect(urls.attach('a')).toBeUndefined()
 })
 
-it('shows one picture for all who ask for it at the same time', async () => {
+it('creates one URL for simultaneous requests of an image', async () => {
   const made: string[] = []
   const drop = vi.fn()
   const make = async () => {

@@ -6,7 +6,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('keeps no picture that arrives after its user has left', async () => {
+it('doesn’t cache an image that arrives after its user has signed out', async () => {
   vi.useFakeTimers()
   const kept = new Map<string, Response>()
   const put = async (key: string, answer: Response) => void kept.set(key, answer)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { PictureLedger } from './picture_ledger'
 
-it('keeps no books in a private window, which refuses their folder, and has nothing to clear', async () => {
+it('records nothing in a private window, where storage is denied, and has nothing to clear', async () => {
   vi.useFakeTimers()
   const getDirectory = () => Promise.reject(new DOMException('Refused', 'SecurityError'))
   const Worker = vi.fn()
@@ -15,7 +15,7 @@ it('keeps no books in a private window, which refuses their folder, and has noth
   vi.useRealTimers()
 })
 
-it('has cleared its books when the worker says so', async () => {
+it('waits until its worker has cleared the records', async () => {
   vi.useFakeTimers()
   const worker = Object.assign(new EventTarget(), { postMessage: vi.fn() })
   const answer = (data: object) => worker.dispatchEvent(new MessageEvent('message', { data }))

@@ -20,7 +20,7 @@ const useShortLinks = (isOn: boolean) => gatekeeper.install(new Map([['cloudfron
 beforeEach(() => {
   token.current = 'old'
   asked.length = 0
-  // A web view without workers.
+  // Simulates a web view without service workers.
   vi.stubGlobal('navigator', {})
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const authorization = new Headers(init?.headers).get('authorization')
@@ -31,7 +31,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.unstubAllGlobals())
 
-it('plays signed addresses as they are, and knows when they have run out', async () => {
+it('returns signed URLs unchanged, and detects when they have expired', async () => {
   useShortLinks(false)
   const signed = `${AppConfig.mediaHost}/a.mp4?Signature=x`
   expect(await source.open(signed, signal)).toBe(signed)
@@ -39,7 +39,7 @@ it('plays signed addresses as they are, and knows when they have run out', async
   expect(asked).toEqual([[signed, null]])
 })
 
-it('loads a short address whole where there is no worker, with a new token when the old one is refused', async () => {
+it('loads a whole video if there is no service worker, and renews a refused token', async () => {
   useShortLinks(true)
   expect(await source.open('media/a.mp4', signal)).toMatch(/^blob:/)
   const address = `${AppConfig.mediaHost}/media/a.mp4`
@@ -49,7 +49,7 @@ it('loads a short address whole where there is no worker, with a new token when 
   ])
 })
 
-it('shows the token to no other host', async () => {
+it('sends the token only to the media host', async () => {
   useShortLinks(true)
   const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`
   expect(await source.open(elsewhere, signal)).toBe(elsewhere)

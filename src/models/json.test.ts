@@ -12,7 +12,7 @@ const Device = z.object({
   former: Signal.optional,
 })
 
-it('reads what it can and leaves out a member that makes no sense', () => {
+it('omits invalid fields and list items, and reports the items', () => {
   const reported: unknown[] = []
   const watching = faults.subscribe(({ error }) => reported.push(String(error)))
   const devices = z.parse(listOf(Device, 'device'), [
@@ -30,7 +30,7 @@ it('reads what it can and leaves out a member that makes no sense', () => {
   expect(Signal.toWire('good')).toBe('Good')
 })
 
-it('reads a field of another type as missing, tells which one it was, and never what stood there', () => {
+it('reads a field of the wrong type as missing, and reports its name, but not its value', () => {
   const reported: unknown[] = []
   const watching = faults.subscribe(({ error }) => reported.push(String(error)))
   const owner = z.object({ email: z.string(), nick: optional(z.string()) })
@@ -52,7 +52,7 @@ it('reads a field of another type as missing, tells which one it was, and never 
   ])
 })
 
-it('takes a missing list, and one in which nothing can be read, for no answer', () => {
+it('rejects a missing list, and one without any valid item', () => {
   const answer = answeredList(Device, 'device')
   expect(z.parse(answer, [])).toEqual([])
   expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)

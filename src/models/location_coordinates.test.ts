@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { besideDefaultPlace, defaultPlace, hasValidLocation } from './location_coordinates'
 
-it('counts a device as placed wherever somebody puts it', () => {
+it('recognizes a location that the user has set, even at the default coordinates', () => {
   expect(hasValidLocation(defaultPlace)).toBe(false)
   const closeBy = { lon: -100.000_000_4, lat: 32.000_000_4 }
   expect([defaultPlace, closeBy].map(place => hasValidLocation(besideDefaultPlace(place)))).toEqual([true, true])

@@ -6,7 +6,7 @@ const openCardForm = hostCall('openCardForm', z.object({ token: z.string() }), (
   token: `browser ${amount}`,
 }))
 
-it('hands what a call is about to the program around the web view, or to the browser where there is none', async () => {
+it('passes a call to the native app, or to the browser if there is none', async () => {
   const invoke = vi.fn(async (): Promise<unknown> => ({ token: 'host' }))
   const channel = new ChannelProvider({ invoke }, () => {})
   expect(await channel.call(openCardForm, { amount: 5 })).toEqual({ token: 'host' })
@@ -18,7 +18,7 @@ it('hands what a call is about to the program around the web view, or to the bro
   })
 })
 
-it('tells each who listens under that name, once', () => {
+it('calls each handler of a method once', () => {
   const host: Host = { invoke: async () => undefined }
   const channel = new ChannelProvider(host, () => {})
   const [first, second] = [vi.fn(), vi.fn()]

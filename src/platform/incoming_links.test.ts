@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { followLink, type IncomingLink, incomingLinks } from './incoming_links'
 
-it('hears how an open app is opened once more, but not what its own address has told already', () => {
+it('emits links that an open app receives, but not the one that it was opened with', () => {
   vi.useFakeTimers({ toFake: ['performance'] })
   let launch: (launch: { targetURL?: string }) => void = () => {}
   vi.stubGlobal('navigator', {})

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { openLink } from './links'
 
-it('gives a page outside the app no hold on it', () => {
+it('gives an external page no access to the app’s window', () => {
   const opened = { opener: 'the app' }
   const open = vi.fn<() => object | null>(() => opened)
   vi.stubGlobal('window', { open })

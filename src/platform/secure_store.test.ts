@@ -4,7 +4,7 @@ import { sharedConnection } from './shared_connection'
 
 afterEach(() => void vi.restoreAllMocks())
 
-it('keeps texts beyond the page, and never in the clear', async () => {
+it('stores texts across page loads, and only encrypted', async () => {
   await new BrowserSecureStore().write('token', 'secret')
   const put = vi.spyOn(IDBObjectStore.prototype, 'put')
   const store = new BrowserSecureStore()
@@ -13,13 +13,13 @@ it('keeps texts beyond the page, and never in the clear', async () => {
   expect(JSON.stringify(put.mock.calls)).not.toContain('other')
 })
 
-it('has the last word win, though a deletion is quicker than the encryption before it', async () => {
+it('applies changes in order, although a deletion is faster than the encryption before it', async () => {
   const store = new BrowserSecureStore()
   await Promise.all([store.write('token', 'secret'), store.write('token', undefined)])
   expect(await store.read('token')).toBeUndefined()
 })
 
-it('forgets a text for this page also when the browser refuses to delete it', async () => {
+it('no longer returns a deleted text, even if the browser refuses to delete it', async () => {
   const store = new BrowserSecureStore()
   await store.write('token', 'secret')
   vi.spyOn(IDBObjectStore.prototype, 'delete').mockImplementation(() => {
@@ -29,7 +29,7 @@ it('forgets a text for this page also when the browser refuses to delete it', as
   expect(await store.read('token')).toBeUndefined()
 })
 
-it('shares one connection, opens a lost one anew, and keeps nobody waiting for one that hangs', async () => {
+it('shares one connection, reopens a lost one, and rejects soon if one doesn’t open', async () => {
   vi.useFakeTimers()
   const connect = vi.fn(async (_onLost: () => void) => connect.mock.calls.length)
   const get = sharedConnection(connect)

@@ -5,7 +5,7 @@ import { TextSockets } from './text_sockets'
 const address = { url: 'wss://h.example/ws', headers: { Authorization: 'Bearer t' }, protocols: ['v4', 'bearer.t'] }
 const listener = () => ({ onOpen: vi.fn(), onText: vi.fn(), onClose: vi.fn() })
 
-it('has the program around the web view open sockets with headers, and keeps their words out of the log', async () => {
+it('opens sockets with headers through the native app, without logging their messages', async () => {
   const told: unknown[] = []
   const host: Host = {
     invoke: async (method, argument) => {
@@ -18,7 +18,7 @@ it('has the program around the web view open sockets with headers, and keeps the
   const [one, other] = [listener(), listener()]
   const socket = sockets.open(address, one)
   sockets.open(address, other)
-  // It may be faster than its own answer.
+  // The first event may arrive before the response to the call.
   host.onCall?.('onSocket', { id: 1, event: 'open' })
   socket.send('hello')
   host.onCall?.('onSocket', { id: 1, event: 'text', text: 'hi' })
@@ -30,7 +30,7 @@ it('has the program around the web view open sockets with headers, and keeps the
   expect(log).not.toHaveBeenCalled()
 })
 
-it('opens them itself in a plain browser, which names what it can’t send', async () => {
+it('passes a token as a protocol in a browser, which can’t send headers', async () => {
   const opened: unknown[] = []
   class PageSocket {
     onopen?: () => void

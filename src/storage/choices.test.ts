@@ -17,7 +17,7 @@ beforeEach(() => {
   store = new MemoryPreferences()
 })
 
-it('remembers choices over a start; the user’s own go with the user', async () => {
+it('restores choices after a restart, and deletes the user’s own on sign-out', async () => {
   start().set(view, 'grid')
   start().change(folded, ids => [...ids, 4])
   const choices = start()
@@ -27,14 +27,14 @@ it('remembers choices over a start; the user’s own go with the user', async ()
   expect(start().of(folded).value).toEqual([])
 })
 
-it('takes what it can no longer read for the default', () => {
+it('replaces invalid stored values by the default', () => {
   for (const text of ['"tiles"', '{', '5']) {
     store.set('view', text)
     expect(start().of(view).value).toBe('list')
   }
 })
 
-it('knows at the next start that a clearing was not finished', async () => {
+it('remembers an unfinished cleanup after a restart', async () => {
   start()
   clearCache.register('stuck', () => new Promise(() => {}))
   void clearCache.clearAll()

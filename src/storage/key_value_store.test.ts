@@ -11,7 +11,7 @@ beforeEach(async () => {
   await Promise.all(['a', 'b'].map(box => store.clearBox(box)))
 })
 
-it('keeps one record for each key of a box, in the order of their first writing', async () => {
+it('stores one record per key of a box, in the order in which they were first written', async () => {
   await store.putAll('a', { x: { n: 1 }, y: { n: 2 } })
   await store.put('a', 'x', { n: 3 })
   await store.put('b', 'x', { n: 4 })
@@ -21,7 +21,7 @@ it('keeps one record for each key of a box, in the order of their first writing'
   expect(await store.getAll('a')).toEqual([{ n: 3 }])
 })
 
-it('reads ahead what is there when it is wanted, and nothing of who has left', async () => {
+it('includes later changes in data that was read ahead, and drops that data on sign-out', async () => {
   await store.put('a', 'x', { n: 1 })
   store.readAhead('a')
   await store.put('a', 'y', { n: 2 })
@@ -31,13 +31,13 @@ it('reads ahead what is there when it is wanted, and nothing of who has left', a
   expect(await store.getAll('a')).toEqual([])
 })
 
-it('replaces a whole box in one step', async () => {
+it('replaces a whole box at once', async () => {
   await store.put('a', 'old', { n: 1 })
   await store.replaceAll('a', { new: { n: 2 } })
   expect(await store.getAll('a')).toEqual([{ n: 2 }])
 })
 
-it('drops records that can no longer be read, and only those', async () => {
+it('deletes invalid records, and keeps the others', async () => {
   await store.put('a', 'list', [1] as never)
   await store.put('a', 'good', { n: 1 })
   expect(await store.getAll('a')).toEqual([{ n: 1 }])
@@ -47,7 +47,7 @@ it('drops records that can no longer be read, and only those', async () => {
   expect(await store.count('a')).toBe(1)
 })
 
-it('tells watchers the present record and its changes', async () => {
+it('emits the current record and its changes', async () => {
   const seen: unknown[] = []
   const watching = store.watch('a', 'x').subscribe(record => seen.push(record?.n))
   const told = (...all: unknown[]) => vi.waitFor(() => expect(seen).toEqual(all))
@@ -63,7 +63,7 @@ it('tells watchers the present record and its changes', async () => {
   watching.unsubscribe()
 })
 
-it('makes a record anew of what is stored by then, though two change it at once', async () => {
+it('applies simultaneous changes to the latest stored record', async () => {
   await store.put('a', 'x', { n: 1 })
   const add = { x: (former: JsonRecord | undefined) => ({ n: Number(former?.n) + 1 }) }
   await Promise.all([store.change('a', add), new KeyValueStore().change('a', add)])
@@ -71,7 +71,7 @@ it('makes a record anew of what is stored by then, though two change it at once'
   expect(await store.getAll('a')).toEqual([{ n: 3 }])
 })
 
-it('lets a window that showed the last user neither read nor write what the next one has', async () => {
+it('prevents a window of the previous user from reading or writing the next user’s data', async () => {
   const formerWindow = new KeyValueStore()
   await formerWindow.put('a', 'x', { of: 'first user' })
   await store.clear()
@@ -81,7 +81,7 @@ it('lets a window that showed the last user neither read nor write what the next
   expect(await new KeyValueStore().getAll('a')).toEqual([{ of: 'next user' }])
 })
 
-it('without a database fails to read, and says that it did not write', async () => {
+it('without a database rejects reads, and reports that nothing was written', async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('no', 'SecurityError')
   })
@@ -91,7 +91,7 @@ it('without a database fails to read, and says that it did not write', async () 
   vi.restoreAllMocks()
 })
 
-it('opens the database again when the browser has dropped it', async () => {
+it('reopens the database after the browser has closed it', async () => {
   const open = vi.spyOn(indexedDB, 'open')
   const own = new KeyValueStore()
   await own.put('a', 'x', { n: 1 })

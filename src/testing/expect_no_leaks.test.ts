@@ -11,7 +11,7 @@ class Bloc {
   }
 }
 
-it('names what was never disposed', () => {
+it('returns the names of classes that weren’t disposed', () => {
   const findLeaks = watchLeaks()
   new Bloc().dispose()
   const page = new Scope('page').bind(Bloc, () => new Bloc())

@@ -4,14 +4,14 @@ import { billingDay, billingDayOf, daysUntil, formatBillingDay } from './billing
 afterEach(() => vi.unstubAllEnvs())
 
 describe.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge in %s', zone => {
-  it('is on the day that the cloud means, also at the end of a month', () => {
+  it('is on the server’s date, also at the end of a month', () => {
     vi.stubEnv('TZ', zone)
     expect(formatBillingDay(billingDay(Date.UTC(2024, 4, 1)))).toBe('May-\u206001-\u20602024')
     expect(billingDayOf('2024-05-01T00:00:00Z')?.toString()).toBe('2024-05-01')
     expect(billingDayOf('soon')).toBeUndefined()
   })
 
-  it('is as many calendar days away, however long these are', () => {
+  it('is a number of calendar days away, regardless of daylight saving time', () => {
     vi.stubEnv('TZ', zone)
     expect(daysUntil(billingDay(Date.UTC(2024, 2, 12)), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
   })

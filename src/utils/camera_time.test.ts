@@ -15,7 +15,7 @@ describe.each(['UTC', 'America/Chicago', 'Europe/Berlin', 'Asia/Kathmandu'])('on
     ['2024-05-01T10:30:00-00:30', '2024-05-01T11:00:00.000Z', '2024-05-01T10:30:00.000-00:30'],
     ['2024-05-01T10:30:00Z', '2024-05-01T10:30:00.000Z', '2024-05-01T10:30:00.000+00:00'],
     ['2024-05-01T10:30:00', '2024-05-01T10:30:00.000Z', '2024-05-01T10:30:00.000+00:00'],
-  ])('reads %s as the moment, the clock and the offset that it names', (text, moment, written) => {
+  ])('parses the moment, the local time and the offset of %s', (text, moment, written) => {
     process.env.TZ = zone
     const time = fromIso8601(text)
     expect(new Date(time.epochMs).toISOString()).toBe(moment)
@@ -25,18 +25,18 @@ describe.each(['UTC', 'America/Chicago', 'Europe/Berlin', 'Asia/Kathmandu'])('on
   })
 })
 
-it('refuses what is no time', () => {
+it('rejects invalid times', () => {
   for (const text of ['', 'yesterday', '2024-05-01', '2024-13-01T10:30:00Z', '2024-05-01T10:30:00-05', '10:30:00Z'])
     expect(() => fromIso8601(text), text).toThrow(RangeError)
 })
 
-it('gives a moment the offset that the phone had then, not the one of today', () => {
+it('uses the phone’s UTC offset at that moment, not the current one', () => {
   process.env.TZ = 'America/Chicago'
   expect(toIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 0, 15, 12)))).toBe('2024-01-15T06:00:00.000-06:00')
   expect(toIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 6, 15, 12)))).toBe('2024-07-15T07:00:00.000-05:00')
 })
 
-it('gives wall clocks that calendar arithmetic takes', () => {
+it('returns local times that can be used in calendar arithmetic', () => {
   const wall = Temporal.PlainDateTime.from(parseCameraLocal('2024-02-29T23:15:00-05:00'))
   expect(wall.add({ days: 1 }).toString()).toBe('2024-03-01T23:15:00')
 })

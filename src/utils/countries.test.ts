@@ -2,12 +2,12 @@ import { expect, it } from 'vitest'
 import { normalizeCountryCode, userCountryToJson } from './countries'
 import { findCountries, phoneCountries, phoneMask } from './phone_countries'
 
-it('names a country as the cloud does', () => {
+it('converts country codes to the server’s format', () => {
   expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
   expect(userCountryToJson({ method: 'gps', countryCode: 'DE' })).toEqual({ Method: 2, CountryCode: 'DE' })
 })
 
-it('finds a country by name, people or dialling code', () => {
+it('finds a country by name, adjective or dialing code', () => {
   const codes = (query: string) => findCountries(query).map(({ code }) => code)
   expect(
     phoneCountries()
@@ -20,7 +20,7 @@ it('finds a country by name, people or dialling code', () => {
   expect(codes('')).toHaveLength(phoneCountries().length)
 })
 
-it.each(['US', 'DE', 'GB', 'RU', 'AR'] as const)('shows what a number in %s looks like', code => {
+it.each(['US', 'DE', 'GB', 'RU', 'AR'] as const)('returns the format of phone numbers in %s', code => {
   const masks = {
     US: '(###) ###-####',
     DE: '#### #######',

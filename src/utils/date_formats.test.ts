@@ -39,7 +39,7 @@ describe('a range', () => {
     ['America/Chicago', '2024-06-10T20:30:00-05:00'],
     ['Europe/Berlin', '2024-06-10T00:30:00+02:00'],
     ['Pacific/Auckland', '2024-06-10T08:00:00+12:00'],
-  ])('is named by the day that the phone shows in %s', (zone, moment) => {
+  ])('is named relative to the phone’s date in %s', (zone, moment) => {
     phoneIsAt(zone, moment)
     expect(range('2024-06-10', '2024-06-10')).toBe('Today')
     expect(range('2024-06-09', '2024-06-09')).toBe('Yesterday')
@@ -56,13 +56,13 @@ describe('a range', () => {
     ['2023-11-01', '2024-01-31', 'November 2023-January 2024'],
     ['2024-04-01', '2024-05-10', '04/01/2024-05/10/2024'],
     ['2024-06-09', '2024-06-10', '06/09/2024-06/10/2024'],
-  ])('from %s to %s reads %s', (start, end, label) => {
+  ])('from %s to %s is formatted as %s', (start, end, label) => {
     phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
     expect(range(start, end)).toBe(label)
   })
 })
 
-it('puts photos of the camera’s today under "Today", by the clock of the phone', () => {
+it('labels photos as “Today” by the phone’s date', () => {
   phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
   const label = (text: string) => galleryDateLabel(parseCameraLocal(text))
   expect(label('2024-06-10T19:00:00-05:00')).toBe('Today')
@@ -70,7 +70,7 @@ it('puts photos of the camera’s today under "Today", by the clock of the phone
   expect(label('2023-06-10T19:00:00-05:00')).toBe('10 June 2023')
 })
 
-it('follows a sign-in to the other region', () => {
+it('uses the format of the user’s region', () => {
   process.env.TZ = 'Europe/Berlin'
   const moment = Date.UTC(2024, 4, 31, 22, 4, 5)
   const all = () => [
@@ -90,7 +90,7 @@ it.each([
   ['11:59', '11:59 am'],
   ['12:00', '12:00 pm'],
   ['15:04', '03:04 pm'],
-])('writes %s as %s on a phone that counts to twelve', (time, short) => {
+])('formats %s as %s on a phone with a 12-hour clock', (time, short) => {
   const wall = parseCameraLocal(`2024-05-31T${time}:00-05:00`)
   expect(formatCaptureTime(wall, false)).toBe(`05/31/2024 ${time}`)
   expect(formatCaptureTime(wall, true)).toBe(`05/31/2024 ${short}`)

@@ -14,7 +14,7 @@ it.each([
   ['de-DE', 'EUR', 1234.5, '1.234,50 €'],
   ['en-GB', 'GBP', 9.6, '£9.60'],
   ['en-US', 'nothing', 3, '$3'],
-])('writes money as people do: %s %s %d', (numberLocale, currency, amount, text) => {
+])('formats an amount: %s %s %d', (numberLocale, currency, amount, text) => {
   AppConfig.numberLocale = numberLocale
   expect(formatMoney(amount, currency).replace(/\s/g, ' ')).toBe(text)
 })

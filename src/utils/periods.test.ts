@@ -42,11 +42,11 @@ describe('a period', () => {
     ['month', '2024-05-31', 3, '2024-04-20', '2024-05-31', '2024-04-01-2024-04-30'],
     ['quarter', '2024-05-05', 0, '2024-01-01', '2024-05-15', '2024-05-01-2024-05-31'],
     ['quarter', '2024-03-01', 1, '2023-06-01', '2024-05-15', '2024-02-01-2024-04-30'],
-  ])('%s from %s, %i back, within %s and %s, is %s', (type, anchor, back, first, last, expected) => {
+  ])('of type %s from %s, %i back, between %s and %s, is %s', (type, anchor, back, first, last, expected) => {
     expect(range(type, anchor, back, first, last)).toBe(expected)
   })
 
-  it('ends with its last millisecond, also when the clocks change', () => {
+  it('ends with its last millisecond, also when daylight saving time begins', () => {
     const { startsAt, endsAt } = BoundedDateRange.forPeriod('day', day('2024-03-10'), {
       first: day('2024-01-01'),
       last: day('2024-03-12'),
@@ -56,7 +56,7 @@ describe('a period', () => {
     expect(moment(endsAt) + 1 - moment(startsAt)).toBe(23 * 3_600_000)
   })
 
-  it('is narrowed by another range, if only to the moment that they share', () => {
+  it('intersects with another range, even if they only share one moment', () => {
     const may = (from: number, to: number) => ({ start: time(`2024-05-0${from}`), end: time(`2024-05-0${to}`) })
     expect(intersectDateRanges(may(1, 6), may(4, 9))).toEqual(may(4, 6))
     expect(intersectDateRanges(may(1, 5), may(5, 9))).toEqual(may(5, 5))
@@ -70,7 +70,7 @@ describe('today', () => {
     ['Europe/Berlin', '2024-03-30T23:30:00Z', '2024-03-31'],
     ['Pacific/Auckland', '2024-04-06T12:30:00Z', '2024-04-07'],
     ['Asia/Kathmandu', '2024-05-01T18:20:00Z', '2024-05-02'],
-  ])('is what the phone shows in %s', (zone, moment, expected) => {
+  ])('is the phone’s date in %s', (zone, moment, expected) => {
     process.env.TZ = zone
     vi.setSystemTime(moment)
     expect(phoneToday().toString()).toBe(expected)
@@ -95,7 +95,7 @@ describe('pages', () => {
     expect(keys(PeriodPages.latest(type, day(first), today))).toEqual(expected)
   })
 
-  it('begin with the day that was picked, and are found by it', () => {
+  it('start with the selected day, and can be found by date', () => {
     const weeks = PeriodPages.around(day('2024-05-28'), 'week', day('2024-05-01'), today)
     expect(weeks.pageOf(day('2024-05-28'))).toBe(2)
     expect(weeks.range(2).key).toBe('2024-05-28-2024-06-03')
@@ -107,7 +107,7 @@ describe('pages', () => {
     expect(quarters.pageOf(today)).toBe(0)
   })
 
-  it('of weeks are laid out anew from the first and the last one, and every day stays on one', () => {
+  it('of weeks are realigned at the first and the last page, without losing a day', () => {
     const first = day('2024-05-27')
     const picked = PeriodPages.around(day('2024-06-05'), 'week', first, today)
     expect(keys(picked)).toEqual([
@@ -132,7 +132,7 @@ describe('a chart', () => {
   const texts = (...split: Parameters<typeof splitIntoPeriods>) =>
     splitIntoPeriods(...split).map(({ start, end }) => `${start} ${end}`.replaceAll('T00:00:00', ''))
 
-  it('has a point or a bar for each stretch of its period', () => {
+  it('has a point or a bar for each interval of its period', () => {
     const count = (...split: Parameters<typeof splitIntoPeriods>) => splitIntoPeriods(...split).length
     const newYear = day('2023-01-01')
     expect(count('day', newYear, 'rws', { coarse: true })).toBe(288)
@@ -154,7 +154,7 @@ describe('a chart', () => {
     expect([weeks[0], weeks.at(-1)]).toEqual(['2024-04-29 2024-05-06', '2024-07-29 2024-08-05'])
   })
 
-  it('finds the stretch of a moment to the last millisecond', () => {
+  it('finds the interval of a moment to the millisecond', () => {
     const hours = splitIntoPeriods('day', day('2024-03-10'), 'camera')
     const found = ['2024-03-09T23:59:59.999', '2024-03-10', '2024-03-10T02:59:59.999', '2024-03-10T03:00', '2024-03-11']
     expect(found.map(each => indexOfMoment(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
@@ -175,7 +175,7 @@ describe('a chart', () => {
     expect(trackerAxisLabel(time(start), type, { isRws })).toBe(expected)
   })
 
-  it('names each month once under its weeks', () => {
+  it('labels each month once', () => {
     const labels = quarterLabels(splitIntoPeriods('quarter', day('2024-05-01'), 'rws'))
     expect([...labels]).toEqual([
       [0, 'May'],
@@ -188,7 +188,7 @@ describe('a chart', () => {
   })
 })
 
-it('names periods and stretches in few words', () => {
+it('formats periods and intervals', () => {
   const today = day('2024-10-14')
   const bounds = { first: day('2015-01-01'), last: today }
   const range = (type: TrackerType, start: string) => BoundedDateRange.forPeriod(type, day(start), bounds)
@@ -221,7 +221,7 @@ it.each([
   ['es', 1],
   ['de-AT', 1],
   ['ar-EG', 6],
-])('begins the week as people do who speak %s', (language, day) => {
+])('returns the first day of the week for the language %s', (language, day) => {
   vi.stubGlobal('navigator', { language })
   expect(firstDayOfWeek()).toBe(day)
 })

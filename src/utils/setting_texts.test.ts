@@ -9,7 +9,7 @@ import {
   timeOfDayText,
 } from './setting_texts'
 
-it('writes what it can read again', () => {
+it('parses the texts that it has formatted', () => {
   for (const seconds of [0, 45, 75, 3599, 3600, 7505]) {
     expect(parseMinutesSeconds(formatMinutesSeconds(seconds))).toBe(seconds)
   }
@@ -26,7 +26,7 @@ it.each([
   ['1.2', '1.2.3', '1.2'],
   ['1', '-', '-'],
   ['1', '', ''],
-])('of a field with "%s" makes "%s" into "%s"', (former, typed, expected) => {
+])('in a field with "%s" changes the input "%s" to "%s"', (former, typed, expected) => {
   expect(decimalInputFilter(former, typed)).toBe(expected)
 })
 
@@ -35,6 +35,6 @@ it.each([
   ['America/Chicago', '2024-03-11T00:00:00.000-05:00'],
   // Midnight doesn't exist on the day when the clocks go forward at midnight.
   ['America/Santiago', '2024-09-08T01:00:00.000-03:00'],
-])('begins a day in %s at %s', (zone, expected) => {
+])('returns the start of a day in %s: %s', (zone, expected) => {
   expect(toIso8601(startOfDayIn(zone, Temporal.PlainDate.from(expected.slice(0, 10))))).toBe(expected)
 })

@@ -15,12 +15,12 @@ it.each<[TextFieldValidator, string[], string[]]>([
   ],
   ['password', ['Abcdefg1!', 'ABCDEFG1`', 'Abcdefg1\\'], ['Abcdefg1', 'abcdefg1!', 'Abcdefgh!', 'Abcd1!']],
   ['nonEmpty', [' a', '0'], ['', '   ', '\t']],
-])('%s takes what it should and nothing else', (validator, sound, broken) => {
+])('%s accepts only valid values', (validator, sound, broken) => {
   expect(sound.filter(value => validateAll([validator], value))).toEqual([])
   expect(broken.filter(value => !validateAll([validator], value))).toEqual([])
 })
 
-it('tells the first broken rule, and asks the screen’s own rule last', () => {
+it('returns the first error, and runs the form’s own rule last', () => {
   const ownRule = vi.fn(() => 'isTaken' as const)
   expect(validateAll(['nonEmpty', 'email'], '', ownRule)).toBe('validatorNonEmpty')
   expect(validateAll(['nonEmpty', 'email'], 'creek', ownRule)).toBe('validatorEmail')
@@ -29,7 +29,7 @@ it('tells the first broken rule, and asks the screen’s own rule last', () => {
   expect(validateAll(['nonEmpty', 'email'], 'a@creek.com')).toBeUndefined()
 })
 
-it('tells of an empty repetition that it differs', () => {
+it('reports that an empty repetition doesn’t match', () => {
   const repeated = (value: string, email: string) =>
     validateMatch(value, email) ?? validateAll(['nonEmpty', 'email'], value)
   expect(repeated('', 'a@creek.com')).toBe('validatorNotMatch')

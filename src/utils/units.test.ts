@@ -34,11 +34,11 @@ it.each<[MeasurementFormatter, number, string]>([
   [new DistanceInchAndMmFormatter('metric'), 0.33, '8.4 mm'],
   [new RainfallInchAndMmFormatter('imperial'), 10, '0.39″'],
   [new RainfallInchAndMmFormatter('metric'), 2.5, '2.5 mm'],
-])('%o shows %d as %s', (formatter, stored, shown) => {
+])('%o formats %d as %s', (formatter, stored, shown) => {
   expect(formatter.format(stored)).toBe(shown)
 })
 
-it('shows a value again as it was typed', () => {
+it('converts a typed value to the stored unit and back without changing it', () => {
   const temperature = new TemperatureFormatter('metric')
   const pressure = new PressureFormatter('metric')
   for (let celsius = -400; celsius <= 500; celsius++)
@@ -47,7 +47,7 @@ it('shows a value again as it was typed', () => {
     expect(pressure.toDisplayUnit(pressure.fromDisplayUnit(millibars))).toBe(millibars)
 })
 
-it('names the unit of a range once or twice, and of an inch in the way that fits', () => {
+it('formats ranges and inches with the right unit symbols', () => {
   const metric = new TemperatureFormatter('metric')
   expect(metric.formatRange(-20, 110)).toBe('-28.8 - 43.3 °C')
   expect(metric.formatRange(32, 50, false)).toBe('0 °C - 10 °C')
@@ -56,7 +56,7 @@ it('names the unit of a range once or twice, and of an inch in the way that fits
   expect(new RainfallInchAndMmFormatter('imperial').format(10, 'title')).toBe('0.39 in')
 })
 
-it('stores a bound that nobody touched as it was', () => {
+it('keeps the exact stored value if the user hasn’t changed it', () => {
   const pressure = new PressureFormatter('metric')
   const former = 26.0501
   expect(pressure.storedValue(pressure.toDisplayUnit(former), former)).toBe(former)

@@ -9,7 +9,7 @@ import { CameraStateModel } from './on_demand'
 const camera = (more = {}): AppCameraModel =>
   AppCameraModel.parse({ id: '503_1', cloudId: 9, imei: '1', name: 'Creek', email: '', ...more })
 
-it('comes back from the store as it went', () => {
+it('is restored from storage without changes', () => {
   const full = camera({
     model: 503,
     signal: 'excellent',
@@ -23,7 +23,7 @@ it('comes back from the store as it went', () => {
   expect(sameValue(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
 })
 
-it("reads its own words, not the cloud's", () => {
+it("parses the app's own values, not the server's", () => {
   const simCards = [{ imei: '1', iccid: '2', carrier: 'Att', isInUse: true }]
   expect(camera({ signal: 'Excellent', carrier: 'Att', simCards })).toMatchObject({
     signal: 'unknown',
@@ -32,7 +32,7 @@ it("reads its own words, not the cloud's", () => {
   })
 })
 
-it('takes up what a device tells of a request, and keeps the rest', () => {
+it('updates the fields that a device’s state contains, and keeps the others', () => {
   const asked = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
   const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
   const uploaded = { ...asked, ...deviceStateFields(told({ onDemandState: 'PhotoUploaded' })) }
@@ -41,7 +41,7 @@ it('takes up what a device tells of a request, and keeps the rest', () => {
   expect(sameValue(uploaded, asked)).toBe(false)
 })
 
-it('describes a device for reports', () => {
+it('returns the analytics properties of a device', () => {
   expect(deviceInfoProperties(camera({ sdCardFreeSpace: 120, model: 402, signal: 'fair' }))).toMatchObject({
     'Device Type': '360 degree',
     'Storage Level': 0,
@@ -57,7 +57,9 @@ it.each([
   [0.000004, 0, false],
   [0.00001, 0, true],
   [undefined, 32, false],
-])('a device at %s, %s is placed: %s', (lon, lat, isPlaced) => expect(hasValidLocation({ lon, lat })).toBe(isPlaced))
+])('a device at %s, %s has a location: %s', (lon, lat, isPlaced) =>
+  expect(hasValidLocation({ lon, lat })).toBe(isPlaced),
+)
 
 it.each<[AppCameraPermissions, boolean, boolean]>([
   ['viewStatus', true, true],

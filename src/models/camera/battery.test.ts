@@ -9,7 +9,10 @@ it.each<[BatteryLevel, ExternalBatteryLevel | undefined, boolean, boolean]>([
   ['level15', 'bar2', false, true],
   ['level15', 'bar1', false, false],
   ['unknown', undefined, false, false],
-])('a battery at %s with %s outside is enough for an update: %s, for live view: %s', (battery, outside, ...enough) => {
-  const camera = { battery, externalBatteryLevel: outside }
-  expect([hasBatteryForUpdate(camera), hasBatteryForLiveView(camera)]).toEqual(enough)
-})
+])(
+  'a battery at %s with an external one at %s is sufficient for an update: %s, for live view: %s',
+  (battery, outside, ...enough) => {
+    const camera = { battery, externalBatteryLevel: outside }
+    expect([hasBatteryForUpdate(camera), hasBatteryForLiveView(camera)]).toEqual(enough)
+  },
+)

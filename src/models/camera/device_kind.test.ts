@@ -29,7 +29,7 @@ it.each([
   ])
 })
 
-it('knows models by their code alone', () => {
+it('identifies a model only by its exact code', () => {
   expect([modelFromCode(527), modelFromCode(''), modelFromCode('99999'), modelFromCode('0527')]).toEqual([
     527,
     'other',
@@ -38,12 +38,12 @@ it('knows models by their code alone', () => {
   ])
 })
 
-it('knows which models record in 4K', () => {
+it('lists the models that record in 4K', () => {
   const codes = [9, 306, 309, 500, 502, 503, 528, 535, 603, 703, 708, 709, 711]
   expect(modelCodes.filter(has4KVideo)).toEqual(codes)
 })
 
-it('knows the series of every model but these', () => {
+it('has a series for all models except these', () => {
   const without = modelCodes.filter(code => cameraSeriesOf(code) === undefined)
   expect(without).toEqual([2, 304, 412, 420, 511, 526, 527, 531, 711, 738])
 })

@@ -13,7 +13,7 @@ const device = (more = {}) =>
 const plan = (more = {}) => CameraPlanModel.parse(more)
 const deviceType = { category: 'Ridge', deviceTypeName: 'Ridge [503]', isAllInOneSim: true, model: '503' }
 
-it('reads a registration that tells little', () => {
+it('uses defaults for missing and unknown values', () => {
   const camera = device({ deviceModel: '9999', lifecycleState: 'Dreaming', isForeign: true, accessRights: 'Most' })
   expect(camera).toMatchObject({ deviceModel: 'other', lifecycleState: 'unknown', accessRights: 'viewOnly' })
   expect(fromCameraModel(camera)).toMatchObject({
@@ -32,7 +32,7 @@ it('reads a registration that tells little', () => {
   expect(fromCameraModel(device({ name: ' ', originalDeviceIdentifier: '86001' })).name).toBe('86001')
 })
 
-it('takes from each kind of status what that kind of device reports', () => {
+it('reads the status of each kind of device', () => {
   const shared = {
     firmwareVersion: '1.2',
     signalStrength: 'Good',
@@ -80,7 +80,7 @@ it('takes from each kind of status what that kind of device reports', () => {
   expect(isWeatherEmpty({ ...weatherData, pressure: undefined } as never)).toBe(true)
 })
 
-it('goes on when a status says something new about a battery', () => {
+it('ignores an unknown battery level', () => {
   const status = CameraStatusModel.parse({ signalStrength: 'Good', externalBatteryLevelBar: 'Bar_9' })
   expect(status).toMatchObject({ signalStrength: 'good', externalBatteryLevelBar: undefined })
 })
@@ -89,7 +89,7 @@ it.each([
   [{ onDemandState: 'Pending' }, 'onDemandPending'],
   [{}, 'onDemandEnabled'],
   [{ onDemandState: 'Asleep' }, 'off'],
-])("a feeder's own state %j counts more than a status", (state, onDemandState) => {
+])("prefers a feeder's state %j to the state in its status", (state, onDemandState) => {
   const status = CameraStatusModel.parse({ deviceState: { onDemandState: 'PhotoRequested' } })
   const feeder = fromCameraModel(device(), { status, feederStateModel: FeederStateModel.parse(state) })
   expect(feeder.onDemandState).toBe(onDemandState)
@@ -111,10 +111,10 @@ it.each([
     ],
     false,
   ],
-])('the plan limit with %j', (transmissionInfo, isLimitReached) => {
+])('detects a reached plan limit with %j', (transmissionInfo, isLimitReached) => {
   const subscription = plan({ transmissionInfo })
   expect(fromCameraModel(device(), { subscription }).isLimitReached).toBe(isLimitReached)
-  // A feeder has no photos that could run out.
+  // A feeder takes no photos, so it has no limit.
   expect(fromCameraModel(device({ deviceModel: '527' }), { subscription }).isLimitReached).toBe(false)
 })
 
@@ -123,12 +123,15 @@ it.each([
   ['ExpiringActive', true, true],
   ['Reactivation', false, false],
   [undefined, true, false],
-])('a plan that is %s', (status, hasSubscription, canBeReactivated) => {
-  const subscription = plan(status && { cameraPlan: { id: 1, status } })
-  expect(fromCameraModel(device(), { subscription })).toMatchObject({ hasSubscription, canBeReactivated })
-})
+])(
+  'detects whether a plan with the status %s is active or can be reactivated',
+  (status, hasSubscription, canBeReactivated) => {
+    const subscription = plan(status && { cameraPlan: { id: 1, status } })
+    expect(fromCameraModel(device(), { subscription })).toMatchObject({ hasSubscription, canBeReactivated })
+  },
+)
 
-it('tells what the plan means for live view', () => {
+it('reads the live view allowance from the plan', () => {
   const firmwareCompatibilities = [{ deviceType: 'Ridge', minFirmwareVersion: '3.1' }]
   const features = [{ featureId: 2, name: 'LiveView', price: 5, firmwareCompatibilities }]
   const bought = plan({

@@ -40,17 +40,17 @@ it.each<[LiveViewButtonState, object, object?]>([
 })
 
 it.each([
-  ['one’s own whose plan has it', {}, true],
+  ['of the user with live view in its plan', {}, true],
   ['without a plan', { subscription: undefined }, false],
-  ['that can’t', { id: '300_1', model: 300 }, false],
-  ['shared with all rights', { isForeign: true, myAccessRights: 'fullRights' }, true],
-  ['shared to look at photos', { isForeign: true, myAccessRights: 'viewOnly' }, false],
+  ['without support for live view', { id: '300_1', model: 300 }, false],
+  ['shared with full rights', { isForeign: true, myAccessRights: 'fullRights' }, true],
+  ['shared with viewing rights', { isForeign: true, myAccessRights: 'viewOnly' }, false],
   [
     'shared without minutes',
     { isForeign: true, myAccessRights: 'fullRights', ...withPlan({ liveViewDuration: 0 }) },
     false,
   ],
   ['shared with old firmware', { isForeign: true, myAccessRights: 'fullRights', firmware: '31.014.103' }, false],
-])('a card of a camera %s has the button: %j, %s', (_, camera, isAvailable) => {
+])('the card of a camera %s has a live view button: %j, %s', (_, camera, isAvailable) => {
   expect(isLiveViewAvailable(AppCameraModel.parse({ ...ready, model: 503, ...camera }))).toBe(isAvailable)
 })

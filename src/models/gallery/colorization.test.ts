@@ -8,9 +8,9 @@ const enhancedColorizedImageUrls = ['enhanced.jpg']
 
 it.each([
   ['both', { colorizedImageUrls, enhancedColorizedImageUrls }, ['enhanced', 'colorized', 'none']],
-  ['colours only', { colorizedImageUrls, enhancedColorizedImageUrls: [''] }, ['colorized', 'none']],
-  ['the enhanced one only', { enhancedColorizedImageUrls }, ['enhanced', 'none']],
-])('shows the versions in turn: %s', (_, more, expected) => {
+  ['colorized only', { colorizedImageUrls, enhancedColorizedImageUrls: [''] }, ['colorized', 'none']],
+  ['enhanced only', { enhancedColorizedImageUrls }, ['enhanced', 'none']],
+])('cycles through the available versions: %s', (_, more, expected) => {
   let shown: ColorizationType = 'none'
   const turn = expected.map(() => {
     shown = nextColorization(photo(more), shown)
@@ -19,7 +19,7 @@ it.each([
   expect(turn).toEqual(expected)
 })
 
-it('finds the version of each part of a panorama', () => {
+it('returns the colorized image of each part of a panorama', () => {
   const panorama = photo({ type: 'Panoramic180', colorizedImageUrls: ['1.jpg', '', '3.jpg'] })
   expect([0, 1, 2].map(part => colorizedUrl(panorama, 'colorized', part))).toEqual(['1.jpg', '', '3.jpg'])
   expect(colorizedUrl(photo({ colorizedImageUrls }), 'colorized', 2)).toBe('colors.jpg')

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { groupItemsByDate } from './date_sections'
 import { GalleryItemModel } from './gallery_item_model'
 
-it('groups by the day at the camera; a photo without one stays with the photo before it', () => {
+it('groups items by the camera’s local date; an item without a valid date stays with the previous one', () => {
   const times = [
     '2024-05-02T00:30:00+02:00',
     '2024-05-01T23:30:00-05:00',

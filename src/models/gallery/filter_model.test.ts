@@ -6,7 +6,7 @@ const camera = (id: string) => ({ id, name: id, isForeign: false })
 const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, devices })
 const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
 
-it('restricts nothing by default, and says so with every key', () => {
+it('sends all keys without restrictions by default', () => {
   const request = toFilterRequest(initialFilter, { takeCount: 50, imageOrder: 'createdTime' })
   expect(Object.keys(request)).toHaveLength(35)
   const told = Object.entries(request).filter(([, value]) => value !== null)
@@ -27,39 +27,48 @@ it('restricts nothing by default, and says so with every key', () => {
 })
 
 it.each<[string, Partial<FilterModel>, object]>([
-  ['a moved bound only', { temperatureFrom: 40 }, { temperatureRangeFrom: 40, temperatureRangeTo: null }],
+  [
+    'only the changed bound of a range',
+    { temperatureFrom: 40 },
+    { temperatureRangeFrom: 40, temperatureRangeTo: null },
+  ],
   ['times without leading zeros', { startTime: Temporal.PlainTime.from('06:05') }, { startTimeOfDay: '6:5' }],
   [
-    'days by the clocks of the cameras',
+    'dates without a time zone',
     { startDate: Temporal.PlainDateTime.from('2024-05-01') },
     { startDate: '2024-05-01T00:00:00.000+00:00', endDate: null },
   ],
   ['some moon phases', { moonPhase: ['newMoon', 'fullMoon'] }, { moonPhase: ['fullMoon', 'newMoon'] }],
   ['no moon phase at all', { moonPhase: [] }, { moonPhase: null }],
-  ['tendencies', { pressureTendencies: ['falling', 'rising'] }, { pressureTendencies: ['Rising', 'Falling'] }],
+  ['pressure tendencies', { pressureTendencies: ['falling', 'rising'] }, { pressureTendencies: ['Rising', 'Falling'] }],
   ['wind', { windDirections: ['east'] }, { windDirectionRange: [{ from: 79, to: 101 }] }],
-  ['places', { locations: [{ lat: 32.5, lon: -100 }] }, { location: [[32.5, -100]] }],
-  ['pictures without animals', { detectedObjects: 'nothing' }, { photosType: 'Nothing' }],
+  ['locations', { locations: [{ lat: 32.5, lon: -100 }] }, { location: [[32.5, -100]] }],
+  ['photos without animals', { detectedObjects: 'nothing' }, { photosType: 'Nothing' }],
   [
     'each camera once, and the names of real groups',
     { cameras: [camera('A')], groups: [group(4, 'A', 'B'), group(-1, 'C')] },
     { physicalDeviceIdentifier: ['A', 'B', 'C'], cameraGroup: ['Group 4'] },
   ],
-])('asks the cloud for %s', (_, changes, expected) => {
+])('sends %s', (_, changes, expected) => {
   expect(toFilterRequest(filtered(changes))).toMatchObject(expected)
 })
 
 it.each<[string, Partial<FilterModel>, Partial<FilterModel>, boolean]>([
-  ['the order of choices', { moonPhase: ['newMoon', 'fullMoon'] }, { moonPhase: ['fullMoon', 'newMoon'] }, true],
-  ['a newer record of a camera', { cameras: [camera('A')] }, { cameras: [{ ...camera('A'), name: 'Creek' }] }, true],
+  [
+    'another order of the options',
+    { moonPhase: ['newMoon', 'fullMoon'] },
+    { moonPhase: ['fullMoon', 'newMoon'] },
+    true,
+  ],
+  ['the name of a camera', { cameras: [camera('A')] }, { cameras: [{ ...camera('A'), name: 'Creek' }] }, true],
   ['another camera', { cameras: [camera('A')] }, { cameras: [camera('B')] }, false],
   ['another time', { endTime: Temporal.PlainTime.from('06:05') }, { endTime: Temporal.PlainTime.from('06:06') }, false],
   ['a switch', { onlyHq: true }, { onlyVideo: true }, false],
-])('compares filters: %s', (_, a, b, isSame) => {
+])('compares filters that differ in %s', (_, a, b, isSame) => {
   expect(isSameFilter(filtered(a), filtered(b))).toBe(isSame)
 })
 
-it('can leave cameras out of the comparison, but not groups', () => {
+it('can ignore cameras in the comparison, but not groups', () => {
   const withoutCameras = { considerCamera: false }
   expect(isSameFilter(filtered({ cameras: [camera('A')] }), initialFilter, withoutCameras)).toBe(true)
   expect(isSameFilter(filtered({ groups: [group(4, 'A')] }), initialFilter, withoutCameras)).toBe(false)

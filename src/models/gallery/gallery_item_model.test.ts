@@ -26,7 +26,7 @@ const wire = {
   size: 12,
 }
 
-it('reads what the cloud tells and what the app has stored of it', () => {
+it('parses the server’s data, and the same item from storage', () => {
   const item = z.parse(GalleryItemModel, wire)
   expect(item).toMatchObject({
     imageUrls: ['one.jpg', ''],
@@ -42,7 +42,7 @@ it('reads what the cloud tells and what the app has stored of it', () => {
   expect(z.parse(GalleryItemModel, JSON.parse(JSON.stringify(item)))).toEqual(item)
 })
 
-it('claims nothing that the cloud has not told', () => {
+it('uses neutral defaults for missing values', () => {
   const item = z.parse(GalleryItemModel, { imageGuid: 'a1', deviceId: 7, imageUrls: [] })
   expect(item).toMatchObject({ hqPhotoStatus: 'disabled', imageSource: 'unknown', imageTags: [], is4KSupported: false })
   expect([item.type, item.moonPhase, item.animalRecognitionResults]).toEqual([undefined, undefined, undefined])

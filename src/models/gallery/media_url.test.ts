@@ -7,7 +7,7 @@ const item = (type: string, more: object = {}) =>
   z.parse(GalleryItemModel, { imageGuid: 'a', deviceId: 1, type, imageUrls: ['0', '', '2'], ...more })
 const completed = { hqPhotoStatus: 'Completed', hqImageUrls: ['hq0', '', ''] }
 
-it('plays preview pictures only when there is something to play', () => {
+it('plays animated thumbnails only if a video is available', () => {
   expect(isVideo(item('AnimatedThumbnails', completed))).toBe(true)
   expect(isVideo(item('AnimatedThumbnails', { ...completed, hqImageUrls: [] }))).toBe(false)
   expect(isVideo(item('AnimatedThumbnails', { ...completed, hqPhotoStatus: 'Pending' }))).toBe(false)
@@ -17,19 +17,24 @@ it('plays preview pictures only when there is something to play', () => {
 
 it.each([
   ['a photo', item('CameraPhoto'), undefined, '0'],
-  ['a photo that has a better version', item('CameraPhoto', completed), undefined, 'hq0'],
-  ['a photo whose better version is missing', item('CameraPhoto', { ...completed, hqImageUrls: [''] }), undefined, '0'],
-  ['a preview picture that is missing', item('AnimatedThumbnails', completed), 1, '0'],
+  ['a photo with a high-quality version', item('CameraPhoto', completed), undefined, 'hq0'],
+  [
+    'a photo whose high-quality version is missing',
+    item('CameraPhoto', { ...completed, hqImageUrls: [''] }),
+    undefined,
+    '0',
+  ],
+  ['a missing animated thumbnail', item('AnimatedThumbnails', completed), 1, '0'],
   ['a part of a panorama', item('Panoramic180'), 2, '2'],
-  ['a part with a better version', item('Panoramic180', completed), 0, 'hq0'],
-  ['a part without one', item('Panoramic180', completed), 2, '2'],
+  ['a part with a high-quality version', item('Panoramic180', completed), 0, 'hq0'],
+  ['a part without a high-quality version', item('Panoramic180', completed), 2, '2'],
   ['a missing part', item('Panoramic180', completed), 1, ''],
-  ['nothing', item('CameraPhoto', { imageUrls: [] }), undefined, ''],
-])('shows %s', (_, shown, index, url) => {
+  ['an item without images', item('CameraPhoto', { imageUrls: [] }), undefined, ''],
+])('returns the URL for %s', (_, shown, index, url) => {
   expect(mediaUrl(shown, index)).toBe(url)
 })
 
-it('previews a video by its thumbnails, never by its file', () => {
+it('previews a video with its thumbnails, never with its file', () => {
   expect(previewUrls(item('CameraVideo', { thumbnailUrls: ['t'] }))).toEqual(['t'])
   expect(previewUrls(item('CameraVideo'))).toEqual([])
   expect(previewUrls(item('Panoramic180'))).toEqual(['0', '2'])
@@ -44,7 +49,7 @@ it.each([
   expect(downloadExtension(item(type), url)).toBe(extension)
 })
 
-it('zooms as far as the picture has detail', () => {
+it('limits the zoom by the resolution of the image', () => {
   const single = { hqPhotoStatus: 'Completed', hqImageUrl: 'hq' }
   expect(maxZoomScale(item('CameraPhoto', { is4KSupported: true }))).toBe(4)
   expect(maxZoomScale(item('CameraPhoto', single))).toBe(6)

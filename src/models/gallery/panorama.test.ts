@@ -21,7 +21,7 @@ const ofThreeZones = panorama({
   },
 })
 
-it('gives the pictures of a panorama their places', () => {
+it('puts the images of a panorama in the positions of their zones', () => {
   const item = normalizePanoramicSegments(
     panorama({
       type: 'Panoramic360',
@@ -54,7 +54,7 @@ it.each([
   expect(imageUrls.indexOf(url)).toBe(at)
 })
 
-it('leaves complete panoramas and other media as they are, and loses no picture', () => {
+it('keeps complete panoramas and other media unchanged, and never drops an image', () => {
   const photo = panorama({ type: 'CameraPhoto', imageUrls: ['a_64.jpg'] })
   expect(normalizePanoramicSegments(photo)).toBe(photo)
   const complete = ['a_64.jpg', 'a_1.jpg', 'b.jpg']
@@ -68,10 +68,10 @@ it.each([
   ['180 of zone 1', of180(1), [6, 1, 2], 1],
   ['180 of zone 4', of180(4), [3, 4, 5], 1],
   ['180 of zone 6', of180(6), [5, 6, 1], 1],
-  ['180 of no zone', of180(), [6, 1, 2], 1],
+  ['180 without a zone', of180(), [6, 1, 2], 1],
   ['180 of a camera with three zones', ofThreeZones, [1, 2, 3], 2],
   ['360 of zone 4', panorama({ type: 'Panoramic360', pirZone: 4 }), [1, 2, 3, 4, 5, 6], 3],
-])('knows the zones of a %s', (_, item, zones, triggered) => {
+])('returns the zones of a %s', (_, item, zones, triggered) => {
   expect(zones.map((_, index) => zoneOfSegment(item, index))).toEqual(zones)
   expect(firstVisibleZone(item)).toBe(zones[0])
   expect(segmentOffsetForZone(item)).toBe(triggered)

@@ -14,7 +14,7 @@ it.each<[WindDirection[], string]>([
   [['northNorthWest'], '327-348'],
   [[...windDirectionValues], '0-360'],
   [[], ''],
-])('asks for %j as %s', (directions, expected) => {
+])('converts %j to the ranges %s', (directions, expected) => {
   const ranges = windDirectionRanges(directions).map(({ from, to }) => `${from}-${to}`)
   expect(ranges.join(' ')).toBe(expected)
 })
@@ -29,6 +29,6 @@ it.each([
   [348.9, 'northNorthWest'],
   [349, 'north'],
   [360, 'north'],
-])('calls %f degrees %s', (degrees, direction) => {
+])('converts %f degrees to %s', (degrees, direction) => {
   expect(windDirectionFromDegrees(degrees)).toBe(direction)
 })

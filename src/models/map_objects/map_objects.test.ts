@@ -35,7 +35,7 @@ const tool = {
 }
 
 describe('markers', () => {
-  it('are left out when they make no sense, and only those', () => {
+  it('are omitted if they are invalid', () => {
     const read = z.parse(listOf(MarkerModel, 'marker'), [
       { ...marker, color: 'red' },
       { ...marker, name: null },
@@ -44,7 +44,7 @@ describe('markers', () => {
     expect(read.map(({ markerId, color }) => [markerId, color])).toEqual([['m1', 'ffff621b']])
   })
 
-  it('name their photos by ids, and know times by the wall clock alone', () => {
+  it('refer to photos by ID, and have a local time without a time zone', () => {
     const infoOf = (observedDate: string, imageInfo: unknown) =>
       z.parse(MarkerModel, { ...marker, advancedInfo: { observedDate, imageInfo, weaponUsed: 'ShotGun' } })
     for (const offset of ['', 'Z', '+01:00', '-05:00']) {
@@ -69,12 +69,12 @@ describe('markers', () => {
     ['turkey', 'turkeyTracks', 'Turkey_Tracks'],
     ['weather', 'rainStation', 'Weather_RainStation'],
     ['custom', 'custom1', 'Custom_Custom1'],
-  ] as const)('%s %s is written as %s', (type, subtype, written) => {
+  ] as const)('have a category of %s and %s in the format %s', (type, subtype, written) => {
     expect(writeCategory(type, subtype)).toBe(written)
     expect(readCategory(written)).toEqual({ type, subtype })
   })
 
-  it('have colours that style sheets know', () => {
+  it('have colors in CSS format', () => {
     expect([cssColor('ffff621b'), cssColor('ffff621b', 0.5), cssColor('80ff621b', 0)]).toEqual([
       '#ff621bff',
       '#ff621b80',
@@ -87,7 +87,7 @@ describe('lines and areas', () => {
   const shapeOf = (category: string, shape: string) =>
     mapToolToJson(z.parse(MapToolModel, { ...tool, category, shape })).shape
 
-  it('keep their shape, with a full stop in each number', () => {
+  it('keep their shape, with decimals in each number', () => {
     const line = 'LINESTRING (-93.25 45.5, -93.0 45.0)'
     const area = 'POLYGON ((-93.0 45.0, -92.5 45.0, -92.5 45.5, -93.0 45.0))'
     expect(shapeOf('MapTools_Line_Fence', line)).toBe(line)
@@ -95,7 +95,7 @@ describe('lines and areas', () => {
     for (const nothing of ['', 'no shape', 'LINESTRING EMPTY']) expect(shapeOf('MapTools_Area_Water', nothing)).toBe('')
   })
 
-  it('have the colour of their subtype, but soils and walks their own', () => {
+  it('have the color of their subtype, but soils and recorded paths have their own', () => {
     const read = (more: object) => z.parse(MapToolModel, { ...tool, ...more })
     expect(colorsOfTool(read({})).color).toBe('ff9c27b0')
     expect(colorsOfTool(read({ mapToolCategory: 'TrackPath' })).color).toBe('ff00ff00')
@@ -121,7 +121,7 @@ describe('categories', () => {
   ])
   const without = (...ids: string[]) => shortestSelection(tree, ({ id }: CategoryNode) => !ids.includes(id))
 
-  it('are named in the shortest way, also those without others below them', () => {
+  it('are selected with the shortest list of names, including those without children', () => {
     expect(without()).toEqual(['All'])
     expect(without('A_2')).toEqual(['A_1', 'B', 'MapTools'])
     expect(without('MapTools_Line_Trail')).toEqual(['A', 'B', 'MapTools_Line_Other', 'MapTools_Area'])
@@ -130,7 +130,7 @@ describe('categories', () => {
     expect(restrictSelection(tree, [], 'tools')).toEqual([])
   })
 
-  it('come in groups that hold every one of them', () => {
+  it('are divided into groups that contain all of them', () => {
     const groups = groupsOf(tree)
     expect(groups.map(({ node, leaves }) => [node.id, leaves.length])).toEqual([
       ['A', 2],
@@ -142,7 +142,7 @@ describe('categories', () => {
     expect(leavesOf(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
   })
 
-  it('hang under a stand-in when their parent is missing, and need a root', () => {
+  it('get a placeholder for a missing parent, and require a root', () => {
     const odd = toCategoryTree([entry('All'), entry('C_1', 'C'), entry('C_2', 'C')])
     expect(shortestSelection(odd, ({ id }) => id !== 'C_1')).toEqual(['C_2'])
     expect(() => toCategoryTree([entry('A')])).toThrow('All')

@@ -16,7 +16,7 @@ const card = (basic: BasicCameraPlanModel, months = 1) => {
   return built
 }
 
-it('takes the price of the right duration and kind of device', () => {
+it('uses the price for the duration and the kind of device', () => {
   const other = { duration: 1, price: 99, deviceSubscriptionType: ['FEEDER'] }
   const basic = plan([other, price(1, 10), price(12, 8), price(6, 9)])
   const cards = buildPlanCardList([basic, plan([price(1, 3)], { prolongationId: 5 })], 'SCOUT')
@@ -27,7 +27,7 @@ it('takes the price of the right duration and kind of device', () => {
   expect(card(plan([price(12, 8)]), 12).annualSavings).toBe(0)
 })
 
-it('tells a year’s price with its VAT, and without where none is told', () => {
+it('includes VAT in a yearly price if the server reports any', () => {
   const vatPriceInfo = { netAmount: 8, vatRate: 20, vatAmount: 1.6, grossAmount: 9.6 }
   const annual = card(plan([price(12, 8, { vatPriceInfo })]), 12)
   expect(displayPrice(annual)).toBeCloseTo(115.2)
@@ -40,14 +40,14 @@ it.each([
   [2, 8],
   [3, 7],
   [5, 7],
-])('a bundle for 3 that has %i devices costs the next one %i', (numberDevicesInBundle, expected) => {
+])('with %i devices in a bundle for 3, another one costs %i', (numberDevicesInBundle, expected) => {
   const bundlePrice = { basicCountOfCameraSubscriptionInBundle: 3, price: 21 }
   const prices = [price(1, 8, { isAdditionalCameraPrice: false }), price(1, 7, { isAdditionalCameraPrice: true })]
   const bundle = plan([...prices, price(12, 6)], { bundleInfo: { numberDevicesInBundle, bundlePrice } })
   expect([card(bundle).price, card(bundle, 12).price]).toEqual([expected, 72])
 })
 
-it('shows plans with tiers first and bundles last', () => {
+it('sorts plans with price tiers first and bundles last', () => {
   const tiered = card(plan([price(1, 1, { tiers: [{ cameraTier: 1, price: 1 }] })]))
   const ordinary = card(plan([price(1, 5)]))
   const bundle = card(plan([price(1, 50)], { bundleInfo: {} }))
