@@ -2,17 +2,17 @@ import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
-import { appFiles } from './scripts/app_files.ts'
-import { bringCode } from './scripts/bring_code.ts'
-import { firstFilesGroups } from './scripts/first_visit.ts'
+import { contentSecurityPolicy } from './scripts/content_security_policy.ts'
+import { initialChunkGroups } from './scripts/initial_chunks.ts'
 import { licenses } from './scripts/licenses.ts'
-import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
-import { pagePolicy } from './scripts/page_policy.ts'
+import { oldBrowsers, oldestBrowsers } from './scripts/old_browsers.ts'
+import { preloadHelper } from './scripts/preload_helper.ts'
+import { serviceWorkerFiles } from './scripts/service_worker_files.ts'
 import { fileNames, versionFolder } from './scripts/version_folder.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
-/** The page tells which app it is. */
+/** Adds the app's version and build number to the page. */
 const appVersion: Plugin = {
   name: 'app-version',
   transformIndexHtml: () => {
@@ -22,26 +22,35 @@ const appVersion: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), appVersion, olderPhones(), bringCode(), licenses(), versionFolder(), pagePolicy(), appFiles()],
-  // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
-  // then the page loads anew in the user's hands.
+  plugins: [
+    react(),
+    appVersion,
+    oldBrowsers(),
+    preloadHelper(),
+    licenses(),
+    versionFolder(),
+    contentSecurityPolicy(),
+    serviceWorkerFiles(),
+  ],
+  // These packages load files by relative paths, so they can't be prebundled. Vite would also discover a package that only
+  // a worker uses while the app is running, and reload the page.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
-  // By its name: keys of the phone's lock aren't given to a bare address.
+  // A host name, not an IP address: the screen lock only provides keys to pages with a domain.
   server: { host: 'localhost', port: 4400 },
   preview: { host: 'localhost', port: 4400 },
   build: {
     target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { output: { ...fileNames, codeSplitting: { groups: firstFilesGroups() } } },
+    rolldownOptions: { output: { ...fileNames, codeSplitting: { groups: initialChunkGroups() } } },
   },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],
     silent: 'passed-only',
     setupFiles: ['./scripts/test_setup.ts'],
-    // For machines with much else to do.
+    // For busy machines.
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // As for the journeys: told at the end of `npm test`.
+    // Like the end-to-end tests: `npm test` lists the tests that only passed on retry.
     retry: 1,
     expect: { poll: { timeout: 20_000 } },
   },

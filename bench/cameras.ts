@@ -1,4 +1,4 @@
-import { drag } from '../e2e/fingers'
+import { drag } from '../e2e/touch'
 import { type BenchSetup, type NetworkQuality, openPhone, type Phone, signIn } from './phone'
 import { median, ms, print, printHeading, tasks } from './report'
 

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { brotliCompressSync } from 'node:zlib'
 import { getCertificate } from '@vitejs/plugin-basic-ssl'
-import { hostHeaders } from '../scripts/page_policy'
+import { hostHeaders } from '../scripts/content_security_policy'
 
 const types: Readonly<Record<string, string>> = {
   '.html': 'text/html',

@@ -12,7 +12,7 @@ import { serveFolder } from './host'
 import { benchMap } from './map'
 import { startBrowser } from './phone'
 import { benchPhoto } from './photo'
-import { benchStation } from './station'
+import { benchStation } from './weather_station'
 
 const benches = {
   first: benchFirstVisit,

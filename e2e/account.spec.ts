@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, password, signIn, signInHere, test } from './app'
-import { readStores } from './stores'
+import { readStores } from './browser_storage'
 
 const newPassword = 'Blackbuck#2'
 

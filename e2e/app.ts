@@ -3,9 +3,9 @@ import { accounts, password } from '../local_cloud/accounts'
 import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
-import type { Letter, Notification } from '../local_cloud/push/inboxes'
+import type { InboxMessage, Notification } from '../local_cloud/push/inboxes'
 import { type LocalCloud, startCloud } from '../local_cloud/start_cloud'
-import type { LineFault } from '../local_cloud/support/listener'
+import type { LineFault } from '../local_cloud/support/chat_connection'
 import { cachePageOnlyCookie, storageAfterNews } from './chromium'
 
 /** The local cloud of this Playwright worker, which runs its tests one after the other. */
@@ -64,8 +64,8 @@ export const cloud = {
   /** Makes the user's cameras send photos now. Resolves with their GUIDs. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],
-  /** Sends a message to the user's inbox: see `Letter`. */
-  sendMessage: ({ email }: { readonly email: string }, letter: Letter) =>
+  /** Sends a message to the user's inbox: see `InboxMessage`. */
+  sendMessage: ({ email }: { readonly email: string }, letter: InboxMessage) =>
     control('POST', 'messages', { email, ...letter }),
   notify: ({ email }: { readonly email: string }, notification: Notification) =>
     control('POST', 'notifications', { email, ...notification }),

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { drag } from './fingers'
+import { drag } from './touch'
 
 const cards = /^deviceList_device_card/
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { drag, middleOf, type Point } from './fingers'
+import { drag, middleOf, type Point } from './touch'
 
 // The chart pages of weather stations, feeders and trackers. Here each page takes 1.2 seconds to load.
 

@@ -1,7 +1,7 @@
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { middleOf, pinch } from './fingers'
 import { otherPhone } from './other_phone'
+import { middleOf, pinch } from './touch'
 
 // Removing the photo fails in one test, and the log says why.
 test.use({ expectedErrors: [/avatar of a deer profile/] })

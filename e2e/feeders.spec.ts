@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { goBack, press } from './fingers'
 import { otherPhone } from './other_phone'
+import { goBack, press } from './touch'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag, middleOf } from './fingers'
+import { drag, middleOf } from './touch'
 
 // People often set a camera's location standing beside it. Permissions that aren't listed are denied, also for the compass.
 test.use({

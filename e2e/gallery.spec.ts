@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag } from './fingers'
-import { readStores } from './stores'
+import { readStores } from './browser_storage'
+import { drag } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)

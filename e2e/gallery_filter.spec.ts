@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, signOut, test } from './app'
-import { drag, tapTwice } from './fingers'
+import { drag, tapTwice } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { dragAndDrop, middleOf } from './fingers'
+import { dragAndDrop, middleOf } from './touch'
 
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)

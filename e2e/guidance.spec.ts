@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { sendFromNativeApp, simulateNativeApp } from './shell'
+import { sendFromNativeApp, simulateNativeApp } from './native_app'
 
 const hintNamed = (page: Page, name: string) => page.getByRole('dialog', { name })
 

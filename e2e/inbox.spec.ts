@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, signInHere, signOut, test } from './app'
-import { sendFromNativeApp, simulateNativeApp } from './shell'
+import { sendFromNativeApp, simulateNativeApp } from './native_app'
 
 const unread = (page: Page) => page.getByTestId('deviceList_notifications_unread')
 const allRead = (page: Page) => page.getByTestId('deviceList_notifications')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { drag, middleOf } from './fingers'
+import { drag, middleOf } from './touch'
 
 // Behavior of the shared controls that only a browser can test, on the pages of the kit.
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, signInHere, test } from './app'
-import { openLink, simulateNativeApp } from './shell'
-import { waitUntilStored } from './stores'
+import { waitUntilStored } from './browser_storage'
+import { openLink, simulateNativeApp } from './native_app'
 
 /** Takes a photo and returns the link of its notification. */
 async function newPhoto(): Promise<string> {

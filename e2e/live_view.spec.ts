@@ -1,8 +1,8 @@
 import { networkInterfaces } from 'node:os'
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag, middleOf } from './fingers'
-import { openLink, simulateNativeApp, tapNotification } from './shell'
+import { openLink, simulateNativeApp, tapNotification } from './native_app'
+import { drag, middleOf } from './touch'
 
 // Uses a real WebRTC connection between the browser and a camera of the local cloud.
 

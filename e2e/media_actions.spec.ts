@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag, waitUntilScrollEnds } from './fingers'
+import { drag, waitUntilScrollEnds } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag, type Point, pinch, waitUntilScrollEnds } from './fingers'
+import { drag, type Point, pinch, waitUntilScrollEnds } from './touch'
 
 const middle: Point = [195, 420]
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)

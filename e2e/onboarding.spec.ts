@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { goBack, press } from './fingers'
+import { openLink, simulateNativeApp } from './native_app'
 import { refuseCamera, showCode } from './phone_camera'
-import { openLink, simulateNativeApp } from './shell'
+import { goBack, press } from './touch'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
 

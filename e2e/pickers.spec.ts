@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { drag, middleOf, waitUntilScrollEnds } from './fingers'
+import { drag, middleOf, waitUntilScrollEnds } from './touch'
 
 // Touch and keyboard input for controls whose states are hard to reach in the app, on a page of the kit.
 

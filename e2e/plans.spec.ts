@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { tapTwice } from './fingers'
+import { tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
-import { findUserData, waitUntilStored } from './stores'
+import { findUserData, waitUntilStored } from './browser_storage'
 
 test('stays signed in after a restart, and removes all user data on sign-out', async ({ page }) => {
   await signIn(page, accounts.cabin)

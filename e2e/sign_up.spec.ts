@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
-import { readStores } from './stores'
+import { readStores } from './browser_storage'
 
 const newUserEmail = 'anna.mueller@example.com'
 

@@ -1,5 +1,5 @@
 import { accounts, cloud, expect, openApp, openKit, signIn, test } from './app'
-import { waitUntilStored } from './stores'
+import { waitUntilStored } from './browser_storage'
 
 test('opens the launch page', async ({ page }) => {
   await openApp(page)

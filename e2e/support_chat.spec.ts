@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './app'
-import { drag, middleOf } from './fingers'
+import { drag, middleOf } from './touch'
 
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
 const field = (page: Page) => page.getByTestId('supportChat_input')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
-import { drag, middleOf } from './fingers'
+import { drag, middleOf } from './touch'
 
 // Without a graphics chip, rendering is slow.
 test.use({ deviceScaleFactor: 1 })

@@ -11,7 +11,7 @@ export class Cloud {
   paceMs = 1500
   mediaPort = 0
   /** Functions that close what is open, such as sockets and live views. */
-  readonly openThings = new Set<() => void>()
+  readonly closeFunctions = new Set<() => void>()
   #timers = new Set<NodeJS.Timeout>()
 
   /** Runs an action after the time that a device takes for this number of steps. */
@@ -27,8 +27,8 @@ export class Cloud {
   stop(): void {
     for (const timer of this.#timers) clearTimeout(timer)
     this.#timers.clear()
-    for (const close of this.openThings) close()
-    this.openThings.clear()
+    for (const close of this.closeFunctions) close()
+    this.closeFunctions.clear()
   }
 
   reset(): void {

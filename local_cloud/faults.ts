@@ -19,32 +19,32 @@ export interface Fault {
 export class Faults {
   #active: { fault: Fault; remaining: number }[] = []
   #waitingRequests: (() => void)[] = []
-  readonly asked: string[] = []
+  readonly requests: string[] = []
 
   add(fault: Fault): void {
     this.#active.push({ fault, remaining: fault.times ?? Number.POSITIVE_INFINITY })
   }
 
-  mend(): void {
+  clear(): void {
     this.#active = []
     for (const resume of this.#waitingRequests.splice(0)) resume()
   }
 
-  untilMended(): Promise<void> {
+  untilCleared(): Promise<void> {
     return new Promise(resolve => this.#waitingRequests.push(resolve))
   }
 
   /** Logs a request and returns the fault that applies to it, if any. */
-  meet(method: string, path: string): Fault | undefined {
+  recordRequest(method: string, path: string): Fault | undefined {
     const request = `${method} ${path}`
-    this.asked.push(request)
+    this.requests.push(request)
     const active = this.#active.find(({ fault, remaining }) => remaining > 0 && request.includes(fault.match))
     if (active) active.remaining--
     return active?.fault
   }
 
   reset(): void {
-    this.mend()
-    this.asked.length = 0
+    this.clear()
+    this.requests.length = 0
   }
 }

@@ -3,7 +3,7 @@ import { HttpClient } from '../src/cloud/http_client'
 import { getMediaCount } from '../src/cloud/operations/gallery'
 import { getTrackerGroups } from '../src/cloud/operations/photo_tracker'
 import { login } from '../src/cloud/operations/session'
-import { countedKinds, countPhotos } from '../src/features/trackers/photo_counts'
+import { countedProperties, countPhotos } from '../src/features/trackers/photo_counts'
 import { type FilterModel, initialFilter } from '../src/models/gallery/filter_model'
 import { toFilterRequest } from '../src/models/gallery/filter_request_model'
 import { PeriodPages } from '../src/utils/period_pages'
@@ -41,7 +41,7 @@ it.each(Object.keys(filters))('counts as many photos as the gallery: %s', async 
       const groups = await client.send(getTrackerGroups({ ...request, granularity }))
       const counts = countPhotos(groups, { type, start: range.start, unit: 'metric' })
       expect(counts.total).toBe(await client.send(getMediaCount(request)))
-      const sums = countedKinds.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
+      const sums = countedProperties.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
       expect(new Set(sums)).toEqual(new Set([counts.total]))
     }
   }

@@ -6,7 +6,7 @@ import { getBasicCameraPlans } from '../src/cloud/operations/plan_offers'
 import { getCameraPlans } from '../src/cloud/operations/plans'
 import { validatePromoCode } from '../src/cloud/operations/promo_codes'
 import { login } from '../src/cloud/operations/session'
-import { plansFor } from '../src/domain/plans/plan_choice'
+import { offeredPlans } from '../src/domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
 import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
 import { checkoutOf } from '../src/features/plans/receipt/checkout'
@@ -50,11 +50,11 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
   const catalogue = await send(getBasicCameraPlans())
   const differences: string[] = []
   for (const { physicalDeviceIdentifier: id, deviceType } of devices) {
-    const present = all.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
+    const currentPlan = all.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
     const camera = { id, modelName: deviceType?.category } as AppCameraModel
-    for (const plan of plansFor({ catalogue, category: camera.modelName ?? '', present, all })) {
-      for (const { featureExtensionAction, code } of waysToBuy(plan, hasLiveViewFeature(present))) {
-        const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', present } as const
+    for (const plan of offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })) {
+      for (const { featureExtensionAction, code } of waysToBuy(plan, hasLiveViewFeature(currentPlan))) {
+        const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', currentPlan } as const
         const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOf[plan.duration] }
         const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }

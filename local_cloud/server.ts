@@ -30,11 +30,11 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   if (method === 'OPTIONS') return void response.writeHead(204, cors).end()
 
   const isControl = url.pathname.startsWith('/control/')
-  const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
+  const fault = isControl ? undefined : cloud.faults.recordRequest(method, url.pathname)
   if (fault?.delayMs) await pause(fault.delayMs)
   const isClosed = request.socket.destroyed
   if (isClosed || fault?.line === 'hang') return
-  if (fault?.line === 'wait') await cloud.faults.untilMended()
+  if (fault?.line === 'wait') await cloud.faults.untilCleared()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
   if (fault?.line === 'page') {

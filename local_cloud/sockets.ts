@@ -28,7 +28,7 @@ export async function serveSockets(server: Server, cloud: Cloud): Promise<void> 
 
   const accept = (request: IncomingMessage) => {
     const url = new URL(request.url ?? '/', 'http://cloud')
-    const fault = cloud.faults.meet('SOCKET', url.pathname)
+    const fault = cloud.faults.recordRequest('SOCKET', url.pathname)
     if (fault) throw new Refusal(fault.status ?? 503, 'FaultOnPurpose')
     const call = { cloud, path: url.pathname, query: url.searchParams, headers: request.headers }
     for (const { pattern, answer } of handlers) {
@@ -50,8 +50,8 @@ export async function serveSockets(server: Server, cloud: Cloud): Promise<void> 
     }
     socketServer.handleUpgrade(request, connection, head, socket => {
       const close = () => socket.terminate()
-      cloud.openThings.add(close)
-      socket.on('close', () => cloud.openThings.delete(close))
+      cloud.closeFunctions.add(close)
+      socket.on('close', () => cloud.closeFunctions.delete(close))
       onOpen(socket)
     })
   })

@@ -9,7 +9,7 @@ import { getCamerasPlan } from '../src/cloud/operations/plans'
 import { getRainStation } from '../src/cloud/operations/rain_station'
 import * as account from '../src/cloud/operations/session'
 import * as sharing from '../src/cloud/operations/sharing'
-import { type Fault, faults } from '../src/kernel/faults'
+import { type InternalError, internalErrors } from '../src/kernel/internal_errors'
 import { initialFilter } from '../src/models/gallery/filter_model'
 import { type RequestedPage, toFilterRequest } from '../src/models/gallery/filter_request_model'
 import { accounts, password } from './accounts'
@@ -38,8 +38,8 @@ beforeEach(async () => {
 })
 
 it('returns only data that the app can read', async () => {
-  const unreadable: Fault[] = []
-  const listening = faults.subscribe(fault => unreadable.push(fault))
+  const unreadable: InternalError[] = []
+  const listening = internalErrors.subscribe(fault => unreadable.push(fault))
   for (const who of [accounts.ranch, accounts.cabin, accounts.europe]) {
     await signIn(who)
     const all = await client.send(devices.getCameras())

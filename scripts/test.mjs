@@ -47,7 +47,7 @@ await Promise.all([
   check('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitResults}`]),
 ])
 if (!failed.some(name => name.startsWith('build'))) {
-  await check('browser support', 'tsx', ['scripts/check_abilities.ts', builds.APP_BUILD])
+  await check('browser support', 'tsx', ['scripts/check_browser_support.ts', builds.APP_BUILD])
   await check('end-to-end tests', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/end_to_end`], {
     env: { ...builds, PLAYWRIGHT_JSON_OUTPUT_FILE: endToEndResults },
     isShown: true,

@@ -10,9 +10,9 @@ import { createRootScope } from './app/root_module'
 import { followSession } from './app/session_end'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
+import { ignoreAccidentalDoubleTaps } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
-import { ignoreStrayTaps } from './kernel/stray_taps'
 import { stayAboveKeyboard } from './platform/keyboard'
 import { applyColors } from './theme/colors'
 
@@ -27,7 +27,7 @@ root.get(LinkOpener).start()
 root.get(BackButton).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)
-ignoreStrayTaps(window, () => [pages.value, overlays.value, progress.value])
+ignoreAccidentalDoubleTaps(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 // Not awaited: the chunks of pages import shared code from this file and would wait for it.

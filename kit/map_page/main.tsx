@@ -1,6 +1,6 @@
 import '../../src/theme/base.css'
 import { createRoot } from 'react-dom/client'
-import { faults } from '../../src/kernel/faults'
+import { internalErrors } from '../../src/kernel/internal_errors'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
 import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
@@ -13,13 +13,13 @@ import type { ConfigModel } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
 import { applyColors } from '../../src/theme/colors'
-import { configuration, fill } from '../map_things'
-import { fillToTheBrim } from './full_map'
+import { configuration, fill } from '../sample_map'
+import { fillToTheBrim } from './many_map_objects'
 
 /** A page that only contains a map, for end-to-end tests and benchmarks. They access it through `window.page`. */
 const root = createRoot(document.getElementById('app') ?? document.body)
 const reportedErrors: string[] = []
-faults.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
+internalErrors.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
 applyColors(document.documentElement)
 
 const page = {

@@ -1,16 +1,16 @@
 import { type ReactNode, useState } from 'react'
 import { WrapCounterWidget } from '../../src/features/gallery_filter/wrap_counter_widget'
 import { HexagonSectionWidget } from '../../src/features/live_view/hexagon_section_widget'
-import { BottomCompassWidget } from '../../src/features/map/drawn/bottom_compass_widget'
-import { CompassWidget } from '../../src/features/map/drawn/compass_widget'
-import { RulerWidget } from '../../src/features/map/drawn/ruler_widget'
+import { BottomCompassWidget } from '../../src/features/map/instruments/bottom_compass_widget'
+import { CompassWidget } from '../../src/features/map/instruments/compass_widget'
+import { RulerWidget } from '../../src/features/map/instruments/ruler_widget'
 import { CameraSeriesIconWidget } from '../../src/features/onboarding/camera_series_icon_widget'
 import { ChamomileWidget } from '../../src/widgets/drawn/chamomile_widget'
-import { cornerTriangle, roundedPolygon } from '../../src/widgets/drawn/geometry'
+import { cornerTriangle, roundedPolygonPath } from '../../src/widgets/drawn/geometry'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/drawn/horizontal_dots_indicator_widget'
 import { PageController } from '../../src/widgets/drawn/page_controller'
-import { Pages } from '../../src/widgets/drawn/pages'
-import { TrailCamera } from '../../src/widgets/icons/drawn_device_icons'
+import { Pager } from '../../src/widgets/drawn/pager'
+import { TrailCamera } from '../../src/widgets/icons/device_icons'
 import { CalendarDateSelectorWidget } from '../../src/widgets/pickers/calendar_date_selector_widget'
 import { State } from '../state'
 
@@ -53,7 +53,7 @@ export default function Drawn() {
           <div style={{ width: 36, height: 36, background: 'var(--success)', clipPath: cornerTriangle }} />
           <svg width={36} height={20} fill="var(--panel)" aria-hidden="true">
             <path
-              d={roundedPolygon([
+              d={roundedPolygonPath([
                 { x: 0, y: 20 },
                 { x: 18, y: 0 },
                 { x: 36, y: 20 },
@@ -147,9 +147,9 @@ function Periods() {
         maxPage={400}
         onDateTap={() => controller.turnTo(0)}
       />
-      <Pages controller={controller} count={401} next="left">
+      <Pager controller={controller} count={401} next="left">
         {page => <div style={{ height: 120, background: `hsl(${page * 40} 20% 30%)`, padding: 16 }}>{page}</div>}
-      </Pages>
+      </Pager>
     </State>
   )
 }

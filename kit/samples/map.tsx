@@ -15,7 +15,7 @@ import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overl
 import type { MapStyleType } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
-import { configuration, fill } from '../map_things'
+import { configuration, fill } from '../sample_map'
 import styles from './map.module.css'
 
 export const title = 'Map'

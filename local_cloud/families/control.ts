@@ -10,13 +10,13 @@ export default {
     return ok()
   },
   'GET /control/accounts': () => ok({ password, accounts: Object.values(accounts) }),
-  'GET /control/requests': ({ cloud }) => ok(cloud.faults.asked),
+  'GET /control/requests': ({ cloud }) => ok(cloud.faults.requests),
   'POST /control/faults': ({ cloud, body }) => {
     cloud.faults.add(body as Fault)
     return ok()
   },
   'DELETE /control/faults': ({ cloud }) => {
-    cloud.faults.mend()
+    cloud.faults.clear()
     return ok()
   },
   /** Sets the lifetime of new tokens and links in milliseconds, as in {"access": 5000, "media": 5000, "link": 5000}. */

@@ -1,6 +1,6 @@
 import { type Family, forUsers, ok, ownState, type UserCall } from '../family'
 import type { Device } from '../world/device'
-import { type DeviceSettings, leaveSettings, newSettings, settingsToJson } from '../world/device_settings'
+import { type DeviceSettings, newSettings, settingsToJson, storeSettings } from '../world/device_settings'
 import { deviceOf, devicesNamed } from './devices'
 
 const stateOf = ownState(() => ({
@@ -23,7 +23,7 @@ interface NewSettings {
 
 function queueSettings(call: UserCall, device: Device, sent: NewSettings): void {
   const isAccepted = () => !stateOf(call).rejecting.has(device.name)
-  leaveSettings(call.cloud, device, settingsOf(call, device), sent, isAccepted)
+  storeSettings(call.cloud, device, settingsOf(call, device), sent, isAccepted)
 }
 
 const control: Family = {

@@ -10,7 +10,7 @@ import {
   shareWith,
   stateToJson,
 } from '../world/device'
-import { feedersAtWork } from '../world/feeder'
+import { updateFeeders } from '../world/feeder'
 import { takesPictures } from '../world/models'
 import { stationToJson } from '../world/weather_station'
 
@@ -71,7 +71,7 @@ export default forUsers({
   },
   'GET /api/v1/device-management/devices/active-status-changed-events': call =>
     ok([
-      ...feedersAtWork(devicesNamed(call), call.cloud.world.feederPrograms)
+      ...updateFeeders(devicesNamed(call), call.cloud.world.feederPrograms)
         .map(device => ({ physicalDeviceIdentifier: device.key, events: eventsOf(device) }))
         .filter(active => active.events.length > 0),
       ...devicesOffered(call).map(({ key }) => ({ physicalDeviceIdentifier: key, events: ['DeviceShared'] })),

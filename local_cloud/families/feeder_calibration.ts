@@ -1,5 +1,5 @@
 import { forUsers, ok, type UserCall } from '../family'
-import { feederOf, mustListen } from './feeders'
+import { feederOf, requireReachable } from './feeders'
 
 /** A measurement of the hopper: the calibration states during and after it, and the feed level that it results in. */
 interface Measurement {
@@ -11,7 +11,7 @@ interface Measurement {
 
 function measure(call: UserCall, { during, type, after, feedLevel }: Measurement): void {
   const device = feederOf(call)
-  mustListen(device)
+  requireReachable(device)
   const { feeder, traits } = device
   const { calibration } = feeder
   const set = (state: string) => Object.assign(calibration, { state, type, updatedAt: Date.now() })

@@ -1,6 +1,6 @@
 import { type Family, forUsers, ok, Refusal, type UserCall } from '../family'
 import { batteryBar, type Device, healthOf } from '../world/device'
-import { daysLeftOf, feedersAtWork, letDaysPass, throwFeed, usageOf } from '../world/feeder'
+import { daysLeftOf, letDaysPass, throwFeed, updateFeeders, usageOf } from '../world/feeder'
 import { deviceOf, devicesNamed } from './devices'
 
 /** Returns the feeders that the query names, or all feeders of the user. */
@@ -8,20 +8,20 @@ export function feedersNamed(call: UserCall): readonly Device[] {
   const ids = call.query.getAll('deviceId[]')
   const feeders = devicesNamed(call).filter(({ model }) => model.code === '527')
   const requested = ids.length === 0 ? feeders : feeders.filter(({ id }) => ids.includes(String(id)))
-  return feedersAtWork(requested, call.cloud.world.feederPrograms)
+  return updateFeeders(requested, call.cloud.world.feederPrograms)
 }
 
 export function feederOf(call: UserCall): Device {
   const device = deviceOf(call)
   if (device.model.code !== '527') throw new Refusal(404, 'DeviceDoesNotExist')
-  feedersAtWork([device], call.cloud.world.feederPrograms)
+  updateFeeders([device], call.cloud.world.feederPrograms)
   return device
 }
 
 const onDemandStates: Readonly<Record<string, string>> = { Off: 'Disabled', OnDemandPending: 'Pending' }
 
 /** Throws a `Refusal` if the feeder can't receive requests now. */
-export function mustListen({ feeder, onDemandState }: Device): void {
+export function requireReachable({ feeder, onDemandState }: Device): void {
   if (feeder.state === 'Disconnected' || onDemandStates[onDemandState]) throw new Refusal(400, 'ODStateNotSupported')
 }
 
@@ -93,7 +93,7 @@ export default {
     'POST /api/v1/feeder/feed': call => {
       const device = feedersNamed(call).find(({ id }) => String(id) === call.query.get('deviceId'))
       if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
-      mustListen(device)
+      requireReachable(device)
       const { feeder } = device
       const [seconds, speed] = [Number(call.query.get('duration')), call.query.get('speed') ?? '']
       feeder.state = 'FeedRequested'

@@ -16,7 +16,7 @@ export function linksFor({ cloud, headers }: UserCall, areShort: boolean): Link 
 }
 
 /** Returns the media that the user can see and that match the filter in the request body. */
-export function found(call: UserCall, request = (call.body ?? {}) as FilterRequest): Media[] {
+export function findMedia(call: UserCall, request = (call.body ?? {}) as FilterRequest): Media[] {
   const { cloud, user } = call
   return filterMedia(cloud.world.media, devicesOf(user, cloud.world.devices), user, request)
 }
@@ -35,7 +35,7 @@ export function mediaOf(call: UserCall, guid = call.values.guid): Media {
  */
 function chunk(call: UserCall, version: 6 | 7 | 8) {
   const request = (call.body ?? {}) as FilterRequest
-  const all = found(call, request)
+  const all = findMedia(call, request)
   const cursor = version > 6 && (isByUpload(request) ? request.uploadedDateTime : request.createdDateTime)
   const timeOf = isByUpload(request) ? uploadedAt : ({ takenAt }: Media) => takenAt
   const remaining = cursor ? all.filter(item => timeOf(item) < Date.parse(cursor)) : all.slice(request.skipCount ?? 0)
@@ -47,14 +47,14 @@ function chunk(call: UserCall, version: 6 | 7 | 8) {
 function latest(call: UserCall, areShort: boolean) {
   const link = linksFor(call, areShort)
   const newest = new Map<Media['device'], Media>()
-  for (const item of found(call, {})) if (!newest.has(item.device)) newest.set(item.device, item)
+  for (const item of findMedia(call, {})) if (!newest.has(item.device)) newest.set(item.device, item)
   return ok([...newest.values()].map(item => mediaToJson(item, call.user, link)))
 }
 
 function latestPanorama(call: UserCall, areShort: boolean) {
   const device = deviceOf(call)
   const type = call.query.get('searchType') === 'Type180' ? 'Panoramic180' : 'Panoramic360'
-  const item = found(call, { physicalDeviceIdentifier: [device.key] }).find(media => media.type === type)
+  const item = findMedia(call, { physicalDeviceIdentifier: [device.key] }).find(media => media.type === type)
   const json = item && mediaToJson(item, call.user, linksFor(call, areShort))
   return ok({
     deviceId: device.id,
@@ -84,7 +84,7 @@ export default forUsers({
   [`POST /api/v6/${files}/images-list`]: call => chunk(call, 6),
   [`POST /api/v7/${files}/images-list`]: call => chunk(call, 7),
   [`POST /api/v8/${files}/images-list`]: call => chunk(call, 8),
-  [`POST /api/v3/${files}/images/count`]: call => ok(found(call).length),
+  [`POST /api/v3/${files}/images/count`]: call => ok(findMedia(call).length),
   [`GET /api/v3/${files}/images/latest`]: call => latest(call, false),
   [`GET /api/v4/${files}/images/latest`]: call => latest(call, true),
   [`GET /api/v3/${files}/images/latest/:device/panoramic`]: call => latestPanorama(call, false),

@@ -1,10 +1,10 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { takeFromPlan } from '../money/beyond_plan'
+import { takeFromPlan } from '../money/on_demand_charges'
 import { isOwnedBy } from '../world/device'
 import type { Media } from '../world/media'
 import type { FilterRequest } from '../world/media_filter'
 import { mediaToJson } from '../world/media_json'
-import { found, linksFor, mediaOf } from './gallery'
+import { findMedia, linksFor, mediaOf } from './gallery'
 
 const files = 'file-manager'
 
@@ -47,7 +47,7 @@ const guidsOf = (body: unknown) =>
 
 /** Moves items to the trash. If any of them doesn't exist, moves none and returns an error for each missing one. */
 function moveToTrash(call: UserCall) {
-  const byGuid = new Map(found(call, {}).map(item => [item.guid, item]))
+  const byGuid = new Map(findMedia(call, {}).map(item => [item.guid, item]))
   const guids = guidsOf(call.body)
   const missing = guids.filter(guid => !byGuid.has(guid))
   if (missing.length > 0) {
@@ -66,7 +66,7 @@ const mayDelete = ({ user }: UserCall, { device }: Media): boolean =>
   device.shares.some(({ email, accessRights }) => email === user.email && accessRights === 'FullRights')
 
 function inTrash(call: UserCall, matches: (guid: string) => boolean): Media[] {
-  const items = found(call, { isTrashed: true }).filter(({ guid }) => matches(guid))
+  const items = findMedia(call, { isTrashed: true }).filter(({ guid }) => matches(guid))
   if (items.length === 0) throw new Refusal(404, 'ImageNotFound')
   return items
 }
@@ -98,7 +98,7 @@ const pendingLimit = 10
 async function requestHq(call: UserCall) {
   const item = mediaOf(call)
   const isVideo = item.scene.kind === 'video'
-  const pending = found(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
+  const pending = findMedia(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
     ({ hqStatus }) => hqStatus === 'Pending',
   )
   if (!(await takeFromPlan(call, item.device, isVideo)))
@@ -128,13 +128,13 @@ export default forUsers({
   [`PUT /api/v2/${files}/tags`]: call => addTags(call, (call.body as { imageGuids: string[] }).imageGuids),
   [`PUT /api/v3/${files}/tags`]: call => addTags(call, guidsOf((call.body as { imageIds: unknown }).imageIds)),
   [`GET /api/v2/${files}/tags`]: call => {
-    const names = new Set(found(call, {}).flatMap(({ tags }) => tags))
+    const names = new Set(findMedia(call, {}).flatMap(({ tags }) => tags))
     return ok([...names].map((name, index) => ({ imageGuid: null, tagId: index + 1, name })))
   },
   [`DELETE /api/v1/${files}/images`]: moveToTrash,
   [`DELETE /api/v3/${files}/user-images`]: call => {
     const { skipCount } = call.body as FilterRequest
-    const items = found(call).slice(skipCount ?? 0)
+    const items = findMedia(call).slice(skipCount ?? 0)
     for (const item of items) if (mayDelete(call, item)) item.isTrashed = true
     return ok()
   },

@@ -1,7 +1,7 @@
 import { forUsers, ok, type UserCall } from '../family'
 import type { Media } from '../world/media'
 import { countsOf } from '../world/photo_counts'
-import { found } from './gallery'
+import { findMedia } from './gallery'
 
 function countMedia({ query, body }: UserCall, media: readonly Media[]) {
   const { granularity } = (body ?? {}) as { readonly granularity?: unknown }
@@ -13,10 +13,10 @@ function countMedia({ query, body }: UserCall, media: readonly Media[]) {
 
 /** Counts of the matching photos and videos, for the photo tracker and, by device, for the heat map. */
 export default forUsers({
-  'POST /api/v1/ir-cache/photo-tracker/tracker-groups': call => ok(countMedia(call, found(call))),
+  'POST /api/v1/ir-cache/photo-tracker/tracker-groups': call => ok(countMedia(call, findMedia(call))),
 
   'POST /api/v1/ir-cache/photo-tracker/tracker-groups-perdevice': call => {
-    const media = found(call)
+    const media = findMedia(call)
     const deviceKeys = new Set(media.map(({ device }) => device.key))
     return ok(
       [...deviceKeys].flatMap(physicalDeviceIdentifier => {

@@ -8,7 +8,7 @@ import { deviceOf } from './devices'
 const path = '/api/v1/iot/liveview/:device'
 
 const viewerEndpoints = forUsers({
-  [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).giveCredentials(deviceOf(call))),
+  [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).issueCredentials(deviceOf(call))),
   [`POST ${path}/start`]: call => {
     const device = deviceOf(call)
     const unavailableStates = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
@@ -46,7 +46,7 @@ const viewerEndpoints = forUsers({
     const zone = Number(call.values.zone?.replace('Zone', ''))
     if (!(zone >= 1 && zone <= 6)) throw new Refusal(400, 'ZoneIsUnknown')
     liveViewsOf(call).told.push({ what: 'rotate', body: call.values.zone })
-    liveViewsOf(call).turn(deviceOf(call), zone)
+    liveViewsOf(call).rotate(deviceOf(call), zone)
     return ok({ Status: `StreamZ${zone}` })
   },
 })

@@ -1,5 +1,5 @@
 import { forUsers, ok, Refusal } from '../family'
-import { takeFromPlan } from '../money/beyond_plan'
+import { takeFromPlan } from '../money/on_demand_charges'
 import type { Device } from '../world/device'
 import { newMedia, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'

@@ -2,7 +2,7 @@ import { type Family, forUsers, ok, Refusal } from '../family'
 import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
 import { cardForm } from '../money/card_form'
 import { charge } from '../money/quotes'
-import { addCard, type Card, tillOf, walletOf } from '../money/wallets'
+import { addCard, type Card, paymentsOf, walletOf } from '../money/wallets'
 import { devicesNamed } from './devices'
 
 const cardToJson = ({ isRefusing: _, ...card }: Card) => card
@@ -66,12 +66,12 @@ export default {
       () => ({ status: 200, headers: html, body: Buffer.from(cardForm) }) as ReturnType<typeof ok>,
     ]),
   ),
-  'GET /control/charges': call => ok(tillOf(call).charges),
+  'GET /control/charges': call => ok(paymentsOf(call).charges),
   'GET /control/devices/:device/plan': ({ cloud, values }) =>
     ok(cloud.world.devices.find(({ name }) => name === values.device)?.plan ?? null),
   /** Makes a device come with a promo code for free live view minutes. */
   'POST /control/devices/:device/gift': call => {
-    tillOf(call).gifts.add(call.values.device ?? '')
+    paymentsOf(call).gifts.add(call.values.device ?? '')
     return ok()
   },
   /** Uses up all photos of a device's plan. */
@@ -83,12 +83,12 @@ export default {
   },
   /** Sets the amount that is added to all prices. */
   'PUT /control/mark-up': call => {
-    tillOf(call).markUp = Number(call.body)
+    paymentsOf(call).markUp = Number(call.body)
     return ok()
   },
   /** Sets how many milliseconds the bank takes for a charge. */
   'PUT /control/bank-pace': call => {
-    tillOf(call).bankMs = Number(call.body)
+    paymentsOf(call).bankMs = Number(call.body)
     return ok()
   },
   /** Sets the cards or the unpaid amount of a user, as in {"email": "walt@example.com", "arrears": 8}. */

@@ -1,9 +1,9 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { checkCode, freeLiveView, laterDetails } from '../money/promo_codes'
-import { carryOut, charge, giveLiveView, quote, type Wish } from '../money/quotes'
+import { applyPlanChange, charge, giveLiveView, type PlanChange, quote } from '../money/quotes'
 import { marketFor } from '../money/wallets'
-import { liveViewSeconds, offerOf, vatOf } from '../world/catalogue'
+import { liveViewSeconds, offerOf, vatOf } from '../world/plan_catalog'
 import { monthsLater, type Plan } from '../world/plans'
 import { deviceOf, devicesNamed } from './devices'
 import { bundleQuote, packagePrice } from './prices'
@@ -25,7 +25,7 @@ interface PlanRequest {
  * Returns the live view feature that a request buys: the first live view of a device, or a renewal if the device has some
  * but fewer seconds than requested.
  */
-function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): Wish['feature'] {
+function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): PlanChange['feature'] {
   if (requestedSeconds === undefined) return undefined
   if (!plan?.liveSeconds) return 'LiveView'
   return requestedSeconds > plan.liveSeconds ? 'LiveViewRenewal' : undefined
@@ -53,7 +53,7 @@ export default forUsers({
     const body = call.body as PlanRequest
     const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
     if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
-    const planChange: Wish = {
+    const planChange: PlanChange = {
       device,
       basicId: body.basicSubscriptionId,
       duration: body.duration ?? 1,
@@ -64,7 +64,7 @@ export default forUsers({
     const description =
       price.kind === 'stays' && planChange.feature ? planChange.feature : offerOf(planChange.basicId).displayName
     await charge(call, body.paymentCardId, price.dueWithVat, description, { device: device.key })
-    carryOut(call, planChange, price, body.paymentCardId)
+    applyPlanChange(call, planChange, price, body.paymentCardId)
     return ok({
       currentSubscription: {
         physicalDeviceIdentifier: device.key,
@@ -95,7 +95,7 @@ export default forUsers({
     for (const device of addedDevices) {
       const planChange = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)
-      carryOut(call, planChange, { ...quote(call, planChange), kind: 'changes', nextAt }, body.paymentCardId)
+      applyPlanChange(call, planChange, { ...quote(call, planChange), kind: 'changes', nextAt }, body.paymentCardId)
     }
     return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: regular } })
   },

@@ -1,8 +1,8 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { placeOn } from '../money/quotes'
+import { positionOnPlan } from '../money/quotes'
 import { marketFor, walletOf } from '../money/wallets'
-import { basicPlanToJson, catalogueFor, offers } from '../world/catalogue'
 import { type Device, isOwnedBy } from '../world/device'
+import { basicPlanToJson, catalogueFor, offers } from '../world/plan_catalog'
 import { planToJson } from '../world/plans'
 import { deviceOf, devicesNamed } from './devices'
 
@@ -34,10 +34,10 @@ export default forUsers({
     return ok(toJson(call, device))
   },
   [`GET ${subscriptions}/basic/camera-subscriptions`]: call =>
-    ok(catalogueFor(marketFor(call, call.user), id => placeOn(call, id), countInBundle(call))),
+    ok(catalogueFor(marketFor(call, call.user), id => positionOnPlan(call, id), countInBundle(call))),
   [`GET ${subscriptions}/basic/camera-subscriptions/:plan`]: call => {
     const offer = offers.find(({ id }) => String(id) === call.values.plan)
     if (!offer) throw new Refusal(404, 'SubscriptionNotFound')
-    return ok(basicPlanToJson(offer, marketFor(call, call.user), placeOn(call, offer.id), countInBundle(call)))
+    return ok(basicPlanToJson(offer, marketFor(call, call.user), positionOnPlan(call, offer.id), countInBundle(call)))
   },
 })

@@ -1,8 +1,8 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { benefitOf, checkCode, codeToJson, freeLiveView } from '../money/promo_codes'
-import { type Quote, quote, type Wish, withVat, yearOrMonth } from '../money/quotes'
-import { marketFor, tillOf } from '../money/wallets'
-import { cents, type FeatureName, features, offerOf, vatOf } from '../world/catalogue'
+import { type PlanChange, type Quote, quote, withVat, yearOrMonth } from '../money/quotes'
+import { marketFor, paymentsOf } from '../money/wallets'
+import { cents, type FeatureName, features, offerOf, vatOf } from '../world/plan_catalog'
 import { monthsLater } from '../world/plans'
 import { devicesNamed } from './devices'
 
@@ -26,7 +26,7 @@ const requireDevice = (call: UserCall, key: string) => {
   return device
 }
 
-function summary(call: UserCall, planChange: Wish, price: Quote) {
+function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const market = marketFor(call, call.user)
   const gross = (amount: number) => withVat(amount, market)
   const vat = (amount: number, grossAmount = gross(amount)) => {
@@ -133,7 +133,7 @@ export default forUsers({
       })
     }
     const feature = parameter('CameraFeatures[0].FeatureName')
-    const planChange: Wish = {
+    const planChange: PlanChange = {
       device,
       basicId: Number(parameter('TargetBasicSubscriptionId')),
       duration: Number(parameter('Duration') || 1),
@@ -175,7 +175,7 @@ export default forUsers({
   'POST /api/v4/subscription-management/bundle/validate-promo-code': checkPromoCode,
   'PUT /api/v1/subscription-management/camera-subscriptions/events-participation': call => {
     const { physicalDeviceIdentifier: key } = call.body as { physicalDeviceIdentifier: string }
-    const hasGift = tillOf(call).gifts.has(requireDevice(call, key).name)
+    const hasGift = paymentsOf(call).gifts.has(requireDevice(call, key).name)
     return ok(hasGift ? [{ id: 1, promoCodes: [codeToJson(freeLiveView, 0)] }] : [])
   },
 })

@@ -1,5 +1,12 @@
 import { type Call, type Family, ok, Refusal } from '../family'
-import { type Letter, messageToJson, type Notification, notify, pushState, sendLetter } from '../push/inboxes'
+import {
+  type InboxMessage,
+  messageToJson,
+  type Notification,
+  notify,
+  pushState,
+  sendInboxMessage,
+} from '../push/inboxes'
 import type { Sockets } from '../sockets'
 
 /** Returns the inbox of the channel's user, empty if the channel has none. The channel's name is the only credential. */
@@ -36,8 +43,8 @@ export default {
   },
   /** Sends a message to a user's inbox: `{ "email", "title", "html" }`, and optionally "preview", "type" and "userId". */
   'POST /control/messages': call => {
-    const { email, ...content } = call.body as Letter & { email: string }
-    sendLetter(call, email, content)
+    const { email, ...content } = call.body as InboxMessage & { email: string }
+    sendInboxMessage(call, email, content)
     return ok()
   },
   /** Sends a notification to a user's phones: `{ "email", "title", "body", "link" }`. */

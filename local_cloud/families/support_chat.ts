@@ -2,15 +2,15 @@ import * as z from 'zod/mini'
 import { bearerOf, type Call, type Family, ok, ownState, Refusal } from '../family'
 import type { SocketCall, Sockets } from '../sockets'
 import { commonQuestions, greeting, offer } from '../support/answers'
+import { ChatConnection, type LineFault } from '../support/chat_connection'
 import { Conversation, quickReply } from '../support/conversation'
-import { type LineFault, Listener } from '../support/listener'
 
 const chatKey = 'local-support-chat-key'
 
 const support = ownState(cloud => {
   const conversations = new Map<string, Conversation>()
   return {
-    chats: new Set<Listener>(),
+    chats: new Set<ChatConnection>(),
     ratings: [] as unknown[],
     conversations,
     of: (sessionId: string): Conversation => {
@@ -49,7 +49,7 @@ export default {
     const { session_id } = z.parse(HandoverRequest, call.body)
     const { chats, of } = support(call)
     const requester = [...chats].findLast(({ token }) => token === bearerOf(call))
-    return ok({ handover_id: of(session_id).callPerson(requester), outcome: 'agent_connecting' })
+    return ok({ handover_id: of(session_id).requestAgent(requester), outcome: 'agent_connecting' })
   }),
   'POST /support/api/v4/handover/:id/cancel': withKey(call => {
     for (const conversation of support(call).conversations.values()) conversation.cancel(call.values.id ?? '')
@@ -61,7 +61,7 @@ export default {
   }),
   /** Simulates a connection problem for all open chats, as in "silent". */
   'POST /control/support-chat/line/:fault': call => {
-    for (const chat of support(call).chats) chat.spoil(call.values.fault as LineFault)
+    for (const chat of support(call).chats) chat.simulateFault(call.values.fault as LineFault)
     return ok()
   },
   'GET /control/support-chat': call => {
@@ -77,17 +77,17 @@ export const sockets: Sockets = {
     const token = subprotocolValue(call, 'bearer') ?? bearerOf(call)
     return socket => {
       let greetingDone = Promise.resolve()
-      const chat = new Listener(token, socket, text => {
+      const chat = new ChatConnection(token, socket, text => {
         const { session_id, message } = z.parse(ChatMessage, JSON.parse(text))
         // The greeting is finished first, because only one message can be written at a time.
-        void greetingDone.then(() => of(session_id).hear(message, chat))
+        void greetingDone.then(() => of(session_id).receive(message, chat))
       })
       chats.add(chat)
       for (const conversation of conversations.values()) conversation.moveTo(chat)
       socket.on('close', () => chats.delete(chat))
-      chat.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
+      chat.send({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
-      chat.tell({ type: 'greeting', content: greeting })
+      chat.send({ type: 'greeting', content: greeting })
       greetingDone = new Conversation(call.cloud, '').write(offer, chat, commonQuestions.map(quickReply))
     }
   },

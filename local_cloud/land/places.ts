@@ -1,4 +1,4 @@
-import { cabin, europe, type Place, ranch } from '../world/estates'
+import { cabin, europe, type Place, ranch } from '../world/initial_devices'
 
 /** A place on the flat world map (Web Mercator), in meters from the upper left corner. */
 export interface Spot {

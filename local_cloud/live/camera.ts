@@ -15,7 +15,7 @@ export interface Scene {
 }
 
 /** A message from the camera's process. Candidates contain the camera's own address. */
-export type CameraWord =
+export type CameraMessage =
   | { readonly kind: 'answer'; readonly sdp: string }
   | { readonly kind: 'candidate'; readonly text: string; readonly sdpMid: string; readonly sdpMLineIndex: number }
   | { readonly kind: 'connected' }
@@ -25,7 +25,7 @@ const audioPacketMs = 20
 const maxDelayMs = 500
 
 const clip = (file: string) => readWebm(readFileSync(new URL(file, import.meta.url)))
-const sendToParent = (message: CameraWord) => process.send?.(message)
+const sendToParent = (message: CameraMessage) => process.send?.(message)
 
 process.once('disconnect', () => process.kill(process.pid, 'SIGKILL'))
 process.once('message', (scene: Scene) => answer(scene))

@@ -50,7 +50,7 @@ class LiveViews {
   #nextCamera: ReturnType<typeof startCamera> | undefined
 
   constructor(private readonly cloud: Cloud) {
-    cloud.openThings.add(() => this.#endAll())
+    cloud.closeFunctions.add(() => this.#endAll())
   }
 
   get account(): LiveViewAccount {
@@ -72,7 +72,7 @@ class LiveViews {
     }
   }
 
-  giveCredentials(device: Device) {
+  issueCredentials(device: Device) {
     this.#nextCamera ??= startCamera()
     const accessKey = `ASIA${randomBytes(8).toString('hex').toUpperCase()}`
     const [secretKey, sessionToken] = [randomBytes(30).toString('base64'), randomBytes(60).toString('base64')]
@@ -108,7 +108,7 @@ class LiveViews {
     this.cloud.later(() => this.#finish(device))
   }
 
-  turn(device: Device, target: number): void {
+  rotate(device: Device, target: number): void {
     if (this.switches.isStuck) return
     const zone = this.zones.get(device)?.zone ?? 1
     this.zones.set(device, { zone, target })
@@ -116,8 +116,8 @@ class LiveViews {
   }
 
   /** Handles a viewer's offer. The camera answers it once the app has requested the live view. */
-  async look(device: Device, viewer: string, offer: string, sendSignal: Tell): Promise<void> {
-    this.leave(viewer)
+  async connectViewer(device: Device, viewer: string, offer: string, sendSignal: Tell): Promise<void> {
+    this.disconnectViewer(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches
     if (answersAfterMs === null || !isReachable(device)) return
     const camera = this.#nextCamera ?? startCamera()
@@ -142,7 +142,7 @@ class LiveViews {
   }
 
   /** Disconnects a viewer. A camera without viewers ends its live view after a while, even without a request to stop. */
-  leave(viewer: string): void {
+  disconnectViewer(viewer: string): void {
     const ended = this.#viewings.get(viewer)
     if (!ended) return
     this.#viewings.delete(viewer)

@@ -34,12 +34,14 @@ export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
       const payload = JSON.parse(Buffer.from(messagePayload, 'base64').toString())
       // The viewer's ICE candidates aren't needed, because the viewer connects to the relay.
       if (action !== 'SDP_OFFER') return
-      views.look(device, viewer, payload.sdp, sendSignal).catch(error => console.error('local cloud: live view', error))
+      views
+        .connectViewer(device, viewer, payload.sdp, sendSignal)
+        .catch(error => console.error('local cloud: live view', error))
     })
     socket.on('close', () => {
       if (byViewer.get(viewer) !== socket) return
       byViewer.delete(viewer)
-      views.leave(viewer)
+      views.disconnectViewer(viewer)
     })
   }
 }

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
-import type { CameraWord, Scene } from './camera'
-import { Line } from './line'
+import type { CameraMessage, Scene } from './camera'
+import { Relay } from './relay'
 
 export interface ViewerCandidate {
   readonly candidate: string
@@ -25,7 +25,7 @@ export function startCamera(): ChildProcess {
 
 /** A viewer's connection to a camera, which plays a video of its site and the sounds of the woods in a loop. */
 export class Viewing {
-  readonly line = new Line()
+  readonly line = new Relay()
 
   constructor(
     private readonly camera: ChildProcess,
@@ -36,7 +36,7 @@ export class Viewing {
     const { site, hasPicture, onAnswer, onCandidate, onConnected } = this.options
     let isAnswered = false
     const earlyCandidates: ViewerCandidate[] = []
-    const handleMessage = async (message: CameraWord) => {
+    const handleMessage = async (message: CameraMessage) => {
       if (message.kind === 'connected') return onConnected()
       if (message.kind === 'answer') {
         onAnswer(message.sdp)
@@ -50,7 +50,7 @@ export class Viewing {
       if (isAnswered) onCandidate(viewerCandidate)
       else earlyCandidates.push(viewerCandidate)
     }
-    this.camera.on('message', message => void handleMessage(message as CameraWord))
+    this.camera.on('message', message => void handleMessage(message as CameraMessage))
     this.camera.send({ offer, site, hasPicture } satisfies Scene)
   }
 
@@ -63,7 +63,7 @@ export class Viewing {
     const parts = candidate.split(' ')
     const [, , protocol = '', , address = '', port = ''] = parts
     if (protocol.toLowerCase() !== 'udp' || address.includes(':')) return undefined
-    parts[5] = String(await this.line.openBefore({ address, port: Number(port) }))
+    parts[5] = String(await this.line.openPortFor({ address, port: Number(port) }))
     return parts.join(' ')
   }
 }

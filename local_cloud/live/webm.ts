@@ -1,5 +1,5 @@
 /** A video frame or an audio packet of a WebM file. */
-export interface Frame {
+interface Frame {
   readonly atMs: number
   readonly isKey: boolean
   readonly bytes: Buffer

@@ -1,9 +1,9 @@
 import type { UserCall } from '../family'
-import { cents, type Market, monthPrice, offerOf, vatOf } from '../world/catalogue'
 import { type Device, isOwnedBy } from '../world/device'
+import { cents, type Market, monthPrice, offerOf, vatOf } from '../world/plan_catalog'
 import { midnight, monthsLater, type Plan } from '../world/plans'
 import { withVat } from './quotes'
-import { type Charge, marketFor, tillOf, walletOf } from './wallets'
+import { type Charge, marketFor, paymentsOf, walletOf } from './wallets'
 
 interface BillLine {
   readonly billingType: 'Bill' | 'Refund' | 'Promotion' | 'Credit'
@@ -51,7 +51,7 @@ export function billingHistoryOf(call: UserCall) {
       })),
     }
   }
-  const charges = tillOf(call)
+  const charges = paymentsOf(call)
     .charges.filter(({ email, isRepayment }) => email === call.user.email && !isRepayment)
     .map(charge => toRecord(charge.at, [lineOf(charge, ownDevices, market)], charge.cardId))
   const today = midnight(Date.now())

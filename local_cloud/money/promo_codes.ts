@@ -1,5 +1,5 @@
 import { Refusal } from '../family'
-import { features } from '../world/catalogue'
+import { features } from '../world/plan_catalog'
 
 interface Benefit {
   readonly benefitType: string

@@ -1,5 +1,8 @@
 import { pause } from '../../src/utils/pause'
 import { Refusal, type UserCall } from '../family'
+import { dayMs } from '../world/clock'
+import type { Device } from '../world/device'
+import { devicesOf, isOwnedBy } from '../world/device'
 import {
   cents,
   type FeatureName,
@@ -11,16 +14,13 @@ import {
   renewalSeconds,
   transitionOf,
   vatOf,
-} from '../world/catalogue'
-import { dayMs } from '../world/clock'
-import type { Device } from '../world/device'
-import { devicesOf, isOwnedBy } from '../world/device'
+} from '../world/plan_catalog'
 import { midnight, monthsLater, type Plan } from '../world/plans'
 import { benefitOf, freeLiveView } from './promo_codes'
-import { type Charge, marketFor, tillOf, walletOf } from './wallets'
+import { type Charge, marketFor, paymentsOf, walletOf } from './wallets'
 
 /** A requested change of a device's plan. */
-export interface Wish {
+export interface PlanChange {
   readonly device: Device
   readonly basicId: number
   readonly duration: number
@@ -45,7 +45,7 @@ export interface Quote {
 const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
 
 /** Returns the position that a device has, or would have, among the user's devices on a plan, starting at 1. */
-export function placeOn(call: UserCall, basicId: number, device?: Device): number {
+export function positionOnPlan(call: UserCall, basicId: number, device?: Device): number {
   if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
   const others = devicesOf(call.user, call.cloud.world.devices).filter(
     each => each !== device && isOwnedBy(each, call.user) && each.plan?.basicId === basicId,
@@ -53,11 +53,11 @@ export function placeOn(call: UserCall, basicId: number, device?: Device): numbe
   return others.length + 1
 }
 
-export function quote(call: UserCall, { device, basicId, duration, feature, promoCodes = [] }: Wish): Quote {
+export function quote(call: UserCall, { device, basicId, duration, feature, promoCodes = [] }: PlanChange): Quote {
   const market = marketFor(call, call.user)
   const { plan } = device
   const offer = offerOf(basicId)
-  const regular = cents(monthPrice(offer, duration, placeOn(call, basicId, device), market) * duration)
+  const regular = cents(monthPrice(offer, duration, positionOnPlan(call, basicId, device), market) * duration)
   const featurePrice = feature ? features[feature].price + market.markUp : 0
   const today = midnight(Date.now())
   const isSame = plan?.basicId === basicId && plan.duration === duration && !isPaused(plan)
@@ -112,7 +112,7 @@ export async function charge(
   what: string,
   details: Pick<Charge, 'device' | 'isRepayment'> = {},
 ): Promise<void> {
-  const till = tillOf(call)
+  const till = paymentsOf(call)
   if (till.bankMs > 0) await pause(till.bankMs)
   const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
   if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
@@ -123,7 +123,7 @@ export async function charge(
 }
 
 /** Applies a plan change to the device, after it was paid. */
-export function carryOut(call: UserCall, planChange: Wish, { kind, nextAt }: Quote, cardId: string): void {
+export function applyPlanChange(call: UserCall, planChange: PlanChange, { kind, nextAt }: Quote, cardId: string): void {
   const { device, basicId, duration, feature, promoCodes = [] } = planChange
   const previous = device.plan
   if (kind === 'later' && previous) {
@@ -134,7 +134,7 @@ export function carryOut(call: UserCall, planChange: Wish, { kind, nextAt }: Quo
   }
   if (kind === 'changes') {
     const { photos } = offerOf(basicId)
-    const place = placeOn(call, basicId, device)
+    const place = positionOnPlan(call, basicId, device)
     device.traits.delete('no plan')
     device.plan = {
       id: previous?.id ?? 26_000 + device.id,

@@ -1,5 +1,5 @@
 import { type Call, ownState } from '../family'
-import { marketOf } from '../world/catalogue'
+import { marketOf } from '../world/plan_catalog'
 import type { User } from '../world/user'
 
 export interface Card {
@@ -57,7 +57,7 @@ const card = (cardId: string, type: string, lastFour: string, more: Partial<Card
   ...more,
 })
 
-export const tillOf = ownState((): PaymentData => {
+export const paymentsOf = ownState((): PaymentData => {
   const wallet = (...cards: Card[]): Wallet => ({ cards, arrears: 0, repaid: 0 })
   return {
     wallets: new Map([
@@ -75,13 +75,13 @@ export const tillOf = ownState((): PaymentData => {
 })
 
 export function walletOf(call: Pick<Call, 'cloud'>, { email }: User): Wallet {
-  const { wallets } = tillOf(call)
+  const { wallets } = paymentsOf(call)
   const wallet = wallets.get(email) ?? { cards: [], arrears: 0, repaid: 0 }
   wallets.set(email, wallet)
   return wallet
 }
 
-export const marketFor = (call: Pick<Call, 'cloud'>, { region }: User) => marketOf(region, tillOf(call).markUp)
+export const marketFor = (call: Pick<Call, 'cloud'>, { region }: User) => marketOf(region, paymentsOf(call).markUp)
 
 let lastCard = 0
 

@@ -17,7 +17,7 @@ export interface Limb {
   flat: number
 }
 
-export interface Eye {
+interface Eye {
   at: Point
   looks: Point
 }

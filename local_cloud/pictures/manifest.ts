@@ -53,13 +53,13 @@ interface Recording {
   bytes: number
 }
 
-export interface Photo extends Recording {
+interface Photo extends Recording {
   kind: 'photo'
   /** The colorized version of a night photo. */
   colorized?: string
 }
 
-export interface Video extends Recording {
+interface Video extends Recording {
   kind: 'video'
   poster: string
   /** Small still images after the poster. The app shows them as a series until the user requests the video. */

@@ -3,7 +3,7 @@ import type { WebSocket } from 'ws'
 import { type Call, ownState } from '../family'
 import { dayMs } from '../world/clock'
 
-export interface Letter {
+export interface InboxMessage {
   readonly title: string
   readonly preview?: string
   readonly type?: 'Account' | 'System' | 'Camera' | 'Marketing'
@@ -12,7 +12,7 @@ export interface Letter {
   readonly html: string
 }
 
-interface Message extends Letter {
+interface Message extends InboxMessage {
   readonly id: string
   readonly sentAtMs: number
   isRead: boolean
@@ -33,7 +33,7 @@ export const pushState = ownState(({ world }) => ({
   inboxes: new Map([...world.users.values()].map(({ email, id }) => [email, firstMessages(email, id, world)])),
 }))
 
-export function sendLetter(call: Pick<Call, 'cloud'>, email: string, content: Letter): void {
+export function sendInboxMessage(call: Pick<Call, 'cloud'>, email: string, content: InboxMessage): void {
   const message = { ...content, id: randomUUID(), sentAtMs: Date.now(), isRead: false }
   pushState(call).inboxes.get(email)?.unshift(message)
   sendToPhones(call, email, {})
@@ -61,7 +61,7 @@ export const messageToJson = ({ id, title, preview, type, userId, sentAtMs, isRe
 function firstMessages(email: string, userId: number, world: Call['cloud']['world']): Message[] {
   const device = world.devices.find(({ owner }) => owner.email === email)
   if (!device) return []
-  const messages: readonly Letter[] = [
+  const messages: readonly InboxMessage[] = [
     {
       type: 'Camera',
       title: `${device.name} needs a look`,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Cloud } from '../cloud'
 import { answerTo, longAnswer } from './answers'
-import type { Listener } from './listener'
+import type { ChatConnection } from './chat_connection'
 
 interface UiElement {
   readonly type: string
@@ -25,22 +25,22 @@ export class Conversation {
   readonly #events: object[] = []
   #state = 'ai_active'
   #handoverId: string | undefined
-  #chat: Listener | undefined
+  #chat: ChatConnection | undefined
   /** Resolves when the last answer is complete: answers are written one after the other. */
   #lastAnswer: Promise<void> = Promise.resolve()
 
   /** Special cases that can be tested: a message that starts with one of these words triggers them. */
-  readonly #specialCases: Readonly<Record<string, (to: Listener, rest: string) => void | Promise<void>>> = {
+  readonly #specialCases: Readonly<Record<string, (to: ChatConnection, rest: string) => void | Promise<void>>> = {
     silent: () => {},
-    drop: to => to.spoil('cut'),
+    drop: to => to.simulateFault('cut'),
     close: (to, code) => to.close(Number(code)),
     say: (to, text) => this.write(text, to),
-    agent: () => void this.callPerson(),
+    agent: () => void this.requestAgent(),
     long: to => this.write(longAnswer, to, undefined, chunkMs / 4),
     slow: to => this.write('word '.repeat(140).trim(), to, undefined, secondMs),
     error: to => {
       this.#startAnswer(to, 'I was about')
-      to.tell({ type: 'error', error: 'on purpose' })
+      to.send({ type: 'error', error: 'on purpose' })
     },
     twice: to => {
       this.#startAnswer(to, 'First')
@@ -67,7 +67,7 @@ export class Conversation {
   }
 
   /** Handles a message from the user. The answer goes to the chat that it came from. */
-  hear(text: string, chat: Listener): void {
+  receive(text: string, chat: ChatConnection): void {
     this.#chat = chat
     this.#addMessage('user', text)
     if (this.#state === 'agent_active') this.#answerAsAgent(text)
@@ -75,7 +75,7 @@ export class Conversation {
   }
 
   /** Continues the conversation on a new connection of the same phone. */
-  moveTo(chat: Listener): void {
+  moveTo(chat: ChatConnection): void {
     if (this.#chat?.token === chat.token) this.#chat = chat
   }
 
@@ -83,14 +83,14 @@ export class Conversation {
    * Requests an agent and returns the handover's id. Repeated requests return the same one. `from` is the user's open chat,
    * in case they haven't written anything yet.
    */
-  callPerson(from?: Listener): string {
+  requestAgent(from?: ChatConnection): string {
     if (this.#handoverId) return this.#handoverId
     this.#chat = from ?? this.#chat
     const id = randomUUID()
     this.#handoverId = id
     this.#state = 'agent_connecting'
     this.#addEvent('initiated')
-    this.#chat?.tell({ type: 'handover_initiated', handover_id: id })
+    this.#chat?.send({ type: 'handover_initiated', handover_id: id })
     this.cloud.later(() => this.#handoverId === id && this.#agentJoins(), 2)
     return id
   }
@@ -101,19 +101,19 @@ export class Conversation {
     this.#backToAssistant()
   }
 
-  async write(text: string, to: Listener, elements?: readonly UiElement[], pauseMs = chunkMs): Promise<void> {
+  async write(text: string, to: ChatConnection, elements?: readonly UiElement[], pauseMs = chunkMs): Promise<void> {
     const id = randomUUID()
     const at = new Date()
-    to.tell({ type: 'start', message_id: id })
+    to.send({ type: 'start', message_id: id })
     for (const part of text.match(/\s*\S+(\s+\S+){0,3}/g) ?? []) {
       await this.#pause(pauseMs)
-      to.tell({ type: 'chunk', content: part })
+      to.send({ type: 'chunk', content: part })
     }
-    to.tell({ type: 'end', ...(elements && { ui_elements: elements }) })
+    to.send({ type: 'end', ...(elements && { ui_elements: elements }) })
     this.#addMessage('ai', text, { message_id: id, timestamp: at.toISOString() })
   }
 
-  async #answer(text: string, to: Listener): Promise<void> {
+  async #answer(text: string, to: ChatConnection): Promise<void> {
     await this.#pause(chunkMs)
     const [word = '', ...rest] = text.split(' ')
     const special = this.#specialCases[word]
@@ -121,15 +121,15 @@ export class Conversation {
     else await this.write(answerTo(text), to)
   }
 
-  #startAnswer(to: Listener, content: string): void {
-    to.tell({ type: 'start', message_id: randomUUID() })
-    to.tell({ type: 'chunk', content })
+  #startAnswer(to: ChatConnection, content: string): void {
+    to.send({ type: 'start', message_id: randomUUID() })
+    to.send({ type: 'chunk', content })
   }
 
   #agentJoins(): void {
     this.#state = 'agent_active'
     this.#addEvent('agent_joined', agent)
-    this.#chat?.tell({ type: 'agent_joined', ...agent })
+    this.#chat?.send({ type: 'agent_joined', ...agent })
     this.#sendAsAgent('Hi, this is Dana. What can I do for you?')
   }
 
@@ -139,16 +139,16 @@ export class Conversation {
       return
     }
     this.#addEvent('completed')
-    this.#chat?.tell({ type: 'handover_complete' })
+    this.#chat?.send({ type: 'handover_complete' })
     this.#backToAssistant()
   }
 
   #sendAsAgent(content: string): void {
-    this.#chat?.tell({ type: 'agent_typing', ...agent })
+    this.#chat?.send({ type: 'agent_typing', ...agent })
     this.cloud.later(() => {
       const id = randomUUID()
       this.#addMessage('agent', content, { message_id: id, ...agent })
-      this.#chat?.tell({ type: 'agent_message', message_id: id, content, ...agent })
+      this.#chat?.send({ type: 'agent_message', message_id: id, content, ...agent })
     })
   }
 

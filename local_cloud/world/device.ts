@@ -1,8 +1,8 @@
 import type { Site } from '../pictures/manifest'
 import { between, type Random } from '../pictures/random'
 import { dayMs, hourMs, isoIn, minuteMs } from './clock'
-import type { Place, Row, Trait } from './estates'
-import { type FeederLife, newFeederLife } from './feeder'
+import { type FeederState, newFeederState } from './feeder'
+import type { Place, Row, Trait } from './initial_devices'
 import { type DeviceModel, modelOf } from './models'
 import type { Setup } from './new_devices'
 import { numberPlans, type Plan, planFor } from './plans'
@@ -45,7 +45,7 @@ export interface Device {
   newPhotos: number
   /** Active events that don't follow from the other fields. */
   readonly reports: Set<string>
-  feeder: FeederLife
+  feeder: FeederState
   setup?: Setup
   /** Set if the device replaces another one. */
   replacement?: {
@@ -107,7 +107,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
     onDemandState: traits.has('on demand off') ? 'Off' : isSilent ? 'CameraDisconnected' : 'OnDemandEnabled',
     newPhotos: traits.has('busy') ? 1 + Math.floor(random() * 6) : 0,
     reports: new Set(),
-    feeder: newFeederLife(traits, now, random),
+    feeder: newFeederState(traits, now, random),
   }
 }
 

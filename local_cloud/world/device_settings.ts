@@ -101,7 +101,7 @@ export const settingsToJson = ({ applied, appliedAt, status, waiting, waitingSin
 ]
 
 /** Stores changed settings. The device applies or rejects them at its next sync, which never comes without a signal. */
-export function leaveSettings(
+export function storeSettings(
   cloud: Cloud,
   device: Device,
   settings: DeviceSettings,

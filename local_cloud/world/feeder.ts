@@ -34,7 +34,7 @@ interface Feeding {
   readonly isFinished: boolean
 }
 
-export interface FeederLife {
+export interface FeederState {
   state: string
   lastFeedStatus: string
   /** Percent of the hopper's capacity. */
@@ -54,7 +54,7 @@ const poundsPerSecond: Readonly<Record<string, number>> = { Slow: 0.06, Medium: 
 const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const historyMs = 100 * dayMs
 
-export function newFeederLife(traits: Device['traits'], now: number, random: Random): FeederLife {
+export function newFeederState(traits: Device['traits'], now: number, random: Random): FeederState {
   return {
     state: traits.has('no signal') ? 'Disconnected' : 'Connected',
     lastFeedStatus: traits.has('motor jammed') ? 'Failed' : 'Success',
@@ -111,7 +111,7 @@ function runDueFeedings(device: Device, programs: readonly FeederProgram[], now 
 }
 
 /** Runs the due feedings of all feeders among these devices, and returns the devices. */
-export function feedersAtWork(devices: readonly Device[], programs: readonly FeederProgram[]): readonly Device[] {
+export function updateFeeders(devices: readonly Device[], programs: readonly FeederProgram[]): readonly Device[] {
   for (const device of devices) if (device.model.code === '527') runDueFeedings(device, programs)
   return devices
 }
@@ -134,7 +134,7 @@ export function throwFeed(
 }
 
 function addToHistory(
-  feeder: FeederLife,
+  feeder: FeederState,
   {
     program,
     ...feeding

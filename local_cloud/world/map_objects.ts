@@ -15,7 +15,7 @@ export interface MapObject {
   json: Json
 }
 
-export interface Photo {
+interface Photo {
   readonly name: string
   /** An uploaded file, or the path of a camera's photo. */
   readonly source: { readonly bytes: Buffer; readonly type: string } | { readonly path: string }

@@ -5,7 +5,7 @@ import type { Device } from './device'
 import { takesPictures } from './models'
 import { type Scene, scenesFor, seasonAt } from './scenes'
 
-export type MediaType = 'CameraPhoto' | 'CameraVideo' | 'AnimatedThumbnails' | 'Panoramic180' | 'Panoramic360'
+type MediaType = 'CameraPhoto' | 'CameraVideo' | 'AnimatedThumbnails' | 'Panoramic180' | 'Panoramic360'
 
 export interface Media {
   readonly guid: string
@@ -34,7 +34,7 @@ export function isPrintedTimeTrue({ scene, takenAt, device }: Media): boolean {
 
 export const uploadedAt = ({ takenAt, sendingMs }: Media): number => takenAt + sendingMs
 
-export interface Order {
+export interface MediaOptions {
   readonly devices: readonly Device[]
   readonly scenes: readonly Scene[]
   readonly count: number
@@ -43,7 +43,7 @@ export interface Order {
 }
 
 /** Creates the media that the devices took within the last year, newest first. */
-export function takeMedia({ devices, scenes, count, now, random }: Order): Media[] {
+export function createMedia({ devices, scenes, count, now, random }: MediaOptions): Media[] {
   const cameras = devices.filter(({ model, plan }) => takesPictures(model) && plan)
   const media = latestMedia(cameras, scenes, now, random)
   const activity = Array.from({ length: 365 }, (_, daysAgo) => activityOf(now - daysAgo * dayMs, random))
@@ -184,7 +184,7 @@ function likelihoodOf({ kind, moonPhase }: Scene, moon: number): number {
 const weightOf = ({ traits }: Device) => (traits.has('busy') ? 12 : traits.has('quiet') ? 1 : 3)
 
 /** Estimates how many photos each camera has sent this month. The media can't be counted, as they are created later. */
-export function countMonth({ devices, count }: Pick<Order, 'devices' | 'count'>): void {
+export function countMonth({ devices, count }: Pick<MediaOptions, 'devices' | 'count'>): void {
   const cameras = devices.filter(({ model }) => takesPictures(model))
   const weights = cameras.reduce((sum, camera) => sum + weightOf(camera), 0)
   for (const camera of cameras) {

@@ -1,6 +1,6 @@
 import { seeded } from '../pictures/random'
 import { type Device, makeDevices } from './device'
-import type { Trait } from './estates'
+import type { Trait } from './initial_devices'
 import type { User } from './user'
 
 /** A device that isn't registered yet, so that any user can add it. */

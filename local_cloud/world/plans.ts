@@ -1,8 +1,8 @@
 import { laterDetails } from '../money/promo_codes'
 import { between, type Random } from '../pictures/random'
-import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './catalogue'
 import { dayMs } from './clock'
-import type { Trait } from './estates'
+import type { Trait } from './initial_devices'
+import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './plan_catalog'
 
 /** The plan of a device. */
 export interface Plan {

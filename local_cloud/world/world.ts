@@ -4,10 +4,10 @@ import { seeded } from '../pictures/random'
 import { dayMs } from './clock'
 import { deletedMedia } from './deleted_media'
 import { type Device, devicesOf, makeDevices } from './device'
-import { cabin, europe, neighbor, type Place, ranch } from './estates'
 import type { FeederProgram } from './feeder'
 import { firstPrograms } from './feeder_programs'
-import { countMonth, type Media, newestFirst, takeMedia } from './media'
+import { cabin, europe, neighbor, type Place, ranch } from './initial_devices'
+import { countMonth, createMedia, type Media, newestFirst } from './media'
 import { type Scene, toScenes } from './scenes'
 import { newUser, type User } from './user'
 
@@ -84,7 +84,7 @@ export function createWorld(seed: string, now: number): World {
     feederPrograms: firstPrograms(ranchDevices, now),
     // Created on first use, because it takes long and many tests don't need it.
     get media() {
-      media ??= [...mediaOptions.flatMap(takeMedia), ...mediaOptions.flatMap(deletedMedia)].sort(newestFirst)
+      media ??= [...mediaOptions.flatMap(createMedia), ...mediaOptions.flatMap(deletedMedia)].sort(newestFirst)
       return media
     },
   }

@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, Arrival, openAppPath } from '../domain/home/app_link'
-import { PushedPages } from '../domain/home/pushed_pages'
+import { type AppLink, LinkArrival, openAppPath } from '../domain/home/app_link'
+import { NotificationPages } from '../domain/home/notification_pages'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
 import { commonTexts } from '../kernel/common_texts'
@@ -102,7 +102,7 @@ export class LinkOpener {
     const url = URL.canParse(link) ? new URL(link) : undefined
     // The attribution service handles these links itself and then sends the final one.
     if (url?.hostname === settings.attributionLinkHost) return
-    home.get(Arrival).isByLink = true
+    home.get(LinkArrival).hasOpenedApp = true
     try {
       const known = url ? await this.loadLinks() : []
       for (const each of known) {
@@ -115,7 +115,7 @@ export class LinkOpener {
       AppLogger.w(`A link didn't open: ${error}`)
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
-      else home.get(PushedPages).show(lateLinkRoute, () => this.follow(link, source))
+      else home.get(NotificationPages).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

@@ -44,7 +44,7 @@ export function createRootScope(): Scope {
     .bind(Feedback, get => {
       const situation = () => {
         if (get(SpecialModeUseCase).mode.value === 'demo') return 'demo'
-        return get(ConnectivityUseCase).signal.value ? 'usual' : 'offline'
+        return get(ConnectivityUseCase).networkStatus.value ? 'usual' : 'offline'
       }
       return new Feedback(get(BackButton), get(Router), situation)
     })

@@ -57,7 +57,7 @@ export class SplashBloc {
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
     if (isLocked) return 'isLocked'
-    return isRemembered && (await auth.takeUpSession()) ? 'restoreSuccess' : 'restoreFail'
+    return isRemembered && (await auth.tryRestoreSession()) ? 'restoreSuccess' : 'restoreFail'
   }
 
   async #recordFirstAppOpenDate(): Promise<void> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { Scope } from '../kernel/scope'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
@@ -19,7 +19,7 @@ it('completes although all services fail, and logs the reasons', async () => {
     .bind(LifeCycle, broken('life cycle'))
     .bind(SentryErrorTrackingService, broken('tracking'))
   startUp(root)
-  reportFault('a later fault', new Error('still heard'))
+  reportError('a later fault', new Error('still heard'))
   const said = log.mock.calls.join('\n')
   for (const what of ['package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)
   expect(said).toContain('still heard')

@@ -1,7 +1,7 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig, buildEnvironmentTag } from '../kernel/app_config'
-import { faults } from '../kernel/faults'
+import { internalErrors } from '../kernel/internal_errors'
 import type { Scope } from '../kernel/scope'
 import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
@@ -9,7 +9,9 @@ import { PackageInfo } from '../platform/package_info'
 
 /** Runs the startup steps. A failed step is logged and doesn't keep the app from opening; none is awaited. */
 export function startUp(root: Scope): void {
-  faults.subscribe(({ where, error, kind }) => (kind === 'oddity' ? AppLogger.w(where) : report(root, where, error)))
+  internalErrors.subscribe(({ where, error, kind }) =>
+    kind === 'oddity' ? AppLogger.w(where) : report(root, where, error),
+  )
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
   )

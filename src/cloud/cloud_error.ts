@@ -1,5 +1,5 @@
 /** Whether an error response comes from our server, not from a gateway or a guest network. */
-export const isCloudsWord = (body: unknown): boolean => firstErrorIn(body) !== undefined
+export const isCloudError = (body: unknown): boolean => firstErrorIn(body) !== undefined
 
 /** Returns the error code in the body of an error response, or "error" if it has none. */
 export function cloudErrorCode(body: unknown): string {

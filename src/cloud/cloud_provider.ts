@@ -5,22 +5,22 @@ import { inApp } from '../kernel/scope'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { ChangeRoad } from './change_road'
+import { ChangeSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
-import { AppDeviceInfoInterceptor } from './device_info_hook'
-import { ErrorCaptureHook } from './error_capture_hook'
-import { type Hook, HttpClient, type SendOptions } from './http_client'
-import { CustomLogInterceptor } from './log_hook'
-import type { Ask, Operation } from './operation'
-import type { Line } from './patient_fetch'
+import { AppDeviceInfoInterceptor } from './device_info_interceptor'
+import { ErrorCaptureInterceptor } from './error_capture_interceptor'
+import { HttpClient, type Interceptor, type SendOptions } from './http_client'
+import type { Connection } from './idle_timeout_fetch'
+import { CustomLogInterceptor } from './log_interceptor'
+import type { Operation, Send } from './operation'
 
 /** Used without a `ConnectivityUseCase`: the connection counts as always available. */
-const steadyLine: Line = {
+const steadyLine: Connection = {
   online: new BehaviorSubject(true),
-  wasDead: false,
+  lostRequests: false,
   hasNetwork: true,
-  suspect: () => {},
-  heard: () => {},
+  reportSlowResponse: () => {},
+  reportData: () => {},
 }
 
 /**
@@ -31,14 +31,14 @@ export class CloudProvider {
   static readonly provided = inApp(
     get =>
       new CloudProvider(
-        [new ErrorCaptureHook(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
+        [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
         [new AppDeviceInfoInterceptor(get(PackageInfo), get(DeviceInfoManager))],
         get(ConnectivityUseCase),
         get(LifeCycle),
       ),
   )
 
-  #demo: Hook | undefined
+  #demo: Interceptor | undefined
   #user = new AbortController()
   readonly main: HttpClient
   readonly lookup: HttpClient
@@ -46,25 +46,25 @@ export class CloudProvider {
   readonly session: HttpClient
 
   /** Client for third-party services. */
-  readonly outside: HttpClient
-  readonly #changes: ChangeRoad
+  readonly thirdParty: HttpClient
+  readonly #changes: ChangeSender
 
   /** `cloudHooks` only apply to our own server. */
   constructor(
-    hooks: readonly Hook[],
-    cloudHooks: readonly Hook[] = [],
-    line: Line = steadyLine,
+    hooks: readonly Interceptor[],
+    cloudHooks: readonly Interceptor[] = [],
+    line: Connection = steadyLine,
     lifeCycle?: Pick<LifeCycle, 'state'>,
   ) {
     const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
     this.main = new HttpClient(userHost, line)
     this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
     this.session = new HttpClient(userHost, line)
-    this.outside = new HttpClient(() => '', line)
-    this.#changes = new ChangeRoad(line)
-    lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.hurry())
+    this.thirdParty = new HttpClient(() => '', line)
+    this.#changes = new ChangeSender(line)
+    lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
-    this.outside.hooks.push(...hooks)
+    this.thirdParty.hooks.push(...hooks)
   }
 
   get isDemoMode(): boolean {
@@ -92,22 +92,22 @@ export class CloudProvider {
   }
 
   /** Aborts the user's pending requests. A late response could restore their data or end the next session. */
-  forgetUser(): void {
+  endUserSession(): void {
     this.main.accessToken = undefined
     this.#user.abort()
     this.#user = new AbortController()
   }
 
-  /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifUnclear`. */
+  /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifOutcomeUnknown`. */
   send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     const all = operation.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
-    const ask: Ask = question => this.#clientOf(question).send(question, { signal: until })
-    return operation.ifUnclear && !this.isDemoMode ? this.#changes.send(operation, ask, until) : ask(operation)
+    const ask: Send = question => this.#clientOf(question).send(question, { signal: until })
+    return operation.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(operation, ask, until) : ask(operation)
   }
 
   #clientOf({ host }: Operation<unknown>): HttpClient {
     if (host === 'lookup') return this.lookup
-    return typeof host === 'object' ? this.outside : this.main
+    return typeof host === 'object' ? this.thirdParty : this.main
   }
 }

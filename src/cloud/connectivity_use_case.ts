@@ -3,9 +3,9 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { ageMs } from '../kernel/clock'
 import { Disposables } from '../kernel/disposables'
 import { inApp } from '../kernel/scope'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 import { Network } from '../platform/network'
-import type { Line } from './patient_fetch'
+import type { Connection } from './idle_timeout_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
@@ -25,7 +25,7 @@ const doubtMs = 3000
  * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a failed
  * request the app counts as offline until a ping succeeds.
  */
-export class ConnectivityUseCase implements Line {
+export class ConnectivityUseCase implements Connection {
   static readonly provided = inApp(get => new ConnectivityUseCase(get(Network)))
 
   readonly #online: BehaviorSubject<boolean>
@@ -44,7 +44,7 @@ export class ConnectivityUseCase implements Line {
     this.#opened.add(() => this.#stopPinging())
   }
 
-  get online(): Value<boolean> {
+  get online(): ReadonlyValue<boolean> {
     return this.#online
   }
 
@@ -52,17 +52,17 @@ export class ConnectivityUseCase implements Line {
     return this.#online.value
   }
 
-  get wasDead(): boolean {
+  get lostRequests(): boolean {
     return this.#wasDead
   }
 
   /** Whether the phone reports a network, even one without internet. Without any, users are told that they're offline. */
-  get signal(): Value<boolean> {
+  get networkStatus(): ReadonlyValue<boolean> {
     return this.network.isUp
   }
 
   get hasNetwork(): boolean {
-    return this.signal.value
+    return this.networkStatus.value
   }
 
   /** Call this when a request has failed without a response. */
@@ -76,7 +76,7 @@ export class ConnectivityUseCase implements Line {
   }
 
   /** Call this when a response takes long: checks with a ping whether the connection is dead. */
-  suspect(): void {
+  reportSlowResponse(): void {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
     this.#isOnlySuspected = true
     this.#ping()
@@ -85,7 +85,7 @@ export class ConnectivityUseCase implements Line {
   }
 
   /** Call this when any data arrives: the connection is alive, however slow. */
-  heard(): void {
+  reportData(): void {
     if (this.isOnline) this.#stopPinging()
   }
 

@@ -6,8 +6,8 @@ import { AppConfig } from '../kernel/app_config'
 import { DeviceInfoManager } from '../platform/device_info'
 import { PackageInfo } from '../platform/package_info'
 import { CloudProvider } from './cloud_provider'
-import { AppDeviceInfoInterceptor } from './device_info_hook'
-import { CustomLogInterceptor } from './log_hook'
+import { AppDeviceInfoInterceptor } from './device_info_interceptor'
+import { CustomLogInterceptor } from './log_interceptor'
 import { operation, path } from './operation'
 import { deleteAccount, login } from './operations/session'
 
@@ -99,7 +99,7 @@ describe('a request', () => {
 
 it('repeats a read request when a lost connection is back, but not an upload that is still in progress', async () => {
   const online = new BehaviorSubject(true)
-  const line = { online, wasDead: false, hasNetwork: true, suspect: () => {}, heard: () => {} }
+  const line = { online, lostRequests: false, hasNetwork: true, reportSlowResponse: () => {}, reportData: () => {} }
   const thinCloud = new CloudProvider([], [], line)
   const answers: (() => void)[] = []
   fetchMock.mockImplementation((_, { signal } = {}) => {
@@ -118,7 +118,7 @@ it('repeats a read request when a lost connection is back, but not an upload tha
   comeBack()
   await new Promise(resolve => setTimeout(resolve))
   expect(answers).toHaveLength(2)
-  line.wasDead = true
+  line.lostRequests = true
   comeBack()
   await vi.waitFor(() => expect(answers).toHaveLength(3))
   for (const answer of answers) answer()
@@ -127,7 +127,7 @@ it('repeats a read request when a lost connection is back, but not an upload tha
 })
 
 describe('a response', () => {
-  const read = operation('GET', '/api/x', { answer: z.object({ n: z.number() }) })
+  const read = operation('GET', '/api/x', { responseSchema: z.object({ n: z.number() }) })
 
   it.each([
     [
@@ -152,7 +152,7 @@ describe('a response', () => {
       return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
     })
     const abort = new AbortController()
-    const waiting = cloud.send({ ...read, timeoutMs: 20 }, { signal: abort.signal })
+    const waiting = cloud.send({ ...read, idleTimeoutMs: 20 }, { signal: abort.signal })
     act(abort)
     await expect(waiting).rejects.toMatchObject({ kind })
   })

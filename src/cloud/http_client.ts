@@ -2,17 +2,17 @@ import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
 import { readRecord } from '../models/json'
 import { newId } from '../utils/new_id'
-import { cloudErrorCode, isCloudsWord } from './cloud_error'
+import { cloudErrorCode, isCloudError } from './cloud_error'
+import { type Connection, fetchWithIdleTimeout } from './idle_timeout_fetch'
 import type { Operation, QueryValue } from './operation'
-import { fetchPatiently, type Line } from './patient_fetch'
 
 export interface CloudRequest {
   readonly method: string
   readonly url: URL
   readonly headers: Headers
   readonly body: unknown
-  readonly timeoutMs: number | undefined
-  readonly isQuestion: boolean
+  readonly idleTimeoutMs: number | undefined
+  readonly isReadOnly: boolean
   readonly cache: RequestCache
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
@@ -20,7 +20,7 @@ export interface CloudRequest {
   readonly traceId: string
 }
 
-export interface CloudAnswer {
+export interface CloudResponse {
   readonly status: number
   readonly headers: Headers
   readonly text: string
@@ -30,10 +30,10 @@ export interface CloudAnswer {
  * Interceptor of a client's requests and responses. Hooks run in the order of the client's list. If `onRequest` returns a
  * response, nothing is sent. If `onFailure` returns one, the request counts as successful.
  */
-export interface Hook {
-  onRequest?(request: CloudRequest): CloudAnswer | undefined | Promise<CloudAnswer | undefined>
-  onAnswer?(answer: CloudAnswer, request: CloudRequest): void
-  onFailure?(failure: AppFailure, request: CloudRequest): CloudAnswer | undefined | Promise<CloudAnswer | undefined>
+export interface Interceptor {
+  onRequest?(request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
+  onResponse?(answer: CloudResponse, request: CloudRequest): void
+  onFailure?(failure: AppFailure, request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
 }
 
 export interface SendOptions {
@@ -42,26 +42,26 @@ export interface SendOptions {
 
 /** Sends operations to one host and parses the responses. Any error becomes an `AppFailure`. */
 export class HttpClient {
-  readonly hooks: Hook[] = []
+  readonly hooks: Interceptor[] = []
   accessToken: string | undefined
 
   constructor(
     private readonly baseUrl: () => string,
-    private readonly line?: Line,
+    private readonly line?: Connection,
   ) {}
 
   async send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     const request = this.#prepare(operation, signal)
-    return read(operation, request, await this.exchange(request))
+    return read(operation, request, await this.sendRequest(request))
   }
 
   /** Sends a prepared request, which may come from another client. */
-  async exchange(request: CloudRequest): Promise<CloudAnswer> {
+  async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
       request.signal?.throwIfAborted()
       if (answer.status < 200 || answer.status > 299) throw refusal(request, answer)
-      for (const hook of this.hooks) hook.onAnswer?.(answer, request)
+      for (const hook of this.hooks) hook.onResponse?.(answer, request)
       return answer
     } catch (error) {
       const failure = request.signal?.aborted ? cancellation(request, error) : AppFailure.from(error)
@@ -74,8 +74,8 @@ export class HttpClient {
   }
 
   #prepare(operation: Operation<unknown>, signal: AbortSignal | undefined): CloudRequest {
-    const { host, method, body, timeoutMs, accessToken = this.accessToken } = operation
-    const isQuestion = method === 'GET' || operation.isQuestion === true
+    const { host, method, body, idleTimeoutMs, accessToken = this.accessToken } = operation
+    const isReadOnly = method === 'GET' || operation.isReadOnly === true
     const isOutside = typeof host === 'object'
     const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + operation.path)
     for (const [key, value] of Object.entries(operation.query ?? {})) appendQuery(url, key, value)
@@ -87,14 +87,14 @@ export class HttpClient {
     for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
     // The browser's HTTP cache would keep the user's data after sign-out.
     const cache = isOutside ? 'default' : 'no-store'
-    const keepalive = operation.outlivesPage ?? false
+    const keepalive = operation.keepalive ?? false
     return {
       method,
       url,
       headers,
       body,
-      timeoutMs,
-      isQuestion,
+      idleTimeoutMs,
+      isReadOnly,
       cache,
       keepalive,
       signal,
@@ -102,7 +102,7 @@ export class HttpClient {
     }
   }
 
-  async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
+  async #answerFromHooks(request: CloudRequest): Promise<CloudResponse | undefined> {
     for (const hook of this.hooks) {
       const answer = await hook.onRequest?.(request)
       if (answer) return answer
@@ -116,8 +116,8 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promise<CloudAnswer> {
-  const { method, url, headers, body, timeoutMs, isQuestion, cache, keepalive = false, signal } = request
+async function fetchAnswer(request: CloudRequest, line: Connection | undefined): Promise<CloudResponse> {
+  const { method, url, headers, body, idleTimeoutMs, isReadOnly, cache, keepalive = false, signal } = request
   const isUpload = body instanceof FormData
   const encoded = body === undefined || isUpload ? body : JSON.stringify(body)
   const init = { method, headers, cache, keepalive, ...(encoded !== undefined && { body: encoded }) }
@@ -128,11 +128,11 @@ async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promi
     }
     return { status: response.status, headers: response.headers, text }
   }
-  return fetchPatiently(url, init, read, {
+  return fetchWithIdleTimeout(url, init, read, {
     about: describe(request),
-    isQuestion,
+    isReadOnly,
     isUpload,
-    silenceMs: timeoutMs,
+    idleTimeoutMs,
     line,
     signal,
   })
@@ -147,9 +147,9 @@ function cancellation(request: CloudRequest, cause: unknown): AppFailure {
 }
 
 /** An error that isn't in our server's format comes from a gateway. */
-function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailure {
+function refusal(request: CloudRequest, { status, text }: CloudResponse): AppFailure {
   const body = parseJson(text)
-  const code = isCloudsWord(body) ? cloudErrorCode(body) : undefined
+  const code = isCloudError(body) ? cloudErrorCode(body) : undefined
   const kind = status < 500 && code !== undefined ? 'refused' : 'outage'
   return new AppFailure(kind, `${describe(request)}: ${status}`, { status, code, body })
 }
@@ -159,9 +159,9 @@ function describe({ method, url }: CloudRequest): string {
   return `${method} ${maskUriForLog(url)}`
 }
 
-function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudAnswer): T {
-  if (!operation.answer) return undefined as T
-  const record = readRecord(operation.answer, parseJson(answer.text), describe(request))
+function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudResponse): T {
+  if (!operation.responseSchema) return undefined as T
+  const record = readRecord(operation.responseSchema, parseJson(answer.text), describe(request))
   if (record) return record.data
   throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
 }

@@ -1,23 +1,23 @@
 import type * as z from 'zod/mini'
 
 /** A third-party service. It never gets the user's token. */
-export interface OutsideHost {
+export interface ThirdPartyHost {
   readonly baseUrl: () => string
 }
 
 /** Our server in the user's region, the region lookup that handles sign-in, or a third-party service. */
-type CloudHost = 'main' | 'lookup' | OutsideHost
+type CloudHost = 'main' | 'lookup' | ThirdPartyHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** Sends one request. */
-export type Ask = <Q>(question: Operation<Q>) => Promise<Q>
+export type Send = <Q>(question: Operation<Q>) => Promise<Q>
 
 /**
  * Checks with other requests whether a change was applied after its response was lost. `unclear`: it can't be found out any
  * more.
  */
-export type Inquiry = (ask: Ask) => Promise<boolean | 'unclear'>
+export type CheckApplied = (ask: Send) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
@@ -25,26 +25,26 @@ interface Details<T> {
   /** Sent as JSON, unless it is a `FormData`. */
   readonly body?: unknown
   /** Schema of the response. Without it, the body is ignored. */
-  readonly answer?: z.ZodMiniType<T>
+  readonly responseSchema?: z.ZodMiniType<T>
   readonly host?: CloudHost
   /** Added to the default headers, or replacing them. */
   readonly headers?: Readonly<Record<string, string>>
   /** Time without any data after which the request fails, if it differs from the default. */
-  readonly timeoutMs?: number
+  readonly idleTimeoutMs?: number
   /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
-  readonly isQuestion?: boolean
+  readonly isReadOnly?: boolean
   /**
    * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends
    * an idempotent change again. For others, pass a function that checks whether the change was applied.
    */
-  readonly ifUnclear?: 'repeat' | Inquiry
+  readonly ifOutcomeUnknown?: 'repeat' | CheckApplied
   /**
    * Error codes that may mean that the change has been applied already. Browsers repeat a request by themselves if a kept
    * connection breaks, and the app only sees the second response.
    */
-  readonly doneAlready?: readonly string[]
+  readonly alreadyAppliedCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
-  readonly outlivesPage?: boolean
+  readonly keepalive?: boolean
   /** Used instead of the client's token. */
   readonly accessToken?: string | undefined
 }
@@ -58,7 +58,7 @@ export interface Operation<T> extends Details<T> {
 /** If a change turns out to have been applied, its response stays lost. So the result type has to allow undefined. */
 type WithoutLostAnswer<T> = undefined extends T
   ? unknown
-  : { readonly ifUnclear?: 'repeat'; readonly doneAlready?: never }
+  : { readonly ifOutcomeUnknown?: 'repeat'; readonly alreadyAppliedCodes?: never }
 
 export function operation<T = void>(
   method: Method,
@@ -72,7 +72,7 @@ export function operation<T = void>(
  * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
  * retried, since the first one may still be at the bank: `resultOfCharge` finds out how it has ended.
  */
-export const charging = { timeoutMs: 90_000 } as const
+export const charging = { idleTimeoutMs: 90_000 } as const
 
 /**
  * Template tag for paths that contain values. Each value is encoded and stays one segment: it may come from a QR code, a

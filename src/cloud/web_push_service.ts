@@ -1,10 +1,10 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subject, switchMap } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
-import { LiveList } from '../kernel/live_list'
+import { OptimisticList } from '../kernel/optimistic_list'
 import type { Get } from '../kernel/scope'
 import { settings } from '../kernel/settings'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 import { LifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
 import { InboxMessage, PushService } from '../platform/push_service'
@@ -21,12 +21,12 @@ import {
   getMessageContent,
   markInboxMessageRead,
   type PushChannelState,
-  pushNewsUrl,
+  pushMessagesUrl,
   removePushChannel,
   sendPushEvent,
   updatePushChannel,
 } from './operations/push_service'
-import { type PushNews, pushNews } from './push_news'
+import { type PushMessage, pushMessages } from './push_messages'
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
@@ -34,7 +34,7 @@ const cachedInbox = userChoice('inbox', z.array(InboxMessage), [])
 /** State of the channel that the service has already received, so that it isn't sent at each start. */
 const sentState = userChoice('push_told', z.record(z.string(), z.unknown()), {})
 
-const newInbox = () => new LiveList<InboxMessage>(({ id }) => id, sameValue)
+const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValue)
 
 /**
  * Push service for browsers. Each sign-in uses a new channel with a random name. After sign-out, messages for the previous
@@ -115,9 +115,9 @@ export class WebPushService extends PushService {
     await this.store.write(channelKey, undefined)
   }
 
-  get inbox(): Value<readonly InboxMessage[] | undefined> {
+  get inbox(): ReadonlyValue<readonly InboxMessage[] | undefined> {
     const cached = this.choices.of(cachedInbox).value
-    if (cached.length > 0) this.#inbox.restore(cached)
+    if (cached.length > 0) this.#inbox.setCached(cached)
     return this.#inbox.records
   }
 
@@ -125,10 +125,10 @@ export class WebPushService extends PushService {
     await this.#restore()
     const [channel, inbox] = [this.#channel.value, this.#inbox]
     // No channel: signed out or in demo mode.
-    if (!channel) return inbox.restore([])
-    const request = inbox.ask()
+    if (!channel) return inbox.setCached([])
+    const request = inbox.startRequest()
     const messages = new Map((await this.cloud.send(getInbox(channel))).map(message => [message.id, message]))
-    request.putAll([...messages.keys()], id => messages.get(id) as InboxMessage)
+    request.replaceAll([...messages.keys()], id => messages.get(id) as InboxMessage)
     this.#cache(inbox)
   }
 
@@ -166,7 +166,7 @@ export class WebPushService extends PushService {
     const messages = situation.pipe(
       map(([channel, state, isOnline]) => (state === 'resumed' && isOnline ? channel : undefined)),
       distinctUntilChanged(),
-      switchMap(channel => (channel ? pushNews(pushNewsUrl(channel)) : NEVER)),
+      switchMap(channel => (channel ? pushMessages(pushMessagesUrl(channel)) : NEVER)),
     )
     const subscription = messages.subscribe(message => this.#onMessage(message))
     const { serviceWorker } = navigator
@@ -178,7 +178,7 @@ export class WebPushService extends PushService {
     }
   }
 
-  #onMessage({ notification }: PushNews): void {
+  #onMessage({ notification }: PushMessage): void {
     if (notification) {
       navigator.serviceWorker?.controller?.postMessage({ notification })
       this.#received.next()
@@ -192,7 +192,7 @@ export class WebPushService extends PushService {
     return this.#stored
   }
 
-  #cache(inbox: LiveList<InboxMessage>): void {
+  #cache(inbox: OptimisticList<InboxMessage>): void {
     if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 

@@ -1,4 +1,4 @@
-import { AppConfig, namespace } from '../kernel/app_config'
+import { AppConfig, vendorPrefix } from '../kernel/app_config'
 import { inApp } from '../kernel/scope'
 import { PushService } from '../platform/push_service'
 import { textScale } from '../theme/text_scale'
@@ -61,7 +61,7 @@ export class AnalyticsUseCase {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
-    const eventName = name.startsWith('live_view') ? name : `${namespace}_${name}`
+    const eventName = name.startsWith('live_view') ? name : `${vendorPrefix}_${name}`
     this.pushService.track(eventName, { ...properties, ...user })
   }
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { inApp } from '../kernel/scope'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 
 /** Shows technical details for support. Always off after a start of the app. */
 export class DebugMode {
@@ -8,7 +8,7 @@ export class DebugMode {
 
   readonly #isOn = new BehaviorSubject(false)
 
-  get isOn(): Value<boolean> {
+  get isOn(): ReadonlyValue<boolean> {
     return this.#isOn
   }
 

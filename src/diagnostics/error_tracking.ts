@@ -1,4 +1,4 @@
-import { AppConfig, namespace } from '../kernel/app_config'
+import { AppConfig, vendorPrefix } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
 import { inApp } from '../kernel/scope'
@@ -83,9 +83,9 @@ export class SentryErrorTrackingService {
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {
-      [`${namespace}.auth_action`]: 'login',
-      [`${namespace}.auth_http_status`]: String(failure.status ?? 'No code'),
-      ...(this.userId ? { [`${namespace}.auth_user_id`]: this.userId } : {}),
+      [`${vendorPrefix}.auth_action`]: 'login',
+      [`${vendorPrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${vendorPrefix}.auth_user_id`]: this.userId } : {}),
     })
   }
 
@@ -94,16 +94,16 @@ export class SentryErrorTrackingService {
     const fingerprint = fingerprintOf(error)
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
-    const marker = { [`${namespace}.throttled`]: 'true', [`${namespace}.throttle_fingerprint`]: fingerprint }
+    const marker = { [`${vendorPrefix}.throttled`]: 'true', [`${vendorPrefix}.throttle_fingerprint`]: fingerprint }
     const route = this.currentRoute()
     this.reporter.report(error, {
       ...tags,
       ...(decision === 'sendThrottledMarker' ? marker : {}),
-      [`${namespace}.feature`]: featureOf(route),
-      [`${namespace}.route`]: route,
-      [`${namespace}.error_type`]: errorType(error),
-      [`${namespace}.platform`]: 'android',
-      [`${namespace}.app_version`]: AppConfig.version,
+      [`${vendorPrefix}.feature`]: featureOf(route),
+      [`${vendorPrefix}.route`]: route,
+      [`${vendorPrefix}.error_type`]: errorType(error),
+      [`${vendorPrefix}.platform`]: 'android',
+      [`${vendorPrefix}.app_version`]: AppConfig.version,
     })
   }
 }

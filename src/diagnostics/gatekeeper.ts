@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../kernel/app_config'
 import { inApp } from '../kernel/scope'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 import { Preferences } from '../platform/preferences'
 import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
@@ -18,7 +18,7 @@ export class Gatekeeper {
   }
 
   /** Emits when flags arrive, so that components can read theirs again. */
-  get told(): Value<ReadonlyMap<string, boolean>> {
+  get told(): ReadonlyValue<ReadonlyMap<string, boolean>> {
     return this.#flags
   }
 

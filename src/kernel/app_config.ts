@@ -8,7 +8,7 @@ const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE'
 const unknownVersion = '6.0.0.1'
 
 /** Prefix of our own headers, tags and events at third-party services. */
-export const namespace = 'varnel'
+export const vendorPrefix = 'varnel'
 
 /** The environment that this build was made for. */
 export const buildEnvironmentTag = environmentTags.prod

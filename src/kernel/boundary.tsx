@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import { reportFault } from './faults'
+import { reportError } from './internal_errors'
 
 interface BoundaryProps {
   /** Name of the view in the log. */
@@ -17,7 +17,7 @@ export class Boundary extends Component<BoundaryProps> {
   }
 
   override componentDidCatch(error: unknown) {
-    reportFault(this.props.where, error)
+    reportError(this.props.where, error)
   }
 
   override render() {

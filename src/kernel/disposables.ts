@@ -1,4 +1,4 @@
-import { guarded } from './faults'
+import { runSafely } from './internal_errors'
 
 export type Closable = (() => void) | { dispose(): void } | { unsubscribe(): void }
 
@@ -8,14 +8,14 @@ interface Watcher {
 }
 
 /** Hook for tests that look for owners that are never disposed. Unset in the app. */
-export const ownersWatched: { by?: Watcher } = {}
+export const leakDetector: { by?: Watcher } = {}
 
 /** The resources of an owner, disposed together in reverse order. Anything added after that is disposed at once. */
 export class Disposables {
   #opened: Closable[] | undefined = []
 
   constructor() {
-    ownersWatched.by?.opened(this)
+    leakDetector.by?.opened(this)
   }
 
   get isClosed(): boolean {
@@ -29,7 +29,7 @@ export class Disposables {
   }
 
   dispose(): void {
-    ownersWatched.by?.closed(this)
+    leakDetector.by?.closed(this)
     const opened = this.#opened ?? []
     this.#opened = undefined
     for (const each of opened.reverse()) close(each)
@@ -37,7 +37,7 @@ export class Disposables {
 }
 
 function close(opened: Closable): void {
-  guarded('dispose', () => {
+  runSafely('dispose', () => {
     if (typeof opened === 'function') opened()
     else if ('dispose' in opened) opened.dispose()
     else opened.unsubscribe()

@@ -37,7 +37,7 @@ export class AppFailure extends Error {
   }
 
   /** Whether the connection failed rather than the server refusing. A change may have been applied all the same. */
-  get isLineLost(): boolean {
+  get isConnectionFailure(): boolean {
     return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'
   }
 

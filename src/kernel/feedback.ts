@@ -5,7 +5,7 @@ import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
 import type { OpenPage } from './open_page'
 import type { Router } from './router'
-import type { Value } from './state'
+import type { ReadonlyValue } from './state'
 
 /** What every dialog and sheet gets: what its opener handed over, and the way to close with a result. */
 export interface DialogProps<Argument = void, Result = void> {
@@ -22,7 +22,7 @@ export interface Overlay {
   readonly page: OpenPage | undefined
   /** Whether back closes it. */
   readonly isClosable: boolean
-  readonly closesOnTapBeside: boolean
+  readonly closesOnOutsideTap: boolean
   /** A sheet of its own shape brings its frame along. */
   readonly frame: 'usual' | 'own'
   readonly Content: AnyDialog
@@ -31,7 +31,7 @@ export interface Overlay {
 }
 
 /** What a user hears who has stopped waiting for a change that went on. Both name what was changed. */
-export interface LateWord {
+interface ResultMessages {
   readonly done: string
   readonly failed: string
 }
@@ -40,10 +40,10 @@ export interface LateWord {
 export interface Progress {
   readonly id: number
   readonly title: string | undefined
-  readonly leave: (() => void) | undefined
+  readonly dismiss: (() => void) | undefined
 }
 
-export type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
+type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
 
 /** What follows from what is said, for whoever wants it. */
 export interface MessageAction {
@@ -56,7 +56,7 @@ export interface Message {
   readonly text: string
   readonly type: MessageType
   readonly action?: MessageAction | undefined
-  readonly outlastsWork?: boolean | undefined
+  readonly staysDuringWork?: boolean | undefined
 }
 
 export interface MessageOptions {
@@ -68,21 +68,21 @@ export interface MessageOptions {
   /** Goes with the words: where others take their place it isn't there. */
   readonly action?: MessageAction
   /** For what was paid: the attempt that begins by itself after it doesn't take the words away. */
-  readonly outlastsWork?: boolean
+  readonly staysDuringWork?: boolean
 }
 
 interface DialogOptions {
   /** Without it only the dialog's own buttons close it. */
   readonly isClosable?: boolean
   /** For an editor, whose changes a stray tap would lose. */
-  readonly closesOnTapBeside?: boolean
+  readonly closesOnOutsideTap?: boolean
   /** Closes the dialog without a result when this settles, because there is nothing left to decide. */
   readonly until?: Promise<unknown> | undefined
 }
 
-export interface ChangeOptions {
+interface ChangeOptions {
   /** For what isn't to be seen: the user hears at once that it is done, and not only when they have stopped waiting. */
-  readonly isSaid?: boolean
+  readonly showsSuccess?: boolean
   /** What is being done, for what may take a while. */
   readonly title?: string
 }
@@ -94,7 +94,7 @@ const patienceMs = 5000
 const breathMs = 300
 
 /** For a change that may have been done or not: whether it was the line's fault or the cloud's. */
-export const unclearWords = ({ status }: AppFailure): string =>
+export const unknownOutcomeMessage = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
 /** The one place that shows progress, dialogs, sheets and short messages. */
@@ -114,15 +114,15 @@ export class Feedback {
     router.pages.subscribe(pages => this.#follow(pages))
   }
 
-  get overlays(): Value<readonly Overlay[]> {
+  get overlays(): ReadonlyValue<readonly Overlay[]> {
     return this.#overlays
   }
 
-  get progress(): Value<readonly Progress[]> {
+  get progress(): ReadonlyValue<readonly Progress[]> {
     return this.#progress
   }
 
-  get message(): Value<Message | undefined> {
+  get message(): ReadonlyValue<Message | undefined> {
     return this.#message
   }
 
@@ -131,10 +131,10 @@ export class Feedback {
    * long enough may go on: then it fails as `cancelled`, and what it would have led to doesn't happen behind their back.
    * The work itself goes on; a change tells by its late word how it has ended.
    */
-  async whileLoading<T>(work: Promise<T>, title?: string, lateWord?: LateWord): Promise<T> {
-    let leave = () => {}
+  async whileLoading<T>(work: Promise<T>, title?: string, lateWord?: ResultMessages): Promise<T> {
+    let dismiss = () => {}
     const left = new Promise<never>((_, reject) => {
-      leave = () => {
+      dismiss = () => {
         reject(new AppFailure('cancelled', 'The user has stopped waiting'))
         if (!lateWord) return
         work.then(
@@ -143,7 +143,7 @@ export class Feedback {
         )
       }
     })
-    const hide = this.showProgress(title, leave)
+    const hide = this.showProgress(title, dismiss)
     try {
       return await Promise.race([work, left])
     } finally {
@@ -154,8 +154,8 @@ export class Feedback {
   /** Changes something while the user waits, and tells them when it fails. Says whether it is done. */
   async change(
     work: Promise<unknown>,
-    words: LateWord,
-    { isSaid = false, title }: ChangeOptions = {},
+    words: ResultMessages,
+    { showsSuccess = false, title }: ChangeOptions = {},
   ): Promise<boolean> {
     try {
       await this.whileLoading(work, title, words)
@@ -163,25 +163,25 @@ export class Feedback {
       this.showFailure(error, words.failed)
       return false
     }
-    if (isSaid) this.showMessage(words.done, { type: 'successful' })
+    if (showsSuccess) this.showMessage(words.done, { type: 'successful' })
     return true
   }
 
   /** For work whose end only the caller knows. Ends with the function that it gives. */
   showProgress(title?: string, onLeave?: () => void): () => void {
-    this.forgetMessage()
+    this.clearMessage()
     const id = ++this.#lastId
-    const set = (leave?: () => void) =>
-      this.#progress.next([...this.#progress.value.filter(other => other.id !== id), { id, title, leave }])
-    const leave = () => {
+    const set = (dismiss?: () => void) =>
+      this.#progress.next([...this.#progress.value.filter(other => other.id !== id), { id, title, dismiss }])
+    const dismiss = () => {
       hide()
       onLeave?.()
     }
     let canLeave = false
-    const removeBackHandler = this.backButton.add(() => canLeave && leave())
+    const removeBackHandler = this.backButton.add(() => canLeave && dismiss())
     const timer = setTimeout(() => {
       canLeave = true
-      set(leave)
+      set(dismiss)
     }, patienceMs)
     const hide = () => {
       clearTimeout(timer)
@@ -196,9 +196,9 @@ export class Feedback {
   dialog<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
-    { isClosable = true, closesOnTapBeside = isClosable, until }: DialogOptions = {},
+    { isClosable = true, closesOnOutsideTap = isClosable, until }: DialogOptions = {},
   ): Promise<Result | undefined> {
-    const overlay = { kind: 'dialog', frame: 'usual', isClosable, closesOnTapBeside } as const
+    const overlay = { kind: 'dialog', frame: 'usual', isClosable, closesOnOutsideTap } as const
     return this.#open(overlay, Content as AnyDialog, argument, until) as Promise<Result | undefined>
   }
 
@@ -208,18 +208,18 @@ export class Feedback {
     argument: Argument,
     { frame = 'usual' }: { readonly frame?: Overlay['frame'] } = {},
   ): Promise<Result | undefined> {
-    const overlay = { kind: 'sheet', frame, isClosable: true, closesOnTapBeside: true } as const
+    const overlay = { kind: 'sheet', frame, isClosable: true, closesOnOutsideTap: true } as const
     return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
   showMessage(wanted: string, options: MessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action, outlastsWork } = options
+    const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
     const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
     const fittingAction = action && message.text === wanted && { action }
-    this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, outlastsWork })
+    this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, staysDuringWork })
   }
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
@@ -228,12 +228,12 @@ export class Feedback {
     const { kind, code } = failure
     // What the demo can do may fail there as well, and for another reason than that it is the demo.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(unclearWords(failure), { type: 'error', force: true })
+    if (kind === 'unclear') this.showMessage(unknownOutcomeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 
   /** By now the user does something else: what is said has to name what it is about. */
-  #tellLate(failure: AppFailure, { done, failed }: LateWord): void {
+  #tellLate(failure: AppFailure, { done, failed }: ResultMessages): void {
     if (failure.kind === 'unclear') {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
     } else {
@@ -263,9 +263,9 @@ export class Feedback {
   }
 
   /** For a new attempt: what was said of the last one is no longer true, or has to be said again. */
-  forgetMessage(): void {
+  clearMessage(): void {
     this.#last = nothingSaid
-    if (this.#message.value && !this.#message.value.outlastsWork) this.#message.next(undefined)
+    if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
   }
 
   get #page(): OpenPage | undefined {
@@ -282,7 +282,7 @@ export class Feedback {
   }
 
   #open(
-    look: Pick<Overlay, 'kind' | 'frame' | 'isClosable' | 'closesOnTapBeside'>,
+    look: Pick<Overlay, 'kind' | 'frame' | 'isClosable' | 'closesOnOutsideTap'>,
     Content: AnyDialog,
     argument: unknown,
     until?: Promise<unknown>,

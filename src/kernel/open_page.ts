@@ -1,9 +1,9 @@
 import type { ComponentType, ReactNode } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import { reportFault } from './faults'
+import { reportError } from './internal_errors'
 import type { PageProps, Route, Shell } from './route'
 import { type Flow, Scope } from './scope'
-import type { Value } from './state'
+import type { ReadonlyValue } from './state'
 
 type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
 
@@ -29,7 +29,7 @@ let lastId = 0
 export class OpenPage {
   readonly id = ++lastId
   /** Called before the user leaves the page with back. False keeps the page open. */
-  guard: ((result: unknown) => boolean | Promise<boolean>) | undefined
+  leaveGuard: ((result: unknown) => boolean | Promise<boolean>) | undefined
   /** Set when the page has finished under another one. It closes with this result when the user returns to it. */
   finished: { readonly result: unknown } | undefined
   readonly scope: Promise<Scope>
@@ -44,7 +44,7 @@ export class OpenPage {
     readonly route: Route<never, never> | Shell,
     readonly argument: unknown,
     private readonly outer: Promise<Scope>,
-    readonly settle: (result: unknown) => void,
+    readonly resolveResult: (result: unknown) => void,
     readonly flow?: OpenFlow,
   ) {
     // The router's signatures guarantee that argument and page match.
@@ -55,7 +55,7 @@ export class OpenPage {
     void this.load()
   }
 
-  get state(): Value<PageState> {
+  get state(): ReadonlyValue<PageState> {
     return this.#state
   }
 
@@ -69,7 +69,7 @@ export class OpenPage {
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
-      reportFault(`page ${this.path}`, error)
+      reportError(`page ${this.path}`, error)
       // Otherwise instances created before the error would live on beside those of the next attempt.
       this.#own?.dispose()
       this.#own = undefined

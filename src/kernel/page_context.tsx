@@ -44,7 +44,7 @@ function ScopeOf({ page, children }: { readonly page: OpenPage; readonly childre
  * Creates an instance for this component and disposes it on unmount. Unlike the cleanup of an effect, this doesn't happen
  * while another page covers this one.
  */
-export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T {
+export function useDisposable<T extends { dispose(): void }>(make: (get: Get) => T): T {
   const scope = useContext(ScopeContext)
   const [own] = useState(() => {
     if (!scope) throw new Error('An instance was asked for outside the app’s scope')
@@ -55,7 +55,7 @@ export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T 
 }
 
 /** Runs once when the page opens. An effect would run again each time the page is uncovered. */
-export function useOpening(work: () => void): void {
+export function useOnOpen(work: () => void): void {
   const hasBegun = useRef(false)
   useEffect(() => {
     if (hasBegun.current) return
@@ -84,9 +84,9 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
   const ask = useEffectEvent(guard)
   useEffect(() => {
     if (!page) return
-    page.guard = result => ask(result)
+    page.leaveGuard = result => ask(result)
     return () => {
-      page.guard = undefined
+      page.leaveGuard = undefined
     }
   }, [page])
 }

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppFailure } from './failure'
-import { failed, type Loadable, loading, ready, type Value } from './state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from './state'
 
 interface PageRequest {
   /** Requests with the same key load the same data. */
@@ -18,7 +18,7 @@ export class PageLoader<Request extends PageRequest, T> {
 
   constructor(private readonly fetch: (request: Request, signal: AbortSignal) => Promise<T>) {}
 
-  get pages(): Value<ReadonlyMap<string, Loadable<T>>> {
+  get pages(): ReadonlyValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#pages
   }
 
@@ -37,7 +37,7 @@ export class PageLoader<Request extends PageRequest, T> {
   }
 
   /** Reloads a page, which stays visible in the meantime, and drops the others. */
-  renew(request: Request): Promise<T | undefined> {
+  reload(request: Request): Promise<T | undefined> {
     const current = this.#pages.value.get(request.key)
     this.#abortAll()
     this.#pages.next(new Map(current && [[request.key, current]]))

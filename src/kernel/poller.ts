@@ -1,4 +1,4 @@
-import { reportFault } from './faults'
+import { reportError } from './internal_errors'
 
 /** Polls until `ask` resolves to `done` or the poller is disposed. Never has two requests in flight; errors don't end it. */
 export class Poller {
@@ -6,8 +6,8 @@ export class Poller {
   #run: AbortController | undefined
 
   constructor(
-    private readonly everyMs: number,
-    private readonly ask: (signal: AbortSignal) => Promise<'again' | 'done'>,
+    private readonly intervalMs: number,
+    private readonly poll: (signal: AbortSignal) => Promise<'again' | 'done'>,
   ) {}
 
   get isRunning(): boolean {
@@ -30,15 +30,15 @@ export class Poller {
   }
 
   #wait(run: AbortController): void {
-    this.#timer = setTimeout(() => void this.#tick(run), this.everyMs)
+    this.#timer = setTimeout(() => void this.#tick(run), this.intervalMs)
   }
 
   async #tick(run: AbortController): Promise<void> {
     let next: 'again' | 'done' = 'again'
     try {
-      next = await this.ask(run.signal)
+      next = await this.poll(run.signal)
     } catch (error) {
-      if (!run.signal.aborted) reportFault('poller', error)
+      if (!run.signal.aborted) reportError('poller', error)
     }
     if (run.signal.aborted) return
     if (next === 'again') this.#wait(run)

@@ -24,18 +24,18 @@ export interface Shell {
   }>
 }
 
-export interface RouteLook {
+export interface RouteOptions {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** The page below stays visible, as behind a banner. */
-  readonly isSeeThrough?: boolean
+  readonly isTransparent?: boolean
   /** Path of the shell that contains the page when it is at the bottom of the stack. */
-  readonly tabOf?: string
+  readonly shellPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
   readonly flow?: Flow
 }
 
 /** Typed address of a page, whose code loads when it is first opened. */
-export interface Route<Argument = void, Result = void> extends RouteLook {
+export interface Route<Argument = void, Result = void> extends RouteOptions {
   readonly kind: 'page'
   /** A path that begins with "./" is relative to the page it is opened from. */
   readonly path: string
@@ -45,7 +45,7 @@ export interface Route<Argument = void, Result = void> extends RouteLook {
 export function route<Argument = void, Result = void>(
   path: string,
   load: () => Promise<PageModule<Argument, Result>>,
-  look: RouteLook = {},
+  look: RouteOptions = {},
 ): Route<Argument, Result> {
   return { kind: 'page', path, load: once(load), ...look }
 }

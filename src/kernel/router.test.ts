@@ -13,8 +13,8 @@ const home = shell('/home', async () => ({
   default: Page,
   binds: scope => scope.bind(Notes, () => new Notes()),
 }))
-const listRoute = route('/home/list/', async () => ({ default: Page }), { tabOf: '/home' })
-const otherTabRoute = route('/home/other', async () => ({ default: Page }), { tabOf: '/home' })
+const listRoute = route('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
+const otherTabRoute = route('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
 const editRoute = route<{ name: string }, string>('./edit', async () => ({
   default: Page,
   binds: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
@@ -72,7 +72,7 @@ describe('Router', () => {
     void router.push(editRoute, { name: 'a' })
     const page = router.pages.value.at(-1)
     if (!page) throw new Error('no page')
-    page.guard = async result => result === 'force'
+    page.leaveGuard = async result => result === 'force'
     expect(await router.maybePop()).toBe(false)
     expect(router.currentRoutePath).toBe('/home/list/edit')
     expect(await router.maybePop('force')).toBe(true)
@@ -114,9 +114,9 @@ describe('Router', () => {
     router.replace(step('/add/name'))
     void router.push(step('/add/place'))
     expect(await drafts()).toBe(draft)
-    expect(router.isIn(adding)).toBe(true)
-    router.finish(adding, 'added')
-    expect([await added, router.isIn(adding), router.paths]).toEqual(['added', false, ['/home/list/']])
+    expect(router.isFlowOpen(adding)).toBe(true)
+    router.finishFlow(adding, 'added')
+    expect([await added, router.isFlowOpen(adding), router.paths]).toEqual(['added', false, ['/home/list/']])
     await vi.waitFor(() => expect(draft?.dispose).toHaveBeenCalledOnce())
     void router.push(step('/add/scan'))
     expect(await drafts()).not.toBe(draft)

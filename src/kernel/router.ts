@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
 import { type OpenFlow, OpenPage } from './open_page'
-import { type Route, type RouteLook, resolvePath, type Shell } from './route'
+import { type Route, type RouteOptions, resolvePath, type Shell } from './route'
 import { type Flow, Scope } from './scope'
-import type { Value } from './state'
+import type { ReadonlyValue } from './state'
 
 /** Parameters for a route's argument: none if the route has no argument. */
 type Given<Argument> = [Argument] extends [void]
@@ -31,7 +31,7 @@ export class Router {
   }
 
   /** The open pages, bottom first. The first one is the shell if the page above it belongs to one. */
-  get pages(): Value<readonly OpenPage[]> {
+  get pages(): ReadonlyValue<readonly OpenPage[]> {
     return this.#pages
   }
 
@@ -64,7 +64,7 @@ export class Router {
     const isOtherShell =
       others.length === 1 && others[0]?.route.kind === 'shell' && others[0].route !== this.#shellOf(route)
     const below = isOtherShell ? [] : others
-    const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top)
+    const opened = this.#open(route, given[0], below, top?.resolveResult ?? ignore, top)
     this.#show([...below, ...opened])
   }
 
@@ -74,7 +74,7 @@ export class Router {
     const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
     const opened = this.#open(route, given[0], kept, ignore)
     this.#show([...kept, ...opened])
-    for (const page of previous.toReversed()) if (!kept.includes(page)) page.settle(page.finished?.result)
+    for (const page of previous.toReversed()) if (!kept.includes(page)) page.resolveResult(page.finished?.result)
   }
 
   /** Closes the top page without calling its guard. */
@@ -89,7 +89,7 @@ export class Router {
     if (!top || !this.#canPop || this.#isAskingToLeave) return false
     this.#isAskingToLeave = true
     try {
-      if (top.guard && !(await top.guard(result))) return false
+      if (top.leaveGuard && !(await top.leaveGuard(result))) return false
     } finally {
       this.#isAskingToLeave = false
     }
@@ -108,7 +108,7 @@ export class Router {
     if (at <= 0 || at === this.#pages.value.length) return
     const closed = this.#pages.value.slice(at)
     this.#show(this.#pages.value.slice(0, at))
-    for (const each of closed.toReversed()) each.settle(each === page ? result : each.finished?.result)
+    for (const each of closed.toReversed()) each.resolveResult(each === page ? result : each.finished?.result)
   }
 
   /**
@@ -121,12 +121,12 @@ export class Router {
   }
 
   /** Whether a page of the flow is open. */
-  isIn(flow: Flow): boolean {
+  isFlowOpen(flow: Flow): boolean {
     return this.#firstOf(flow) !== undefined
   }
 
   /** Closes all pages of the flow. The opener of its first page gets the result. */
-  finish(flow: Flow, result?: unknown): void {
+  finishFlow(flow: Flow, result?: unknown): void {
     const first = this.#firstOf(flow)
     if (first) this.close(first, result)
   }
@@ -135,8 +135,8 @@ export class Router {
     return this.#pages.value.find(page => page.flow?.flow === flow)
   }
 
-  #shellOf({ tabOf }: RouteLook): Shell | undefined {
-    return this.shells.find(({ path }) => path === tabOf)
+  #shellOf({ shellPath }: RouteOptions): Shell | undefined {
+    return this.shells.find(({ path }) => path === shellPath)
   }
 
   get #canPop(): boolean {

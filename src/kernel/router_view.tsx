@@ -91,7 +91,7 @@ function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children 
   )
 }
 
-const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isSeeThrough === true
+const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isTransparent === true
 
 interface PageHostProps extends RouterViewProps {
   readonly page: OpenPage

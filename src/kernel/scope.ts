@@ -1,5 +1,5 @@
-import { ownersWatched } from './disposables'
-import { guarded } from './faults'
+import { leakDetector } from './disposables'
+import { runSafely } from './internal_errors'
 
 /** A class is the key of its instance. Abstract classes are keys of what a platform or service implements. */
 export type Key<T> = abstract new (...collaborators: never[]) => T
@@ -11,10 +11,10 @@ export interface Flow {
 }
 
 /** The scope of an instance: the app, the home (while a user is signed in), a page or a flow. */
-type Life = 'app' | 'home' | 'page' | Flow
+type Lifetime = 'app' | 'home' | 'page' | Flow
 
-interface Provided<T> {
-  readonly life: Life
+interface Provider<T> {
+  readonly lifetime: Lifetime
   readonly make: (get: Get) => T
 }
 
@@ -22,9 +22,9 @@ interface Provided<T> {
  * A class declares its own scope and factory, which runs when the instance is first needed:
  * `static readonly provided = inHome(get => new GalleryUseCase(get(CloudProvider)))`
  */
-export const inApp = <T>(make: (get: Get) => T): Provided<T> => ({ life: 'app', make })
-export const inHome = <T>(make: (get: Get) => T): Provided<T> => ({ life: 'home', make })
-export const inFlow = <T>(life: Flow, make: (get: Get) => T): Provided<T> => ({ life, make })
+export const inApp = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'app', make })
+export const inHome = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'home', make })
+export const inFlow = <T>(lifetime: Flow, make: (get: Get) => T): Provider<T> => ({ lifetime, make })
 
 /**
  * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own
@@ -39,9 +39,9 @@ export class Scope {
   constructor(
     readonly name: string,
     readonly outer?: Scope,
-    readonly life: Life = outer ? 'page' : 'app',
+    readonly lifetime: Lifetime = outer ? 'page' : 'app',
   ) {
-    ownersWatched.by?.opened(this)
+    leakDetector.by?.opened(this)
   }
 
   /** Sets the factory of a class in this scope. Overrides `provided`; for choices of the platform, build or page. */
@@ -57,7 +57,7 @@ export class Scope {
    * are created afterwards, for a late caller, are disposed at once.
    */
   dispose(): void {
-    ownersWatched.by?.closed(this)
+    leakDetector.by?.closed(this)
     this.#isDisposed = true
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }
@@ -67,8 +67,8 @@ export class Scope {
     if (bound) return bound
     const provided = providedBy(key)
     if (!provided) throw new Error(`Nothing is bound for ${key.name}`)
-    const owner = this.#find(scope => scope.life === provided.life)
-    if (!owner) throw new Error(`${key.name} lives in the ${nameOf(provided.life)}, which isn't open here`)
+    const owner = this.#find(scope => scope.lifetime === provided.lifetime)
+    if (!owner) throw new Error(`${key.name} lives in the ${nameOf(provided.lifetime)}, which isn't open here`)
     return owner.bind(key, provided.make)
   }
 
@@ -92,18 +92,18 @@ export class Scope {
   }
 
   #disposeOf(made: unknown): void {
-    guarded(`${this.name} scope`, () => {
+    runSafely(`${this.name} scope`, () => {
       if (isDisposable(made)) made.dispose()
     })
   }
 }
 
 /** Ignores an inherited `provided`: it would construct the parent class. */
-function providedBy(key: Key<unknown>): Provided<unknown> | undefined {
-  return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provided<unknown> }).provided : undefined
+function providedBy(key: Key<unknown>): Provider<unknown> | undefined {
+  return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provider<unknown> }).provided : undefined
 }
 
-const nameOf = (life: Life): string => (typeof life === 'string' ? life : life.name)
+const nameOf = (lifetime: Lifetime): string => (typeof lifetime === 'string' ? lifetime : lifetime.name)
 
 function isDisposable(made: unknown): made is { dispose(): void } {
   return typeof made === 'object' && made !== null && 'dispose' in made && typeof made.dispose === 'function'

@@ -3,7 +3,7 @@ import type { BehaviorSubject } from 'rxjs'
 import type { AppFailure } from './failure'
 
 /** Read-only view of a `BehaviorSubject`: the current value and its changes. */
-export type Value<T> = Pick<BehaviorSubject<T>, 'value' | 'subscribe' | 'pipe'>
+export type ReadonlyValue<T> = Pick<BehaviorSubject<T>, 'value' | 'subscribe' | 'pipe'>
 
 /** Data that is loaded asynchronously. A reload, also a failed one, keeps the previous data. */
 export type Loadable<T> =
@@ -20,9 +20,9 @@ export const failed = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T
 })
 
 /** Returns the value, or the part that `select` returns, and renders the component again when that changes. */
-export function useValue<T>(source: Value<T>): T
-export function useValue<T, S>(source: Value<T>, select: (value: T) => S): S
-export function useValue<T, S>(source: Value<T>, select?: (value: T) => S): T | S {
+export function useValue<T>(source: ReadonlyValue<T>): T
+export function useValue<T, S>(source: ReadonlyValue<T>, select: (value: T) => S): S
+export function useValue<T, S>(source: ReadonlyValue<T>, select?: (value: T) => S): T | S {
   const last = useRef<{ value: T; select: (value: T) => S; slice: S }>(undefined)
   const subscribe = useCallback(
     (changed: () => void) => {

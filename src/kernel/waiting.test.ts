@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { pause } from '../utils/pause'
-import { FreshLoad } from './fresh_load'
-import { KeyedLoader } from './keyed_loader'
 import { Poller } from './poller'
+import { RequestCache } from './request_cache'
+import { SharedRequest } from './shared_request'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -44,7 +44,7 @@ describe('Poller', () => {
 describe('FreshLoad', () => {
   it('shares a pending request, restarts after a change or a long wait, and is stale after a failure', async () => {
     const answers: ((state: 'ready' | 'failed') => void)[] = []
-    const load = new FreshLoad(() => new Promise(resolve => answers.push(resolve)), 15_000)
+    const load = new SharedRequest(() => new Promise(resolve => answers.push(resolve)), 15_000)
     const ended = vi.fn()
     void load.run().then(ended)
     void load.run()
@@ -74,7 +74,7 @@ describe('FreshLoad', () => {
 describe('KeyedLoader', () => {
   it('sends one request for all callers, and another only to reload', async () => {
     const fetch = vi.fn(async (key: string) => `${key}${fetch.mock.calls.length}`)
-    const loader = new KeyedLoader(fetch)
+    const loader = new RequestCache(fetch)
     expect(await Promise.all([loader.load('a'), loader.load('a', 'again'), loader.load('b')])).toEqual([
       'a1',
       'a1',
@@ -91,7 +91,7 @@ describe('KeyedLoader', () => {
         answers.push(resolve)
         signal.addEventListener('abort', () => reject(signal.reason))
       })
-    const loader = new KeyedLoader(fetch)
+    const loader = new RequestCache(fetch)
     const early = loader.load('a')
     const late = loader.load('a', 'after')
     answers[1]?.('new')

@@ -6,7 +6,7 @@ interface CompassEvent extends DeviceOrientationEvent {
 }
 
 /** Degrees clockwise from north. Undefined if the phone doesn't know where north is. */
-export function headingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
+export function compassHeadingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
   if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
   return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
 }
@@ -15,7 +15,7 @@ export function headingOf({ alpha, absolute, webkitCompassHeading }: CompassEven
 export class CompassSensor {
   readonly bearings: Observable<number> = new Observable<number>(subscriber => {
     const listen = (event: Event) => {
-      const heading = headingOf(event as CompassEvent)
+      const heading = compassHeadingOf(event as CompassEvent)
       if (heading !== undefined) subscriber.next(heading)
     }
     const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'

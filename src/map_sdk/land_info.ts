@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { listOf, optional, whole } from '../models/json'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { readWkt } from '../utils/wkt'
@@ -78,7 +78,7 @@ export function toPrivateLand(
       displayValues: new Map(fields.map(field => [field.label ?? '', field.displayValue ?? ''])),
     }
   } catch (error) {
-    reportFault('parcel outline', error)
+    reportError('parcel outline', error)
     return undefined
   }
 }

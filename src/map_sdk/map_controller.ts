@@ -14,7 +14,7 @@ import type { MapFactory } from './map_factory'
 import { MapView, type ScreenPoint } from './map_view'
 
 /** Compass, scale bar and center target: what is shown over the map to help reading it. */
-export interface MapOrnaments {
+interface MapOrnaments {
   /** Shown while the map is rotated. Distances in pixels from the top right corner. */
   readonly compass?: { readonly top: number; readonly right: number } | undefined
   readonly scaleBar?: 'imperial' | 'metric' | undefined
@@ -72,7 +72,8 @@ export class MapController {
   /** Changes the map style. If it can't be loaded, the current one stays and the user sees a message. The last call wins. */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
-    const load = this.#styleLoaderOf(style) ?? (this.view.base.hasWish ? undefined : this.#styleLoaderOf('satellite'))
+    const load =
+      this.#styleLoaderOf(style) ?? (this.view.base.hasRequestedStyle ? undefined : this.#styleLoaderOf('satellite'))
     if (load) await this.view.base.show(load)
     for (const factory of this.#factories) {
       if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landFactoryOf(this.#style))

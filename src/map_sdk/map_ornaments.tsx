@@ -1,9 +1,9 @@
 import { useValue } from '../kernel/state'
-import { metersPerPixel } from './geometry/nearness'
+import { metersPerPixel } from './geometry/distances'
 import type { MapController } from './map_controller'
 import styles from './map_ornaments.module.css'
-import type { CameraStateModel } from './map_view'
-import { mapTexts } from './map_widget_texts'
+import type { MapCameraState } from './map_view'
+import { mapWidgetTexts } from './map_widget_texts'
 
 interface OrnamentProps {
   readonly map: MapController
@@ -24,7 +24,7 @@ export function Ornaments({ map }: OrnamentProps) {
   )
 }
 
-const bearingOf = ({ bearing }: CameraStateModel) => Math.round(bearing)
+const bearingOf = ({ bearing }: MapCameraState) => Math.round(bearing)
 
 function Compass({ map, top, right }: OrnamentProps & { readonly top: number; readonly right: number }) {
   const bearing = useValue(map.view.cameraState, bearingOf)
@@ -34,7 +34,7 @@ function Compass({ map, top, right }: OrnamentProps & { readonly top: number; re
       type="button"
       className={styles.compass}
       style={{ top, right }}
-      aria-label={mapTexts.north}
+      aria-label={mapWidgetTexts.north}
       onClick={() => map.view.moveCamera({ bearing: 0, isAnimated: true })}
     >
       <svg viewBox="0 0 24 24" width={32} height={32} style={{ rotate: `${-bearing}deg` }} aria-hidden="true">
@@ -53,8 +53,8 @@ function CenterTarget({ map }: OrnamentProps) {
 
 function ServiceLogo({ map }: OrnamentProps) {
   const { logoUrl } = map.view.services
-  const isFromService = useValue(map.view.base.ground) === 'wanted'
-  return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapTexts.madeBy} /> : null
+  const isFromService = useValue(map.view.base.shownMap) === 'wanted'
+  return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapWidgetTexts.madeBy} /> : null
 }
 
 const maxScaleWidthPx = 130

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { markerSubtypeKeys, readCategory } from '../models/map_objects/marker_types'
 import { CompassFollow } from './compass_follow'
-import { headingOf } from './compass_sensor'
+import { compassHeadingOf } from './compass_sensor'
 import { resolveAddress } from './engine/map_services'
 import { coneReach, growthAt, sectorRing } from './factories/heat_map_cones'
 import { scaleCones } from './heat_map_utils'
@@ -76,10 +76,10 @@ describe('compass', () => {
 
   it('converts sensor events to degrees clockwise from north', () => {
     const event = (values: object) => values as DeviceOrientationEvent
-    expect(headingOf(event({ alpha: 90, absolute: true }))).toBe(270)
-    expect(headingOf(event({ alpha: 0, absolute: true }))).toBe(0)
-    expect(headingOf(event({ alpha: 90, absolute: false }))).toBeUndefined()
-    expect(headingOf(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
+    expect(compassHeadingOf(event({ alpha: 90, absolute: true }))).toBe(270)
+    expect(compassHeadingOf(event({ alpha: 0, absolute: true }))).toBe(0)
+    expect(compassHeadingOf(event({ alpha: 90, absolute: false }))).toBeUndefined()
+    expect(compassHeadingOf(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
   })
 })
 

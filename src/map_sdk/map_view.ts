@@ -12,30 +12,30 @@ import {
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
-import { reportFault } from '../kernel/faults'
-import type { Value } from '../kernel/state'
+import { reportError } from '../kernel/internal_errors'
+import type { ReadonlyValue } from '../kernel/state'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { sameValue } from '../utils/same_value'
 import { BaseMap } from './engine/base_map'
+import { addDragGesture } from './engine/drag_gesture'
 import { EngineWorkers } from './engine/engine_workers'
-import { onGrab } from './engine/grab'
-import { type LandAnswer, MapRequests } from './engine/map_requests'
+import { MapRequestHandler, type TileResult } from './engine/map_request_handler'
 import type { MapServices } from './engine/map_services'
 import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
-import { metersPerPixel } from './geometry/nearness'
-import { mapTexts } from './map_widget_texts'
-import { WaysBack } from './ways_back'
-import { fillSeas } from './world/world_style'
-import { offerWorldTiles } from './world/world_tiles'
+import { metersPerPixel } from './geometry/distances'
+import { mapWidgetTexts } from './map_widget_texts'
+import { SavedViews } from './saved_views'
+import { colorSeaWhenLoaded } from './world/world_style'
+import { registerWorldTiles } from './world/world_tiles'
 
 // The engine's default URL of its worker script is wrong in a built app.
 setWorkerUrl(workerUrl)
-offerWorldTiles()
+registerWorldTiles()
 // Tiles that wait for a retry count as parallel requests, and would block all others.
 setMaxParallelImageRequests(200)
 
-export interface CameraStateModel {
+export interface MapCameraState {
   readonly center: LocationCoordinates
   readonly zoom: number
   /** The direction that points up, in degrees clockwise from north. */
@@ -68,14 +68,14 @@ export interface MapTap {
   readonly isExact: boolean
 }
 
-export interface GesturesSettingsModel {
+interface GesturesSettingsModel {
   readonly rotate: boolean
   readonly scroll: boolean
   readonly zoom: boolean
   readonly tilt: boolean
 }
 
-export interface ZoomRange {
+interface ZoomRange {
   readonly minZoom?: number | undefined
   readonly maxZoom?: number | undefined
 }
@@ -98,21 +98,21 @@ export class MapView {
   readonly images = new StyleImages()
   readonly base: BaseMap
   readonly taps: Observable<ScreenPoint>
-  readonly cameraState: Value<CameraStateModel>
+  readonly cameraState: ReadonlyValue<MapCameraState>
   /**
    * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad connection,
    * a second after the last movement.
    */
   readonly settled: Observable<unknown>
   /** Results of the map's requests for tiles. */
-  readonly answers: Observable<LandAnswer>
+  readonly tileResults: Observable<TileResult>
   readonly workers: EngineWorkers
   readonly #map: MapLibre
-  readonly #requests: MapRequests
+  readonly #requests: MapRequestHandler
   readonly #zoomRanges = new Map<string, ZoomRange>()
-  readonly #savedViews = new WaysBack<CameraStateModel>()
+  readonly #savedViews = new SavedViews<MapCameraState>()
   /** The viewport at the end of the current animation. */
-  #animationTarget: CameraStateModel | undefined
+  #animationTarget: MapCameraState | undefined
   /** How much of each side is covered by sheets. The engine has the same padding after each movement. */
   #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
@@ -121,23 +121,23 @@ export class MapView {
     point: LocationCoordinates,
     readonly services: MapServices,
   ) {
-    this.#requests = new MapRequests(services)
-    this.answers = this.#requests.answers
+    this.#requests = new MapRequestHandler(services)
+    this.tileResults = this.#requests.tileResults
     const map = new MapLibre({
       container,
       center: [point.lon, point.lat],
       zoom: startZoom,
       ...defaultZoomRange,
       attributionControl: false,
-      locale: { 'Map.Title': mapTexts.drawing },
+      locale: { 'Map.Title': mapWidgetTexts.drawing },
       transformRequest: this.#requests.transform,
     })
     map.addControl(new AttributionControl({ compact: true }), 'bottom-left')
     this.#map = map
-    fillSeas(map)
+    colorSeaWhenLoaded(map)
     this.scene.attach(map)
     this.images.attach(map)
-    this.base = new BaseMap(map, this.scene, services, this.answers)
+    this.base = new BaseMap(map, this.scene, services, this.tileResults)
     this.workers = new EngineWorkers(workerUrl, this.base.ready)
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()
@@ -145,14 +145,14 @@ export class MapView {
     this.taps = taps
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
-    map.on('movestart', ({ originalEvent }) => originalEvent && this.#savedViews.forget())
+    map.on('movestart', ({ originalEvent }) => originalEvent && this.#savedViews.clear())
     map.on('moveend', () => {
       if (map.isMoving()) return
       this.#animationTarget = undefined
       this.#applyPadding()
     })
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
-    map.on('error', ({ error }) => reportFault('map', shortenUrls(error)))
+    map.on('error', ({ error }) => reportError('map', shortenUrls(error)))
   }
 
   moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
@@ -186,21 +186,21 @@ export class MapView {
   }
 
   /** The current viewport or, during an animation, the one at its end. */
-  get destination(): CameraStateModel {
+  get destination(): MapCameraState {
     return this.#animationTarget ?? this.cameraState.value
   }
 
-  /** Moves the map temporarily, for example while a card is open. `comeBack` returns to the previous view. */
-  visit(reason: string, move: CameraMove): void {
-    this.#savedViews.note(reason, this.destination)
+  /** Moves the map temporarily, for example while a card is open. `moveBack` returns to the previous view. */
+  moveTemporarily(reason: string, move: CameraMove): void {
+    this.#savedViews.save(reason, this.destination)
     this.moveCamera({ ...move, isAnimated: true })
   }
 
   /**
-   * Returns to the view before `visit`. Does nothing if the user has moved the map since, or if a later temporary move
-   * hasn't ended. Returns whether the map moves.
+   * Returns to the view before `moveTemporarily`. Does nothing if the user has moved the map since, or if a later temporary
+   * move hasn't ended. Returns whether the map moves.
    */
-  comeBack(reason: string, overrides: CameraMove = {}): boolean {
+  moveBack(reason: string, overrides: CameraMove = {}): boolean {
     const view = this.#savedViews.take(reason)
     if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...overrides, isAnimated: true })
     return view !== undefined
@@ -213,17 +213,17 @@ export class MapView {
   }
 
   /** Returns the zoom at which the map is `widthM` meters wide at this latitude. */
-  zoomAtWidth(widthM: number, latitude = this.cameraState.value.center.lat): number {
+  zoomForWidth(widthM: number, latitude = this.cameraState.value.center.lat): number {
     return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
   }
 
   /** Ends a temporary move, but leaves the map where it is. */
-  stay(reason: string): void {
+  keepView(reason: string): void {
     this.#savedViews.take(reason)
   }
 
   /** Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map. */
-  viewOf(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): CameraMove {
+  moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): CameraMove {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()
     // The engine adds the current padding.
@@ -330,8 +330,8 @@ export class MapView {
   }
 
   /** Lets the user drag something on the map, with a long press or the mouse. */
-  onGrab(grab: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
-    return onGrab(this.#map, grab)
+  addDragGesture(startDrag: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
+    return addDragGesture(this.#map, startDrag)
   }
 
   /** Whether a source has loaded everything for the visible part of the map. */
@@ -356,7 +356,7 @@ export class MapView {
 const setEnabled = (handler: { enable(): void; disable(): void }, isOn: boolean) =>
   isOn ? handler.enable() : handler.disable()
 
-function cameraOf(map: MapLibre): CameraStateModel {
+function cameraOf(map: MapLibre): MapCameraState {
   const { lng, lat } = map.getCenter()
   return { center: { lon: lng, lat }, zoom: map.getZoom(), bearing: map.getBearing() }
 }

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
 import { Ornaments } from './map_ornaments'
 import styles from './map_widget.module.css'
-import { mapTexts } from './map_widget_texts'
+import { mapWidgetTexts } from './map_widget_texts'
 
 interface MapWidgetProps {
   /** Read once, when the map opens. */
@@ -41,7 +41,7 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
       <div ref={container} className={styles.map} />
       {controller === null && (
         <p role="alert" className={styles.notice}>
-          {mapTexts.impossible}
+          {mapWidgetTexts.impossible}
         </p>
       )}
       {controller && (
@@ -59,20 +59,20 @@ function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapContr
   try {
     return new MapController(container, configuration)
   } catch (error) {
-    reportFault('map', error)
+    reportError('map', error)
     return null
   }
 }
 
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
   const base = useValue(controller.view.base.state)
-  const hasHoles = useValue(controller.view.base.hasHoles)
+  const hasHoles = useValue(controller.view.base.hasMissingTiles)
   const areWorkersMissing = useValue(controller.view.workers.areMissing)
   const state = base !== 'shown' ? base : areWorkersMissing ? 'bare' : hasHoles ? 'simple' : base
   if (state === 'shown') return null
   return (
     <p role="status" className={`${styles.notice} ${styles[state]}`}>
-      {mapTexts[state]}
+      {mapWidgetTexts[state]}
     </p>
   )
 }

@@ -1,6 +1,6 @@
 import { defineTexts } from '../kernel/texts'
 
-export const mapTexts = defineTexts({
+export const mapWidgetTexts = defineTexts({
   drawing: 'Drawn map, moved by the arrow keys',
   loading: 'The map is loading…',
   simple: 'The full map can’t be reached. It comes back with the signal.',

@@ -1,4 +1,4 @@
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
 import type { AddressAnswer, AddressMessage } from './address_maker.worker'
 
@@ -50,7 +50,7 @@ export class AddressMaker {
 
   /** Fallback if the worker's code couldn't be loaded: creates the URLs in this thread. */
   #doItHere(error: string): void {
-    reportFault('addresses of pictures', error)
+    reportError('addresses of pictures', error)
     this.#isBroken = true
     for (const { picture, resolve } of this.#waiting.values()) resolve(URL.createObjectURL(picture))
     this.#waiting.clear()

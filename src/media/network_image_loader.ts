@@ -1,5 +1,5 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { fetchPatiently, type Line } from '../cloud/patient_fetch'
+import { type Connection, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
@@ -32,7 +32,7 @@ export class NetworkImageLoader {
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly cache: PictureCache,
-    private readonly line?: Line,
+    private readonly line?: Connection,
   ) {}
 
   /** Loads an image. Aborting cancels a waiting request. A download in progress continues and is cached. */
@@ -94,7 +94,12 @@ export class NetworkImageLoader {
 
   #request(url: string, token: string | undefined, signal: AbortSignal | undefined): Promise<Blob> {
     const headers = token ? { headers: { authorization: `Bearer ${token}` } } : {}
-    return fetchPatiently(url, headers, readPicture, { about: 'A picture', isQuestion: true, line: this.line, signal })
+    return fetchWithIdleTimeout(url, headers, readPicture, {
+      about: 'A picture',
+      isReadOnly: true,
+      line: this.line,
+      signal,
+    })
   }
 }
 

@@ -1,4 +1,4 @@
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_limits'
@@ -30,7 +30,7 @@ export class PictureCache {
       if (owner === this.owner) this.#ledger.note(key)
       return blob
     } catch (error) {
-      reportFault('picture cache: read', error)
+      reportError('picture cache: read', error)
       return undefined
     }
   }
@@ -42,12 +42,12 @@ export class PictureCache {
       await cache.put(key, new Response(picture))
       if (owner === this.owner) this.#ledger.note(key)
     } catch (error) {
-      reportFault('picture cache: write', error)
+      reportError('picture cache: write', error)
     }
   }
 
   async delete(key: string): Promise<void> {
-    await this.#delete([key]).catch(error => reportFault('picture cache: delete', error))
+    await this.#delete([key]).catch(error => reportError('picture cache: delete', error))
   }
 
   async clear(): Promise<void> {

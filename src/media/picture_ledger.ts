@@ -1,4 +1,4 @@
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { goodLine } from '../platform/good_line'
 import { withPatience } from '../utils/with_patience'
 import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
@@ -60,10 +60,10 @@ export class PictureLedger {
     const worker = new Worker(new URL('./picture_ledger.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }: MessageEvent<LedgerAnswer>) => {
       if (data.isCleared || data.error) this.#onCleared()
-      if (data.error) reportFault('picture ledger', data.error)
-      if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportFault('picture ledger', error))
+      if (data.error) reportError('picture ledger', data.error)
+      if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportError('picture ledger', error))
     })
-    worker.addEventListener('error', event => reportFault('picture ledger', event.message))
+    worker.addEventListener('error', event => reportError('picture ledger', event.message))
     return worker
   }
 }

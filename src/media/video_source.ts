@@ -1,5 +1,5 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { fetchPatiently, type Line } from '../cloud/patient_fetch'
+import { type Connection, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
@@ -31,7 +31,7 @@ export class VideoSource {
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly worker: AppWorker,
-    private readonly line?: Line,
+    private readonly line?: Connection,
   ) {}
 
   dispose(): void {
@@ -125,6 +125,11 @@ export class VideoSource {
     read: (answer: Response) => Promise<T>,
     signal?: AbortSignal,
   ): Promise<T> {
-    return fetchPatiently(source, { headers }, read, { about: 'A video', isQuestion: true, line: this.line, signal })
+    return fetchWithIdleTimeout(source, { headers }, read, {
+      about: 'A video',
+      isReadOnly: true,
+      line: this.line,
+      signal,
+    })
   }
 }

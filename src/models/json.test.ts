@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { faults } from '../kernel/faults'
+import { internalErrors } from '../kernel/internal_errors'
 import { answeredList, listOf, optional, readRecord, wireEnum, withDefault } from './json'
 
 const Signal = wireEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
@@ -14,7 +14,7 @@ const Device = z.object({
 
 it('omits invalid fields and list items, and reports the items', () => {
   const reported: unknown[] = []
-  const watching = faults.subscribe(({ error }) => reported.push(String(error)))
+  const watching = internalErrors.subscribe(({ error }) => reported.push(String(error)))
   const devices = z.parse(listOf(Device, 'device'), [
     { name: 'Creek', carrier: null, signal: 'Good', bars: 'x' },
     { carrier: 'x' },
@@ -32,7 +32,7 @@ it('omits invalid fields and list items, and reports the items', () => {
 
 it('reads a field of the wrong type as missing, and reports its name, but not its value', () => {
   const reported: unknown[] = []
-  const watching = faults.subscribe(({ error }) => reported.push(String(error)))
+  const watching = internalErrors.subscribe(({ error }) => reported.push(String(error)))
   const owner = z.object({ email: z.string(), nick: optional(z.string()) })
   const Camera = z.object({
     id: z.string(),

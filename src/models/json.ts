@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 
 // Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types share a
 // name. Missing values are undefined, never null.
@@ -36,7 +36,7 @@ function reportOnce(where: string, error: UnreadableData): void {
   if (reported.size > 200) reported.clear()
   if (reported.has(error.message)) return
   reported.add(error.message)
-  reportFault(where, error)
+  reportError(where, error)
 }
 
 /** Parses a record. Invalid optional fields count as missing. Undefined if a required field is invalid. */

@@ -1,4 +1,4 @@
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
 import { withPatience } from '../utils/with_patience'
 import { goodLine } from './good_line'
@@ -42,7 +42,7 @@ export class AppWorker {
       return serviceWorker.controller !== null
     } catch (error) {
       // Private windows refuse it, or the connection breaks. The next call tries again.
-      reportFault('app worker', error)
+      reportError('app worker', error)
       this.#started = undefined
       return false
     }

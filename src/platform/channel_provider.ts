@@ -11,7 +11,7 @@ export interface Host {
  * A method of the native app around the web view. Features declare their own:
  * `const openCardForm = hostCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
  */
-export interface HostCall<Argument, Answer> {
+interface HostCall<Argument, Answer> {
   readonly method: string
   readonly answer: z.ZodMiniType<Answer>
   /** Used instead in a plain browser. */
@@ -27,7 +27,7 @@ export function hostCall<Argument, Answer>(
 }
 
 /** Handles calls from the native app with one method name, such as `handleDeepLink`. */
-export interface ChannelHandler {
+interface ChannelHandler {
   readonly method: string
   /** Whether the argument is personal and must not be logged. */
   readonly isPrivate?: boolean

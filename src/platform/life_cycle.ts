@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 
 export type LifeCycleState = 'resumed' | 'paused' | 'detached'
 
 /** Whether the user looks at the app, has it in the background, or is closing it. */
 export abstract class LifeCycle {
-  abstract readonly state: Value<LifeCycleState>
+  abstract readonly state: ReadonlyValue<LifeCycleState>
 }
 
 export class BrowserLifeCycle extends LifeCycle {
@@ -21,7 +21,7 @@ export class BrowserLifeCycle extends LifeCycle {
     update()
   }
 
-  get state(): Value<LifeCycleState> {
+  get state(): ReadonlyValue<LifeCycleState> {
     return this.#state
   }
 

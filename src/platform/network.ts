@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 
 /** The phone's network state. Only for `ConnectivityUseCase`; everything else should use that. */
 export abstract class Network {
   /** Whether there is a network, even one without internet. */
-  abstract readonly isUp: Value<boolean>
+  abstract readonly isUp: ReadonlyValue<boolean>
   /** Resolves when the internet responds. Has no timeout of its own. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
@@ -18,7 +18,7 @@ export class BrowserNetwork extends Network {
     addEventListener('offline', () => this.#isUp.next(false))
   }
 
-  get isUp(): Value<boolean> {
+  get isUp(): ReadonlyValue<boolean> {
     return this.#isUp
   }
 

@@ -1,5 +1,5 @@
 /** Undefined if the user has dismissed the question. */
-export type PermissionStatus = 'granted' | 'denied' | undefined
+type PermissionStatus = 'granted' | 'denied' | undefined
 
 /** Permission to show notifications. */
 export abstract class NotificationPermission {

@@ -1,5 +1,5 @@
 // What phones of some years ago lack and the app relies on. Only they load this file, before everything else; what it
-// brings is listed in scripts/older_phones.ts.
+// brings is listed in scripts/old_browsers.ts.
 
 const bring = (owner: object, name: string, value: unknown) => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })

@@ -1,6 +1,6 @@
 import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
-import type { Value } from '../kernel/state'
+import type { ReadonlyValue } from '../kernel/state'
 
 /** A message in the push service's inbox. */
 export const InboxMessage = z.object({
@@ -29,7 +29,7 @@ export abstract class PushService {
   abstract reset(): void
 
   /** Messages in the service's order. Undefined until they are loaded. */
-  abstract readonly inbox: Value<readonly InboxMessage[] | undefined>
+  abstract readonly inbox: ReadonlyValue<readonly InboxMessage[] | undefined>
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>

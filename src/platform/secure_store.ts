@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { Subject } from 'rxjs'
-import { reportFault } from '../kernel/faults'
+import { reportError } from '../kernel/internal_errors'
 import { sharedConnection } from './shared_connection'
 
 /** Encrypted storage for secrets: tokens and the remembered password. */
@@ -44,7 +44,7 @@ export class BrowserSecureStore extends SecureStore {
       const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: stored.iv }, vault.key, stored.data)
       return new TextDecoder().decode(plain)
     } catch (error) {
-      reportFault(`secure store: reading ${key}`, error)
+      reportError(`secure store: reading ${key}`, error)
       return undefined
     }
   }
@@ -70,7 +70,7 @@ export class BrowserSecureStore extends SecureStore {
       }
       this.#unsaved.delete(key)
     } catch (error) {
-      reportFault(`secure store: writing ${key}`, error)
+      reportError(`secure store: writing ${key}`, error)
       this.#unsaved.set(key, text)
     }
     this.written.next(key)

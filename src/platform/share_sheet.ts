@@ -5,7 +5,7 @@ import { pause } from '../utils/pause'
  * - `needsTap`: the phone only opens the sheet right after a tap, and the last one was too long ago
  * - `unavailable`: the phone has no share sheet, or none for these files
  */
-export type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
+type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 
 /** The phone's share sheet, which passes files to other apps. */
 export class ShareSheet {

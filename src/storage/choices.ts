@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { useInstance } from '../kernel/page_context'
 import { inApp } from '../kernel/scope'
-import { useValue, type Value } from '../kernel/state'
+import { type ReadonlyValue, useValue } from '../kernel/state'
 import { Preferences } from '../platform/preferences'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
@@ -49,7 +49,7 @@ export class Choices {
     clearCache.register('choices', () => this.#forget(userPrefix))
   }
 
-  of<T>(choice: Choice<T>): Value<T> {
+  of<T>(choice: Choice<T>): ReadonlyValue<T> {
     return this.#subjectOf(choice)
   }
 

@@ -8,7 +8,7 @@ const dueKey = 'clear_due'
  * Why stored data has to be deleted at the next start: an unfinished sign-out, the demo, or a guest, who signed in without
  * "remember me".
  */
-export type DueReason = 'user' | 'demo' | 'guest'
+type DueReason = 'user' | 'demo' | 'guest'
 
 /**
  * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at sign-out

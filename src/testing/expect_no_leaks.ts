@@ -1,5 +1,5 @@
 import { afterEach, beforeEach } from 'vitest'
-import { type Closable, Disposables, ownersWatched } from '../kernel/disposables'
+import { type Closable, Disposables, leakDetector } from '../kernel/disposables'
 
 /**
  * Makes each test of the file or block fail if it leaves a bloc, a scope or any other owner of `Disposables` undisposed.
@@ -23,12 +23,12 @@ export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
 /** Starts watching for leaks. Returns a function that stops this and returns the classes that weren't disposed. */
 export function watchLeaks(): () => string[] {
   const open = new Map<object, string>()
-  ownersWatched.by = {
+  leakDetector.by = {
     opened: owner => open.set(owner, creatorOf(owner)),
     closed: owner => open.delete(owner),
   }
   return () => {
-    ownersWatched.by = undefined
+    leakDetector.by = undefined
     return [...open.values()]
   }
 }

@@ -24,7 +24,7 @@ export class Interval implements TimeRange {
 }
 
 /** Source of a chart's data. A weather station (`rws`) measures every few minutes. */
-export type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
+type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 
 interface SplitOptions {
   /** Longer intervals, for a table. */

@@ -2,7 +2,7 @@ import type { MeasurementUnit } from '../models/view_choices'
 import { formatTexts } from './format_texts'
 
 /** Style of a unit. Only inches differ: "in" or ″. */
-export type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
+type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
 
 /** Formats values of one quantity, which are stored in a fixed unit, in the unit that the user has chosen. */
 export abstract class MeasurementFormatter {

@@ -26,7 +26,7 @@ export class HomeBloc {
     void flags.startWithinLimit()
     analytics.track('Homepage')
     // Every first page needs the list of devices.
-    void cameras.refreshIfOld()
+    void cameras.refreshIfStale()
 
     const firstList = cameras.container.pipe(
       filter(({ status, data }) => status === 'ready' && data.cameras.length > 0),

@@ -3,9 +3,9 @@ import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
-import { LeftOverMessages } from '../../domain/support_chat/left_over_messages'
+import { UnsentMessageSender } from '../../domain/support_chat/unsent_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
-import { KeptFocus } from '../../kernel/kept_focus'
+import { FocusRestorer } from '../../kernel/focus_restorer'
 import type { OpenPage } from '../../kernel/open_page'
 import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
 import type { Scope } from '../../kernel/scope'
@@ -25,8 +25,8 @@ export function binds(scope: Scope): void {
   scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
   scope.get(UserCountryUseCase)
-  scope.get(LeftOverMessages)
-  scope.get(KeptFocus)
+  scope.get(UnsentMessageSender)
+  scope.get(FocusRestorer)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
@@ -47,7 +47,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
     if (!scope) return
     if (tab.path !== path) return tab.open(scope.get)
     // Opening the current tab again would lose its state.
-    if (tab.tapAgain) tab.tapAgain(scope.get)
+    if (tab.onTapWhileOpen) tab.onTapWhileOpen(scope.get)
     else scrollToTop(shownTab.current)
   }
   return (

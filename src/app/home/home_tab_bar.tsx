@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { Icon } from '../../widgets/icons/icon'
@@ -38,7 +38,7 @@ interface ChoiceProps {
 const useNoDot = () => undefined
 
 function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
-  const { useDot = useNoDot, icon, label, mark, Hint } = tab
+  const { useDot = useNoDot, icon, label, testId, Hint } = tab
   const news = useDot(isOpen)
   const button = useRef<HTMLButtonElement>(null)
   return (
@@ -49,7 +49,7 @@ function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
         className={`${styles.choice} ${text.labelSmall}`}
         aria-current={isOpen ? 'page' : undefined}
         onClick={onChosen}
-        {...marked(mark)}
+        {...testAttributes(testId)}
       >
         <DotWidget isShown={news !== undefined} label={news ?? ''}>
           <Icon of={icon} />

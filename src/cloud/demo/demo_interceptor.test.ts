@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppLogger } from '../../diagnostics/app_logger'
-import * as faults from '../../kernel/faults'
+import * as faults from '../../kernel/internal_errors'
 import { initialFilter } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { HttpClient } from '../http_client'
@@ -71,7 +71,7 @@ afterEach(() => {
 
 describe('the demo', () => {
   it('returns valid data for all main requests', async () => {
-    const complaint = vi.spyOn(faults, 'reportFault')
+    const complaint = vi.spyOn(faults, 'reportError')
     const cameras = await send(getCameras())
     expect(cameras.map(camera => camera.name)).toEqual(['SOUTH LEVY', 'QUARROW CAM'])
     expect((await send(getCameraStatuses(both))).cameraStatuses.map(status => status.signalStrength)).toEqual([

@@ -1,13 +1,13 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import type { CloudAnswer, CloudRequest, Hook } from '../http_client'
+import type { CloudRequest, CloudResponse, Interceptor } from '../http_client'
 import { type DemoRoute, demoRoutes } from './demo_routes'
 import { forgetDemoSettings } from './demo_settings'
 
 /** Simulates the response time of a good connection. */
 const answerDelayMs = 500
 
-const notSupported: CloudAnswer = {
+const notSupported: CloudResponse = {
   status: 500,
   headers: new Headers({ 'Content-Type': 'application/json' }),
   text: '{"errors":[{"code":"NotSupportedInDemoMode"}]}',
@@ -17,10 +17,10 @@ const notSupported: CloudAnswer = {
  * Returns canned responses to all requests to our server in demo mode, so that none reaches the network. Changes aren't
  * stored, except for camera settings, which last until the demo ends.
  */
-class DemoInterceptor implements Hook {
+class DemoInterceptor implements Interceptor {
   constructor(private readonly routes: readonly DemoRoute[]) {}
 
-  async onRequest(request: CloudRequest): Promise<CloudAnswer> {
+  async onRequest(request: CloudRequest): Promise<CloudResponse> {
     await delay(answerDelayMs, request.signal)
     const route = this.#routeOf(request)
     AppLogger.d(`Demo Mode Uses: ${route ? `${route.method} ${route.path}` : null}`)

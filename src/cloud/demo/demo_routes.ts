@@ -1,5 +1,4 @@
-import type { CloudAnswer, CloudRequest } from '../http_client'
-import { asOfToday } from './as_of_today'
+import type { CloudRequest, CloudResponse } from '../http_client'
 import { appVersions, billingHistory, card, mediaToken, profile, userSettings } from './demo_account'
 import {
   activeChangedEvents,
@@ -18,6 +17,7 @@ import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoDeviceState, demoSettingsOf, keepDemoSettings } from './demo_settings'
 import { demoStationHistory } from './demo_station_history'
+import { shiftDatesToToday } from './shift_dates'
 
 export interface DemoRoute {
   readonly method: string
@@ -25,7 +25,7 @@ export interface DemoRoute {
   /** Matches paths below `path`, but not `path` itself. */
   readonly isPrefix: boolean
   /** Returns undefined if the demo doesn't support the request. */
-  readonly answer: (request: CloudRequest) => CloudAnswer | undefined
+  readonly answer: (request: CloudRequest) => CloudResponse | undefined
 }
 
 type Answer = DemoRoute['answer']
@@ -172,17 +172,17 @@ function below(method: string, path: string, answer: Answer): DemoRoute {
   return { method, path, isPrefix: true, answer }
 }
 
-function json(data: unknown, status = 200): CloudAnswer | undefined {
+function json(data: unknown, status = 200): CloudResponse | undefined {
   if (data === undefined) return undefined
   return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
 }
 
 /** Responses about account and devices. Their latest date is a camera's sync. */
-const account = (data: unknown) => (data === undefined ? undefined : json(asOfToday(data, newestSync)))
+const account = (data: unknown) => (data === undefined ? undefined : json(shiftDatesToToday(data, newestSync)))
 
-const photos = (data: unknown) => json(asOfToday(data, newestPhoto))
+const photos = (data: unknown) => json(shiftDatesToToday(data, newestPhoto))
 
-function done(): CloudAnswer {
+function done(): CloudResponse {
   return { status: 204, headers: new Headers(), text: '' }
 }
 

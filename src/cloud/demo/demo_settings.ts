@@ -1,5 +1,5 @@
-import { asOfToday } from './as_of_today'
 import { newestSync, settingsByDevice } from './demo_devices'
+import { shiftDatesToToday } from './shift_dates'
 
 type DemoDevice = keyof typeof settingsByDevice
 
@@ -14,7 +14,7 @@ export function keepDemoSettings(id: DemoDevice, body: unknown): void {
 }
 
 export function demoSettingsOf(id: DemoDevice) {
-  const { deviceSettings } = asOfToday(settingsByDevice[id], newestSync)
+  const { deviceSettings } = shiftDatesToToday(settingsByDevice[id], newestSync)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
   const values = Object.entries(change).map(([key, value]) => ({ key, value }))

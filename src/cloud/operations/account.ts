@@ -1,6 +1,6 @@
 import { AppFailure } from '../../kernel/failure'
 import { type UserCountryModel, userCountryToJson } from '../../utils/countries'
-import { type Ask, type Operation, operation, path } from '../operation'
+import { type Operation, operation, path, type Send } from '../operation'
 import { login } from './session'
 
 /** Data of a new account. */
@@ -26,7 +26,7 @@ interface ChangePasswordModel {
 }
 
 /** Whether the password is valid. Each wrong one counts as a failed sign-in on the server, so don't call this repeatedly. */
-async function canSignIn(ask: Ask, email: string, password: string): Promise<boolean> {
+async function canSignIn(ask: Send, email: string, password: string): Promise<boolean> {
   try {
     await ask(login(email, password))
     return true
@@ -40,12 +40,12 @@ export const signUp = (account: SignUpModelEu): Operation<void> =>
   operation('POST', '/api/v1/location-lookup/sign-up', {
     host: 'lookup',
     body: account,
-    ifUnclear: ask => canSignIn(ask, account.email, account.password),
-    doneAlready: ['UserAlreadyExists'],
+    ifOutcomeUnknown: ask => canSignIn(ask, account.email, account.password),
+    alreadyAppliedCodes: ['UserAlreadyExists'],
   })
 
 export const updateProfile = (changed: UpdateProfileModel) =>
-  operation('PATCH', '/api/v1/user', { body: changed, ifUnclear: 'repeat' })
+  operation('PATCH', '/api/v1/user', { body: changed, ifOutcomeUnknown: 'repeat' })
 
 /**
  * `wasRight`: the phone knows that the current password is correct. If the server then rejects it as wrong, the change has
@@ -54,17 +54,17 @@ export const updateProfile = (changed: UpdateProfileModel) =>
 export const changePassword = (email: string, passwords: ChangePasswordModel, wasRight: boolean): Operation<void> =>
   operation('PUT', '/api/v1/users/password/change', {
     body: passwords,
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       // Check the old password first: while it's valid, this costs no failed sign-in.
       if (wasRight && (await canSignIn(ask, email, passwords.currentPassword))) return false
       return canSignIn(ask, email, passwords.newPassword)
     },
-    doneAlready: wasRight ? ['InvalidCurrentPassword'] : [],
+    alreadyAppliedCodes: wasRight ? ['InvalidCurrentPassword'] : [],
   })
 
 /** Call this after the user has replaced a card's details, so that future charges use the new ones. */
 export const notifyPaymentProfileEdited = (cardId: string) =>
-  operation('POST', path`/api/v1/user-management/user/payment-profile-edited/${cardId}`, { ifUnclear: 'repeat' })
+  operation('POST', path`/api/v1/user-management/user/payment-profile-edited/${cardId}`, { ifOutcomeUnknown: 'repeat' })
 
 /** The country decides on taxes, among other rules. */
 export const sendUserCountry = (country: UserCountryModel) =>

@@ -56,12 +56,12 @@ const photoPath = ({ imageGuid, deviceId, ownerUserId }: ScoredPhoto) => path`${
 /** Starts scoring, or returns the status if it was started before. */
 export const estimateBuckScore = (photo: ScoredPhoto) =>
   operation('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
-    ifUnclear: 'repeat',
-    answer: z.object({ status }),
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: z.object({ status }),
   })
 
 export const getBuckScoringStatus = (photo: ScoredPhoto) =>
-  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, { answer: z.object({ status }) })
+  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, { responseSchema: z.object({ status }) })
 
 export const getBuckScore = (photo: ScoredPhoto) =>
-  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, { answer: BuckScoreResponseModel })
+  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, { responseSchema: BuckScoreResponseModel })

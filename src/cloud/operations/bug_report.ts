@@ -1,5 +1,5 @@
 import { settings } from '../../kernel/settings'
-import { type OutsideHost, operation } from '../operation'
+import { operation, type ThirdPartyHost } from '../operation'
 
 /** Fields in the order that the service expects. */
 export interface BugReport {
@@ -14,13 +14,13 @@ export interface BugReport {
   readonly user_email: string
 }
 
-const host: OutsideHost = { baseUrl: () => settings.bugReportUrl }
+const host: ThirdPartyHost = { baseUrl: () => settings.bugReportUrl }
 /** Uploading the log takes a while on a slow connection. */
-const timeoutMs = 180_000
+const idleTimeoutMs = 180_000
 
 export function sendBugReport(report: BugReport, attachment: File | undefined) {
   const body = new FormData()
   for (const [name, value] of Object.entries(report)) body.append(name, value)
   if (attachment) body.append('attachments', attachment)
-  return operation('POST', '', { host, headers: { 'x-api-key': settings.bugReportKey }, body, timeoutMs })
+  return operation('POST', '', { host, headers: { 'x-api-key': settings.bugReportKey }, body, idleTimeoutMs })
 }

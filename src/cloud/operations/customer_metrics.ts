@@ -9,4 +9,4 @@ export interface OffboardingSurveyModel {
 }
 
 export const sendCustomerMetrics = (answer: OffboardingSurveyModel) =>
-  operation('POST', '/api/v1/customer-metrics', { body: { deviceTypeId: null, ...answer }, outlivesPage: true })
+  operation('POST', '/api/v1/customer-metrics', { body: { deviceTypeId: null, ...answer }, keepalive: true })

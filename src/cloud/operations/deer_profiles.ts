@@ -6,30 +6,31 @@ import {
   modificationToJson,
 } from '../../models/deer/deer_profile'
 import { answeredList, optional } from '../../models/json'
-import { type Inquiry, operation, path } from '../operation'
+import { type CheckApplied, operation, path } from '../operation'
 
 const profiles = '/api/v1/deer-profiles'
 
-export const getDeerProfiles = () => operation('GET', profiles, { answer: answeredList(DeerProfile, 'deer profile') })
+export const getDeerProfiles = () =>
+  operation('GET', profiles, { responseSchema: answeredList(DeerProfile, 'deer profile') })
 
 export const getDeerProfile = (id: number) =>
-  operation('GET', path`/api/v1/deer-profiles/${id}`, { answer: DeerDetailedProfile })
+  operation('GET', path`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })
 
 /** Resolves to the ID of the new profile, or to undefined if the response was lost. */
-export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: Inquiry) =>
+export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: CheckApplied) =>
   operation('POST', profiles, {
     body: modificationToJson(data),
-    answer: optional(z.number()),
-    ifUnclear: wasCreated,
+    responseSchema: optional(z.number()),
+    ifOutcomeUnknown: wasCreated,
   })
 
 export const updateDeerProfile = (id: number, data: DeerProfileModificationData) =>
-  operation('PUT', path`/api/v1/deer-profiles/${id}`, { body: modificationToJson(data), ifUnclear: 'repeat' })
+  operation('PUT', path`/api/v1/deer-profiles/${id}`, { body: modificationToJson(data), ifOutcomeUnknown: 'repeat' })
 
 export const deleteDeerProfile = (id: number) =>
   operation('DELETE', path`/api/v1/deer-profiles/${id}`, {
-    doneAlready: ['DeerProfileNotFound'],
-    ifUnclear: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
+    alreadyAppliedCodes: ['DeerProfileNotFound'],
+    ifOutcomeUnknown: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
   })
 
 /** The avatar of a deer, and the photo that it was cropped from. */
@@ -44,10 +45,10 @@ export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: D
   form.append('File', new File([picture], 'avatar.jpg', { type: 'image/jpg' }))
   if (imageGuid) form.append('ImageGuid', imageGuid)
   if (deviceId) form.append('DeviceId', String(deviceId))
-  return operation('POST', path`/api/v1/deer-profiles/${id}/avatar`, { body: form, ifUnclear: 'repeat' })
+  return operation('POST', path`/api/v1/deer-profiles/${id}/avatar`, { body: form, ifOutcomeUnknown: 'repeat' })
 }
 
 export const deleteDeerAvatar = (id: number) =>
   operation('DELETE', path`/api/v1/deer-profiles/${id}/avatar`, {
-    ifUnclear: async ask => !(await ask(getDeerProfile(id))).avatarUrl,
+    ifOutcomeUnknown: async ask => !(await ask(getDeerProfile(id))).avatarUrl,
   })

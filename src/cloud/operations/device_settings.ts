@@ -18,7 +18,7 @@ const pending = (settings: SettingsJson, timestamp: number) => ({ settings, stat
 /** Resolves to undefined if the server has no settings for the device. */
 export const getDeviceSettings = (id: string) =>
   operation('GET', path`/api/v2/device-management/devices/${id}/settings`, {
-    answer: z.pipe(
+    responseSchema: z.pipe(
       optional(ListValuesModel),
       z.transform(answer => foldValues(answer?.deviceSettings ?? [])),
     ),
@@ -38,16 +38,16 @@ interface SentSettings {
 export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
-    ifUnclear: async ask => isThere(await ask(getDeviceSettings(id))),
-    outlivesPage: true,
+    ifOutcomeUnknown: async ask => isThere(await ask(getDeviceSettings(id))),
+    keepalive: true,
   })
 
 /** Resolves to the settings by device ID. Devices that the server doesn't return are missing. */
 export const getSettingsOfDevices = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices/settings', {
     body: ids,
-    isQuestion: true,
-    answer: z.pipe(
+    isReadOnly: true,
+    responseSchema: z.pipe(
       DeviceSettingsResponseModel,
       z.transform(
         ({ deviceSettings }) =>
@@ -62,11 +62,11 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
 export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       const told = await ask(getSettingsOfDevices([...sent.keys()]))
       return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
     },
-    answer: z.pipe(
+    responseSchema: z.pipe(
       optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),
       z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
@@ -76,13 +76,13 @@ export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, no
 export const getFirmware = (deviceType: string, imei: string) =>
   operation('GET', '/api/v1/firmware-management/firmware/metadata/current', {
     query: { deviceType, imei },
-    answer: optional(FirmwareModel),
+    responseSchema: optional(FirmwareModel),
   })
 
 /** Capacity of a feeder's hopper in pounds, as its owner has entered it. */
 export const getHopperSize = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, {
-    answer: z.pipe(
+    responseSchema: z.pipe(
       z.object({ hopperSize: withDefault(whole, 0) }),
       z.transform(({ hopperSize }) => hopperSize || undefined),
     ),
@@ -90,6 +90,6 @@ export const getHopperSize = (cloudId: number) =>
 
 export const setHopperSize = (cloudId: number, pounds: number) =>
   operation('PATCH', path`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, {
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })

@@ -16,8 +16,8 @@ import { charging, operation, path } from '../operation'
 export const getCameras = () =>
   operation('POST', '/api/v2/device-management/devices', {
     body: {},
-    isQuestion: true,
-    answer: answeredList(CameraModel, 'device'),
+    isReadOnly: true,
+    responseSchema: answeredList(CameraModel, 'device'),
   })
 
 /**
@@ -26,14 +26,14 @@ export const getCameras = () =>
 export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: ids },
-    isQuestion: true,
-    answer: z.array(CameraModel),
+    isReadOnly: true,
+    responseSchema: z.array(CameraModel),
   })
 
 /** Resolves to undefined if the server doesn't know the device. */
 export const getCameraById = (id: string) => ({
   ...getSomeCameras([id]),
-  answer: z.pipe(
+  responseSchema: z.pipe(
     z.array(CameraModel),
     z.transform(devices => devices[0]),
   ),
@@ -43,36 +43,38 @@ export const getCameraById = (id: string) => ({
 export const getCameraStates = (ids: readonly string[]) =>
   operation('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
-    answer: answeredList(CameraStateModel, 'device state'),
+    responseSchema: answeredList(CameraStateModel, 'device state'),
   })
 
 /** Battery, signal, storage and so on of cameras and weather stations. For feeders, use `getFeederStatuses`. */
 export const getCameraStatuses = (ids: readonly string[]) =>
   operation('GET', '/api/v4/device-management/devices/status', {
     query: { 'physicalDeviceIdentifier[]': ids },
-    answer: DeviceStatusesModel,
+    responseSchema: DeviceStatusesModel,
   })
 
 /** Active events of the user's devices, such as a full memory card. */
 export const getActiveChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/active-status-changed-events', {
-    answer: answeredList(ActiveChangedEventModel, "device's events"),
+    responseSchema: answeredList(ActiveChangedEventModel, "device's events"),
   })
 
 /** All types of events, and how long each is shown. */
 export const getChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/status-changed-events', {
-    answer: answeredList(ChangedEventModel, 'kind of event'),
+    responseSchema: answeredList(ChangedEventModel, 'kind of event'),
   })
 
 /** The day on which the device was set up, as an ISO string. */
 export const getOnboardDate = (cloudId: number) =>
-  operation('GET', path`/api/v1/device-management/device/${cloudId}/onboard-date`, { answer: optional(z.string()) })
+  operation('GET', path`/api/v1/device-management/device/${cloudId}/onboard-date`, {
+    responseSchema: optional(z.string()),
+  })
 
 export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
   operation('GET', '/api/v1/device-management/issues/check', {
     query: { physicalDeviceId: id, troubleshootingItem: TroubleshootingTypeEnum.toWire(item) },
-    answer: TroubleshootingDeviceStatusEnum.or('unknown'),
+    responseSchema: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
 /** No camera delivers a photo faster than this. */
@@ -85,8 +87,8 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
   return operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: isForced },
     ...(isForced && charging),
-    outlivesPage: true,
-    ifUnclear: async ask => {
+    keepalive: true,
+    ifOutcomeUnknown: async ask => {
       const [state] = await ask(getCameraStates([id]))
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
@@ -94,21 +96,21 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
       // After that time an idle camera may have delivered already, and the photo been charged.
       return ageMs(askedAt) < minResponseMs ? false : 'unclear'
     },
-    doneAlready: ['ODStateNotSupported'],
+    alreadyAppliedCodes: ['ODStateNotSupported'],
   })
 }
 
 export const formatSd = (id: string) =>
-  operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`, { ifUnclear: 'repeat' })
+  operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`, { ifOutcomeUnknown: 'repeat' })
 
 export const firmwareUpdate = (id: string) =>
-  operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id], ifUnclear: 'repeat' })
+  operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id], ifOutcomeUnknown: 'repeat' })
 
 /** Reports what the user did to devices, such as removing one. Resolves to the rejected actions. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   operation('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(deviceSyncToJson),
-    ifUnclear: 'repeat',
-    outlivesPage: true,
-    answer: answeredList(DeviceSyncErrorModel, 'refused action'),
+    ifOutcomeUnknown: 'repeat',
+    keepalive: true,
+    responseSchema: answeredList(DeviceSyncErrorModel, 'refused action'),
   })

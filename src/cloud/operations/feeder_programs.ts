@@ -11,7 +11,7 @@ import { operation, path } from '../operation'
 
 /** All programs of the user, on any feeder. */
 export const getFeederPrograms = () =>
-  operation('GET', '/api/v1/feeder/programs', { answer: answeredList(FeederProgramModel, 'feeding program') })
+  operation('GET', '/api/v1/feeder/programs', { responseSchema: answeredList(FeederProgramModel, 'feeding program') })
 
 export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
 
@@ -23,7 +23,7 @@ export const getFeederProgramStatuses = (
 ) =>
   operation('GET', '/api/v1/feeder/program/status', {
     query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
-    answer: answeredList(FeederProgramStatus, 'feeding status'),
+    responseSchema: answeredList(FeederProgramStatus, 'feeding status'),
   })
 
 interface NewProgram {
@@ -36,8 +36,8 @@ interface NewProgram {
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   operation('PUT', '/api/v1/feeder/program', {
     body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
-    answer: optional(FeederProgramModel),
-    ifUnclear: async ask => newProgram(await ask(getFeederPrograms()), name, known) !== undefined,
+    responseSchema: optional(FeederProgramModel),
+    ifOutcomeUnknown: async ask => newProgram(await ask(getFeederPrograms()), name, known) !== undefined,
   })
 
 export const newProgram = (
@@ -50,36 +50,39 @@ export const newProgram = (
 export const renameFeederProgram = (programId: number, name: string) =>
   operation('PATCH', path`/api/v1/feeder/program/${programId}`, {
     body: { name },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteFeederProgram = (programId: number) =>
   operation('DELETE', path`/api/v1/feeder/program/${programId}`, {
-    ifUnclear: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
+    ifOutcomeUnknown: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
   })
 
 export const assignFeederProgram = (feederId: number, programId: number) =>
-  operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, { outlivesPage: true, ifUnclear: 'repeat' })
+  operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, {
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
 
 /** Removes the program from this feeder only. */
 export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
   operation('DELETE', path`/api/v1/feeder/${feederId}/program/${programId}`, {
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const activateFeederProgram = (feederId: number, programId: number, isActive: boolean) =>
   operation('PATCH', path`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
     query: { isActive },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
   operation('PUT', path`/api/v1/feeder/program/${id}/timeslot`, {
     body: timeSlotToJson(slot),
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       const program = (await ask(getFeederPrograms())).find(each => each.id === id)
       return program?.timeSlots.some(each => !timeSlots.some(known => known.id === each.id)) ?? false
     },
@@ -88,18 +91,18 @@ export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederP
 export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
   operation('PATCH', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
     body: timeSlotToJson(slot),
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const enableTimeSlot = (programId: number, slotId: string, enable: boolean) =>
   operation('PATCH', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
     query: { enable },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteTimeSlot = (programId: number, slotId: string) =>
   operation('DELETE', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
-    ifUnclear: 'repeat',
-    doneAlready: ['FeederProgramTimeSlotDoesntExist'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['FeederProgramTimeSlotDoesntExist'],
   })

@@ -9,12 +9,12 @@ import { operation } from '../operation'
 export const getFeederStates = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/state', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    answer: answeredList(FeederStateModel, 'feeder state'),
+    responseSchema: answeredList(FeederStateModel, 'feeder state'),
   })
 
 /** Battery, signal, feed level and so on of the feeders. */
 export const getFeederStatuses = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/status', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    answer: answeredList(FeederStatusModel, 'feeder status'),
+    responseSchema: answeredList(FeederStatusModel, 'feeder status'),
   })

@@ -13,7 +13,7 @@ import { getFeederStates } from './feeders'
 export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
   operation('POST', '/api/v1/feeder/feed', {
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
       // An idle feeder may have finished feeding already.
       if (!feeder || isAtRest(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
@@ -27,7 +27,7 @@ export type FeedUsageRange = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
 export const getFeedUsage = (cloudId: number, range: FeedUsageRange, start: CameraTime) =>
   operation('GET', path`/api/v1/feeder/analytics/${cloudId}/usage`, {
     query: { range, startDate: zonedText(start) },
-    answer: FeedAnalyticsDto,
+    responseSchema: FeedAnalyticsDto,
   })
 
 /** ISO 8601 with an offset without a colon, as this endpoint expects: "2024-05-01T00:00:00.000-0500". */
@@ -36,10 +36,10 @@ const zonedText = (time: CameraTime): string =>
 
 /** Days until the hopper is empty. Rejects if none of the feeder's programs has a feeding time. */
 export const getFeedDaysLeft = (cloudId: number) =>
-  operation('GET', path`/api/v1/feeder/analytics/${cloudId}/days-left`, { answer: FeedDaysLeftModel })
+  operation('GET', path`/api/v1/feeder/analytics/${cloudId}/days-left`, { responseSchema: FeedDaysLeftModel })
 
 export const getFeederCalibration = (cloudId: number) =>
-  operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { answer: FeederCalibrationStateModel })
+  operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { responseSchema: FeederCalibrationStateModel })
 
 /**
  * Starts a measurement. Resolves when the server has accepted it. `former` is the calibration before: after a lost response,
@@ -48,7 +48,7 @@ export const getFeederCalibration = (cloudId: number) =>
 const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
   operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
     query,
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       const current = await ask(getFeederCalibration(cloudId))
       if (isMeasuring(current) || (former && !isSameMoment(current, former))) return true
       if (current.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
@@ -72,4 +72,4 @@ export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel
   measure(cloudId, 'fill-hopper', former)
 
 export const cancelCalibration = (cloudId: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { outlivesPage: true, ifUnclear: 'repeat' })
+  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { keepalive: true, ifOutcomeUnknown: 'repeat' })

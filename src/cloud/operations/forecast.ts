@@ -104,12 +104,12 @@ export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
     host: { baseUrl: () => settings.forecastUrl },
     headers: { 'X-Api-Key': settings.forecastKey },
     query: { latitude: lat, longitude: lon, estrousDate, forecastDays: 3 },
-    answer: ForecastResponse,
+    responseSchema: ForecastResponse,
   })
 
 /** Sets the peak of the rut at a camera's location. */
 export const setEstrousDate = (id: string, { month, day }: { readonly month: number; readonly day: number }) =>
   operation('PATCH', path`/api/v4/device-management/devices/${id}/estrous-date`, {
     body: { month, day },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })

@@ -27,19 +27,19 @@ it('sends only GUIDs to the older API', () => {
 })
 
 it('drops an invalid item, but keeps the other items of the response', () => {
-  const { answer } = gallery.getImages(request)
+  const { responseSchema } = gallery.getImages(request)
   const page = {
     images: [{ imageGuid: 'a' }, { imageGuid: 'b', deviceId: 1, imageUrls: ['x_1'], type: 'Panoramic180' }],
   }
-  expect(answer?.parse(page)).toMatchObject([{ imageGuid: 'b', imageUrls: ['x_1', '', ''] }])
-  expect(answer?.parse({ pageNumber: 1 })).toEqual([])
-  expect(() => answer?.parse({ images: [{ imageGuid: 'a' }] })).toThrow()
-  expect(() => answer?.parse('<html>')).toThrow()
+  expect(responseSchema?.parse(page)).toMatchObject([{ imageGuid: 'b', imageUrls: ['x_1', '', ''] }])
+  expect(responseSchema?.parse({ pageNumber: 1 })).toEqual([])
+  expect(() => responseSchema?.parse({ images: [{ imageGuid: 'a' }] })).toThrow()
+  expect(() => responseSchema?.parse('<html>')).toThrow()
 })
 
 it('accepts an empty response only where a result is optional', () => {
-  expect(gallery.getMediaById(image).answer?.parse(undefined)).toBeUndefined()
-  expect(gallery.getMediaCount(request).answer?.parse(undefined)).toBeUndefined()
-  expect(() => gallery.getSystemTags().answer?.parse(undefined)).toThrow()
-  expect(gallery.getTagBoxes([image]).answer?.parse('none')).toEqual({})
+  expect(gallery.getMediaById(image).responseSchema?.parse(undefined)).toBeUndefined()
+  expect(gallery.getMediaCount(request).responseSchema?.parse(undefined)).toBeUndefined()
+  expect(() => gallery.getSystemTags().responseSchema?.parse(undefined)).toThrow()
+  expect(gallery.getTagBoxes([image]).responseSchema?.parse('none')).toEqual({})
 })

@@ -71,57 +71,57 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
 export const getImages = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
   operation('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
-    isQuestion: true,
-    answer: CloudImageListModel,
+    isReadOnly: true,
+    responseSchema: CloudImageListModel,
   })
 
 /** Media without a filter, or those in the trash. */
 export const getImagesList = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
   operation('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,
-    isQuestion: true,
-    answer: CloudImageListModel,
+    isReadOnly: true,
+    responseSchema: CloudImageListModel,
   })
 
 export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ignoreCache?: boolean } = {}) =>
   operation('POST', '/api/v3/file-manager/images/count', {
     query: { ignoreCache },
     body: request,
-    isQuestion: true,
-    answer: optional(z.number()),
+    isReadOnly: true,
+    responseSchema: optional(z.number()),
   })
 
 /** The latest item of each camera. */
 export const getLatest = ({ shortUrls }: FileManagerVersion = {}) =>
-  operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { answer: AllMediaItems })
+  operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
 
 /** Resolves to an item with all its details, or to undefined if it was deleted. */
 export const getMediaById = (image: ImageIdModel, version: FileManagerVersion = {}) =>
-  operation('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), { answer: optional(MediaItem) })
+  operation('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), { responseSchema: optional(MediaItem) })
 
 export const updateImage = (update: UpdateItemModel, version: FileManagerVersion = {}) =>
-  operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update), ifUnclear: 'repeat' })
+  operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update), ifOutcomeUnknown: 'repeat' })
 
 /** Resolves to the updated items. */
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: FileManagerVersion = {}) =>
   operation('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
-    ifUnclear: 'repeat',
-    answer: UpdatedImageListModel,
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: UpdatedImageListModel,
   })
 
 export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
   operation('DELETE', '/api/v1/file-manager/images', {
     body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** Deletes all media that match the filter. */
 export const deleteUserImages = (request: FilterRequestModel) =>
   operation('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
-    timeoutMs: bulkLimitMs,
-    ifUnclear: 'repeat',
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** With `force` a video is bought if the plan has none left. */
@@ -129,7 +129,7 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: FileMana
   operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },
     ...(force && charging),
-    ifUnclear: async ask => {
+    ifOutcomeUnknown: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
       const isRequested = status === 'pending' || status === 'completed'
       // The bank may still be charging for it: a second request would be charged, too.
@@ -138,7 +138,7 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: FileMana
   })
 
 export const cancelHq = (image: ImageIdModel, version: FileManagerVersion = {}) =>
-  operation('PATCH', `${imagePath('v1', image, version)}/hq/cancel`, { ifUnclear: 'repeat' })
+  operation('PATCH', `${imagePath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })
 
 const OnDemandColorizationResponseModel = z.object({
   imageGuid: z.string(),
@@ -155,7 +155,7 @@ export const getOnDemandColorization = (
 ) =>
   operation('GET', `${imagePath('v3', image, version)}/on-demand-colorize`, {
     query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
-    answer: optional(OnDemandColorizationResponseModel),
+    responseSchema: optional(OnDemandColorizationResponseModel),
   })
 
 const TagBoxes = z.catch(z.record(z.string(), listOf(TagBoxModel, 'tag box')), {})
@@ -165,22 +165,22 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileMan
   oldApi
     ? operation('GET', '/api/v2/file-manager/images/animal-recognition', {
         query: { 'imageGuids[]': images.map(image => image.imageGuid) },
-        answer: TagBoxes,
+        responseSchema: TagBoxes,
       })
     : operation('POST', '/api/v2/file-manager/images/animal-recognition', {
         body: images.map(toImageIdJson),
-        isQuestion: true,
-        answer: TagBoxes,
+        isReadOnly: true,
+        responseSchema: TagBoxes,
       })
 
 /** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
-  operation('GET', '/api/v1/file-manager/animal-classes', { answer: answeredList(z.string(), 'tag') })
+  operation('GET', '/api/v1/file-manager/animal-classes', { responseSchema: answeredList(z.string(), 'tag') })
 
 /** Names of the user's own tags. */
 export const getUserTags = () =>
   operation('GET', '/api/v2/file-manager/tags', {
-    answer: z.pipe(
+    responseSchema: z.pipe(
       answeredList(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
     ),
@@ -194,43 +194,43 @@ export const setTags = (
   oldApi
     ? operation('PUT', '/api/v2/file-manager/tags', {
         body: { imageGuids: images.map(image => image.imageGuid), tagNames },
-        ifUnclear: 'repeat',
+        ifOutcomeUnknown: 'repeat',
       })
     : operation('PUT', '/api/v3/file-manager/tags', {
         body: { imageIds: images.map(toImageIdJson), tagNames },
-        ifUnclear: 'repeat',
+        ifOutcomeUnknown: 'repeat',
       })
 
 /** Deletes media permanently. */
 export const trashImages = (images: readonly ImageIdModel[]) =>
   operation('DELETE', '/api/v1/file-manager/trash', {
     body: images.map(toImageIdJson),
-    ifUnclear: 'repeat',
-    doneAlready: ['ImageNotFound'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 export const restoreImages = (images: readonly ImageIdModel[]) =>
   operation('POST', '/api/v1/file-manager/trash/restore', {
     body: images.map(toImageIdJson),
-    ifUnclear: 'repeat',
-    doneAlready: ['ImageNotFound'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 /** Deletes everything in the trash permanently, with exceptions. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   operation('DELETE', '/api/v1/file-manager/trash/all', {
     body: { exceptGuids },
-    timeoutMs: bulkLimitMs,
-    ifUnclear: 'repeat',
-    doneAlready: ['ImageNotFound'],
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
   operation('POST', '/api/v1/file-manager/trash/restore/all', {
     body: { exceptGuids },
-    timeoutMs: bulkLimitMs,
-    ifUnclear: 'repeat',
-    doneAlready: ['ImageNotFound'],
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 const ZoneDetectionLatestImagesModel = z.object({
@@ -250,5 +250,5 @@ export const getLatestPanoramic = (
 ) =>
   operation('GET', path`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
     query: { searchType },
-    answer: ZoneDetectionLatestImagesModel,
+    responseSchema: ZoneDetectionLatestImagesModel,
   })

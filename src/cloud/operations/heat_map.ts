@@ -20,6 +20,6 @@ export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
   operation('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups-perdevice', {
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
-    isQuestion: true,
-    answer: answeredList(HeatMapAggregationModel, 'camera’s counts'),
+    isReadOnly: true,
+    responseSchema: answeredList(HeatMapAggregationModel, 'camera’s counts'),
   })

@@ -8,24 +8,24 @@ export const startLiveView = (id: string) => operation('POST', path`/api/v1/iot/
 export const getLiveViewCredentials = (id: string) =>
   operation('GET', path`/api/v1/iot/liveview/${id}/credentials`, {
     query: { createTemporaryTokens: true },
-    answer: LiveViewCredentialsModel,
+    responseSchema: LiveViewCredentialsModel,
   })
 
 export const getLiveViewState = (id: string) =>
-  operation('GET', path`/api/v1/iot/liveview/${id}/state`, { answer: LiveViewStateModel })
+  operation('GET', path`/api/v1/iot/liveview/${id}/state`, { responseSchema: LiveViewStateModel })
 
 /** Reports that the first frame has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/started`, {
     body: { timestamp: localTimeText(new Date()) },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** Also completes if the app is closed: otherwise the camera would go on streaming and drain its battery. */
 export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/stop`, {
     body: { isAutoFinish, duration: formatTimeSpan(watchedSeconds) },
-    outlivesPage: true,
+    keepalive: true,
   })
 
 /** The first zone is 1. */
@@ -40,5 +40,5 @@ export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)
   form.append('physicalDeviceIdentifier', id)
-  return operation('POST', '/api/v1/upload-debug-log', { body: form, timeoutMs: uploadLimitMs })
+  return operation('POST', '/api/v1/upload-debug-log', { body: form, idleTimeoutMs: uploadLimitMs })
 }

@@ -16,9 +16,11 @@ export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 
 /** Resolves to one camera at a time until it is acknowledged, or to undefined if all have enough photos. */
 export const checkLowRemainingPhotos = () =>
-  operation('GET', `${subscriptions}/low-number-of-remaining-photos`, { answer: optional(LowRemainingPhotoModel) })
+  operation('GET', `${subscriptions}/low-number-of-remaining-photos`, {
+    responseSchema: optional(LowRemainingPhotoModel),
+  })
 
 export const acknowledgeLowPhotosNotification = (id: string) =>
   operation('POST', `${subscriptions}${path`/${id}/low-photos-notification-acknowledge`}`, {
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })

@@ -10,4 +10,4 @@ const MapConfiguratorModel = z.object({
 })
 
 export const getMapConfiguration = () =>
-  operation('GET', '/api/v1/configurator-service/parameters', { answer: MapConfiguratorModel })
+  operation('GET', '/api/v1/configurator-service/parameters', { responseSchema: MapConfiguratorModel })

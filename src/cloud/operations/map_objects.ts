@@ -8,7 +8,7 @@ import {
 import { MapToolModel, mapToolToJson, ShapeSoilData } from '../../models/map_objects/map_tool_model'
 import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
 import { sameValue } from '../../utils/same_value'
-import { type Ask, operation, path } from '../operation'
+import { operation, path, type Send } from '../operation'
 
 // Markers, lines and areas are identified by a "marker ID". Each change gives the object a new one.
 
@@ -24,32 +24,37 @@ export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   operation('POST', `${base}/category/filter`, {
     // Includes the whole last minute, which may be the current one.
     body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
-    isQuestion: true,
-    answer: MapObjects,
+    isReadOnly: true,
+    responseSchema: MapObjects,
   })
 
 export const getMapObjectCategories = () =>
-  operation('GET', `${base}/categories`, { answer: answeredList(MapObjectCategoryModel, 'map object category') })
+  operation('GET', `${base}/categories`, {
+    responseSchema: answeredList(MapObjectCategoryModel, 'map object category'),
+  })
 
 const Stats = z.object({ oldestMarker: optional(z.object({ createdDateTime: z.string() })) })
 
-export const getMapObjectsStats = () => operation('GET', `${base}/stat`, { answer: Stats })
+export const getMapObjectsStats = () => operation('GET', `${base}/stat`, { responseSchema: Stats })
 
 /** `ownerId` is needed for a marker opened by another user's link. */
 export const getMarker = (markerId: string, ownerId?: number) =>
-  operation('GET', path`/api/v1/marker-management/marker/${markerId}`, { query: { ownerId }, answer: MarkerModel })
+  operation('GET', path`/api/v1/marker-management/marker/${markerId}`, {
+    query: { ownerId },
+    responseSchema: MarkerModel,
+  })
 
 type IsIt<T> = (listed: T) => boolean
 
-const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: Ask) =>
+const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: Send) =>
   (await ask(filterMapObjects(allObjects)))[kind].some(isIt as IsIt<unknown>)
 
 /** Resolves to undefined if the response was lost: then find the marker in the list with `isIt`. */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('POST', `${base}/marker`, {
     body: { markerId: null, ...markerToJson(marker) },
-    answer: optional(MarkerModel),
-    ifUnclear: isListed('markers', isIt),
+    responseSchema: optional(MarkerModel),
+    ifOutcomeUnknown: isListed('markers', isIt),
   })
 
 /** The object's new ID. */
@@ -61,27 +66,27 @@ const idHasChanged = ['MarkerNotFound']
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('PATCH', path`/api/v1/marker-management/marker/${marker.markerId}`, {
     body: markerToJson(marker),
-    answer: NewId,
-    ifUnclear: async ask => {
+    responseSchema: NewId,
+    ifOutcomeUnknown: async ask => {
       const listed = (await ask(filterMapObjects(allObjects))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
       // The list doesn't include the days of a rain station.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
       return sameValue(rainStationInfo, marker.rainStationInfo)
     },
-    doneAlready: idHasChanged,
+    alreadyAppliedCodes: idHasChanged,
   })
 
 /** Deletes a marker, line or area. `isLeft` finds it in the list even if another phone's change has given it a new ID. */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   operation('DELETE', path`/api/v1/marker-management/marker/${markerId}`, {
-    ifUnclear: async ask => !isLeft(await ask(filterMapObjects(allObjects))),
-    doneAlready: ['MarkerNotFound'],
+    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allObjects))),
+    alreadyAppliedCodes: ['MarkerNotFound'],
   })
 
 /** Makes the object visible to everybody who has its link. */
 export const shareMapObject = (markerId: string) =>
-  operation('POST', path`/api/v1/marker-management/share/${markerId}`, { ifUnclear: 'repeat' })
+  operation('POST', path`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
 
 /** Large photos take a while on a slow connection. */
 const uploadMs = 300_000
@@ -89,9 +94,9 @@ const uploadMs = 300_000
 const upload = (form: FormData) =>
   operation('POST', `${base}/upload-images`, {
     body: form,
-    timeoutMs: uploadMs,
-    ifUnclear: 'repeat',
-    answer: answeredList(MarkerImageModel, 'marker photo'),
+    idleTimeoutMs: uploadMs,
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: answeredList(MarkerImageModel, 'marker photo'),
   })
 
 export function uploadMarkerImage(photo: File, markerId?: string) {
@@ -119,25 +124,28 @@ export function uploadSharedMarkerImages({ from, ownerId, to, imageIds }: Shared
 }
 
 export const getMapTool = (markerId: string, ownerId?: number) =>
-  operation('GET', path`/api/v1/marker-management/maptool/${markerId}`, { query: { ownerId }, answer: MapToolModel })
+  operation('GET', path`/api/v1/marker-management/maptool/${markerId}`, {
+    query: { ownerId },
+    responseSchema: MapToolModel,
+  })
 
 export const createMapTool = (tool: MapToolModel, isIt: IsIt<MapToolModel>) =>
   operation('POST', `${base}/maptool`, {
     body: { markerId: null, ...mapToolToJson(tool) },
-    answer: optional(MapToolModel),
-    ifUnclear: isListed('mapTools', isIt),
+    responseSchema: optional(MapToolModel),
+    ifOutcomeUnknown: isListed('mapTools', isIt),
   })
 
 export const updateMapTool = (tool: MapToolModel, isIt: IsIt<MapToolModel>) =>
   operation('PATCH', path`/api/v1/marker-management/maptool/${tool.markerId}`, {
     body: mapToolToJson(tool),
-    answer: NewId,
-    ifUnclear: isListed('mapTools', isIt),
-    doneAlready: idHasChanged,
+    responseSchema: NewId,
+    ifOutcomeUnknown: isListed('mapTools', isIt),
+    alreadyAppliedCodes: idHasChanged,
   })
 
 export const getMapToolSoilData = (markerId: string) =>
   operation('POST', path`/api/v1/marker-management/maptool/soildata/${markerId}`, {
-    isQuestion: true,
-    answer: ShapeSoilData,
+    isReadOnly: true,
+    responseSchema: ShapeSoilData,
   })

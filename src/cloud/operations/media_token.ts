@@ -12,5 +12,5 @@ const MediaTokenExpiryResponse = z.object({
 export const requestCloudFrontToken = () =>
   operation('POST', '/api/v1/cloudfront-token', {
     body: { useAuthCookie: false },
-    answer: MediaTokenExpiryResponse,
+    responseSchema: MediaTokenExpiryResponse,
   })

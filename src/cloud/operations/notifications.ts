@@ -3,16 +3,22 @@ import { operation } from '../operation'
 const pushChannel = (channelId: string) => ({ channelId, platform: 'Android', isQuarrowCam: true })
 
 export const addPushEndpoint = (channelId: string) =>
-  operation('POST', '/api/v1/notification-manager/channel', { body: pushChannel(channelId), ifUnclear: 'repeat' })
+  operation('POST', '/api/v1/notification-manager/channel', {
+    body: pushChannel(channelId),
+    ifOutcomeUnknown: 'repeat',
+  })
 
 export const removePushEndpoint = (channelId: string) =>
-  operation('DELETE', '/api/v1/notification-manager/channel', { query: pushChannel(channelId), ifUnclear: 'repeat' })
+  operation('DELETE', '/api/v1/notification-manager/channel', {
+    query: pushChannel(channelId),
+    ifOutcomeUnknown: 'repeat',
+  })
 
 /** The server counts the new photos of each camera for its notifications. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
   operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 interface DeviceNotifications {
@@ -23,13 +29,13 @@ interface DeviceNotifications {
 export const setDevicesNotificationSettings = (devices: readonly DeviceNotifications[]) =>
   operation('PUT', '/api/v1/device-notification/devices', {
     body: { devices },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const setUserNotificationSettings = (isPushNotificationEnabled: boolean) =>
   operation('PATCH', '/api/v1/device-notification/user', {
     body: { isPushNotificationEnabled },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })

@@ -3,7 +3,7 @@ import { DeviceReplacementRecord, type TransferFlags } from '../../models/camera
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { SimInformationModel } from '../../models/camera/sim_information'
 import { answeredList } from '../../models/json'
-import { type Inquiry, operation, path } from '../operation'
+import { type CheckApplied, operation, path } from '../operation'
 import { getCameraById } from './devices'
 
 /** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
@@ -34,11 +34,11 @@ export interface OnboardModel {
 
 /** Type of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
 export const getSimSupport = (imei: string) =>
-  operation('GET', path`/api/v1/device-management/device/${imei}/type`, { answer: SimInformationModel })
+  operation('GET', path`/api/v1/device-management/device/${imei}/type`, { responseSchema: SimInformationModel })
 
 /** Like `getSimSupport`, with the device's SIM cards. */
 export const getSimInformation = (imei: string) =>
-  operation('GET', path`/api/v2/device-management/device/${imei}/type`, { answer: SimInformationModel })
+  operation('GET', path`/api/v2/device-management/device/${imei}/type`, { responseSchema: SimInformationModel })
 
 /** Error codes if the process has been started already, by another request or the same one sent twice. */
 const alreadyStarted = [
@@ -49,7 +49,7 @@ const alreadyStarted = [
 ] as const
 
 const isTrueOf =
-  (id: string, test: (device: CameraModel) => boolean): Inquiry =>
+  (id: string, test: (device: CameraModel) => boolean): CheckApplied =>
   async ask => {
     const device = await ask(getCameraById(id))
     return device !== undefined && test(device)
@@ -59,33 +59,35 @@ const isTrueOf =
 export const activateDevice = (category: string, device: OnboardModel) =>
   operation('POST', path`/api/v1/${category}/onboard/activate`, {
     body: device,
-    ifUnclear: isTrueOf(
+    ifOutcomeUnknown: isTrueOf(
       device.physicalDeviceIdentifier,
       current =>
         ['activation', 'activated'].includes(effectiveSimState(current)) &&
         (device.carrier === undefined || device.carrier.toLowerCase() === current.carrier),
     ),
-    doneAlready: alreadyStarted,
+    alreadyAppliedCodes: alreadyStarted,
   })
 
 /** Tells the server to expect the device, which registers itself when it is switched on. */
 export const startOnboarding = (category: string, device: OnboardModel) =>
   operation('POST', path`/api/v1/${category}/onboard/start`, {
     body: device,
-    ifUnclear: isTrueOf(device.physicalDeviceIdentifier, ({ lifecycleState }) =>
+    ifOutcomeUnknown: isTrueOf(device.physicalDeviceIdentifier, ({ lifecycleState }) =>
       ['onboarding', 'active'].includes(lifecycleState),
     ),
-    doneAlready: alreadyStarted,
+    alreadyAppliedCodes: alreadyStarted,
   })
 
 /** Devices that can be replaced by a new one. */
 export const getReplaceableDevices = () =>
-  operation('GET', '/api/v1/device-management/devices/replaceable', { answer: answeredList(CameraModel, 'device') })
+  operation('GET', '/api/v1/device-management/devices/replaceable', {
+    responseSchema: answeredList(CameraModel, 'device'),
+  })
 
 const replacements = '/api/v1/device-management/devices/replacement'
 
 export const getDeviceReplacement = (id: number) =>
-  operation('GET', `${replacements}${path`/${id}`}`, { answer: DeviceReplacementRecord })
+  operation('GET', `${replacements}${path`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
 /** Physical identifiers of the two devices in a replacement. */
 export interface ReplacementPair {
@@ -100,4 +102,8 @@ const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
 
 /** Flags that aren't listed stay as they are. */
 export const setReplacementTransferFlags = (pair: ReplacementPair, flags: TransferFlags) =>
-  operation('PUT', `${replacements}/transfer-flags`, { query: pairQuery(pair), body: flags, ifUnclear: 'repeat' })
+  operation('PUT', `${replacements}/transfer-flags`, {
+    query: pairQuery(pair),
+    body: flags,
+    ifOutcomeUnknown: 'repeat',
+  })

@@ -7,5 +7,5 @@ export const resetPassword = (email: string) =>
     query: { email },
     body: { email },
     // If this sends two emails, both links work.
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })

@@ -7,14 +7,14 @@ const user = '/api/v1/user-management'
 
 /** The default one first. */
 export const getCards = () =>
-  operation('GET', `${user}/user/cards`, { answer: answeredList(CardModel, 'payment card') })
+  operation('GET', `${user}/user/cards`, { responseSchema: answeredList(CardModel, 'payment card') })
 
 export const checkPaymentStatus = () =>
-  operation('GET', `${user}/user/check-payment-status`, { answer: PaymentStatusModel })
+  operation('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
 
 /** Charges everything that is owed. */
 export const repayArrears = (paymentCardId: string) =>
   operation('POST', '/api/v4/subscription-management/repay-arrears', { ...charging, query: { paymentCardId } })
 
 export const getBillingHistory = () =>
-  operation('GET', `${user}/report/billing-history`, { answer: BillingHistoryModel })
+  operation('GET', `${user}/report/billing-history`, { responseSchema: BillingHistoryModel })

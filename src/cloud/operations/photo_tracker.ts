@@ -33,6 +33,6 @@ export const getTrackerGroups = (filter: FilterRequestModel) =>
   operation('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups', {
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
-    isQuestion: true,
-    answer: answeredList(TrackerGroupModel, 'group of photo counts'),
+    isReadOnly: true,
+    responseSchema: answeredList(TrackerGroupModel, 'group of photo counts'),
   })

@@ -9,7 +9,7 @@ import { operation, path } from '../operation'
 const host = { baseUrl: () => settings.mapHosts.maps }
 const access_token = settings.mapBoxAccessToken
 const types = 'region,district,postcode,locality,neighborhood,address,poi,street,country,place'
-const timeoutMs = 30_000
+const idleTimeoutMs = 30_000
 
 export type PlaceSuggestion = z.infer<typeof PlaceSuggestion>
 const PlaceSuggestion = z.pipe(
@@ -21,7 +21,7 @@ const PlaceSuggestion = z.pipe(
 export const suggestPlaces = (text: string, session: string, near: LocationCoordinates) =>
   operation('GET', '/search/searchbox/v1/suggest', {
     host,
-    timeoutMs,
+    idleTimeoutMs,
     query: {
       q: text,
       access_token,
@@ -31,7 +31,7 @@ export const suggestPlaces = (text: string, session: string, near: LocationCoord
       proximity: `${near.lon},${near.lat}`,
       types,
     },
-    answer: z.pipe(
+    responseSchema: z.pipe(
       z.object({ suggestions: listOf(PlaceSuggestion, 'place') }),
       z.transform(({ suggestions }) => suggestions),
     ),
@@ -42,9 +42,9 @@ const Feature = z.object({ geometry: z.object({ coordinates: z.tuple([z.number()
 export const retrievePlace = (id: string, session: string) =>
   operation('GET', path`/search/searchbox/v1/retrieve/${id}`, {
     host,
-    timeoutMs,
+    idleTimeoutMs,
     query: { access_token, session_token: session },
-    answer: z.pipe(
+    responseSchema: z.pipe(
       z.object({ features: z.tuple([Feature], Feature) }),
       z.transform(({ features: [{ geometry }] }): LocationCoordinates => {
         const [lon, lat] = geometry.coordinates

@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { optional } from '../../models/json'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { charging, type Inquiry, operation, path } from '../operation'
+import { type CheckApplied, charging, operation, path } from '../operation'
 
 // What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
 // subscription.
@@ -30,7 +30,7 @@ export const addCameraPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v2/subscription-management/camera-subscriptions', {
     ...charging,
     body: planBody(plan),
-    answer: optional(SubscriptionPaymentResultModel),
+    responseSchema: optional(SubscriptionPaymentResultModel),
   })
 
 interface AddBundlePlanModel {
@@ -44,7 +44,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
   operation('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
     ...charging,
     body: bundle,
-    answer: optional(BundlePaymentResultModel),
+    responseSchema: optional(BundlePaymentResultModel),
   })
 
 /** These add up: sent twice, they are bought twice. */
@@ -55,43 +55,43 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /** `wasAdded` is for a feature that is paid for already. */
-export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: Inquiry) =>
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: CheckApplied) =>
   operation(
     'POST',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
-    wasAdded ? { ifUnclear: wasAdded } : charging,
+    wasAdded ? { ifOutcomeUnknown: wasAdded } : charging,
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>
   operation(
     'DELETE',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
-    { ifUnclear: 'repeat' },
+    { ifOutcomeUnknown: 'repeat' },
   )
 
 /** Pauses the plan for so many months from the end of what is paid; 0 ends it. */
 export const unsubscribeCameraPlan = (device: string, period = 0) =>
   operation('DELETE', path`/api/v3/subscription-management/camera-subscriptions/${device}`, {
     query: { period },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** Of a plan that is paused, or will be. */
 export const updateReactivationPeriod = (device: string, period: number) =>
   operation('PUT', path`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`, {
     query: { period },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** What a paused plan goes on with. */
 export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
     body: planBody(plan),
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** A plan that doesn't end has nothing to cancel. */
-const cancelling = { ifUnclear: 'repeat', doneAlready: ['InvalidSubscriptionAction'] } as const
+const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
 
 export const cancelUnsubscribing = (device: string) =>
   operation('PUT', `${subscriptions}${path`/${device}/cancel-unsubscribing`}`, cancelling)
@@ -101,7 +101,7 @@ export const cancelDowngrading = (device: string) =>
 
 /** The body is the card's id alone. */
 export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
-  operation('PATCH', `${subscriptions}${path`/${device}/payment-card`}`, { body: cardId, ifUnclear: 'repeat' })
+  operation('PATCH', `${subscriptions}${path`/${device}/payment-card`}`, { body: cardId, ifOutcomeUnknown: 'repeat' })
 
 export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
   operation('POST', `${subscriptions}/transfer`, {
@@ -110,6 +110,6 @@ export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
       NewDevicePhysicalIdentifier: newDevice,
       TriggerMediaTransfer: true,
     },
-    ifUnclear: 'repeat',
-    doneAlready: ['DeviceReplacementAlreadyCompleted'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['DeviceReplacementAlreadyCompleted'],
   })

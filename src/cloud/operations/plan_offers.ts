@@ -8,10 +8,10 @@ import { operation, path } from '../operation'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 export const getBasicCameraPlans = () =>
-  operation('GET', basic, { answer: answeredList(BasicCameraPlanModel, 'plan of the catalogue') })
+  operation('GET', basic, { responseSchema: answeredList(BasicCameraPlanModel, 'plan of the catalogue') })
 
 export const getBasicCameraPlanById = (id: number) =>
-  operation('GET', `${basic}${path`/${id}`}`, { answer: BasicCameraPlanModel })
+  operation('GET', `${basic}${path`/${id}`}`, { responseSchema: BasicCameraPlanModel })
 
 export interface PlanPriceQuery {
   readonly device: string
@@ -34,7 +34,7 @@ export const getSubscriptionPrice = ({ device, planId, months, cardId, promoCode
       'CameraSubscription.CameraFeatures[0].FeatureName': feature,
       'CameraSubscription.CameraFeatures[0].PackageCount': feature && 1,
     },
-    answer: SubscriptionPaymentSummaryModel,
+    responseSchema: SubscriptionPaymentSummaryModel,
   })
 
 export const getAdditionalVideoPackagePrice = (device: string, cardId: string | undefined, packageCount: number) =>
@@ -45,7 +45,7 @@ export const getAdditionalVideoPackagePrice = (device: string, cardId: string | 
       'UserFeature.FeatureName': 'AdditionalVideoPackage',
       'UserFeature.UserPackageCount': packageCount,
     },
-    answer: SubscriptionPaymentSummaryModel,
+    responseSchema: SubscriptionPaymentSummaryModel,
   })
 
 export const getBundlePrice = (
@@ -55,11 +55,11 @@ export const getBundlePrice = (
 ) =>
   operation('GET', '/api/v4/subscription-management/bundle/price', {
     query: { 'physicalDeviceIdentifiers[]': devices, PaymentCardId: cardId, 'promoCodes[]': promoCodes },
-    answer: SubscriptionPaymentSummaryModel,
+    responseSchema: SubscriptionPaymentSummaryModel,
   })
 
 export const getBillingDate = (cardId: string | undefined) =>
   operation('GET', '/api/v1/subscription-management/billing-date', {
     query: { paymentCardId: cardId },
-    answer: BillingDateModel,
+    responseSchema: BillingDateModel,
   })

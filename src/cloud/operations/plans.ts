@@ -6,18 +6,18 @@ import { operation, path } from '../operation'
 export const getCamerasPlan = (ids: readonly string[], includeReactivations?: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    answer: answeredList(ListedPlanModel, 'plan'),
+    responseSchema: answeredList(ListedPlanModel, 'plan'),
   })
 
 export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
   operation('GET', path`/api/v4/subscription-management/camera-subscriptions/${id}`, {
     query: { includeReactivations },
-    answer: CameraPlanModel,
+    responseSchema: CameraPlanModel,
   })
 
 /** Like `getCamerasPlan`, with all details. */
 export const getCameraPlans = (ids: readonly string[], includeReactivations: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    answer: answeredList(CameraPlanModel, 'plan'),
+    responseSchema: answeredList(CameraPlanModel, 'plan'),
   })

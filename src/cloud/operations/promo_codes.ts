@@ -1,6 +1,6 @@
 import { answeredList } from '../../models/json'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
-import { type Inquiry, operation, path } from '../operation'
+import { type CheckApplied, operation, path } from '../operation'
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -18,8 +18,8 @@ export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion,
       cameraSubscription: { targetBasicSubscriptionId: planId, physicalDeviceIdentifier: device, duration },
       promoCode: code,
     },
-    answer: PromoCodeModel,
-    isQuestion: true,
+    responseSchema: PromoCodeModel,
+    isReadOnly: true,
   })
 
 export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
@@ -29,24 +29,24 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
       promoCode: code,
       physicalDeviceIdentifiers: devices,
     },
-    answer: PromoCodeModel,
-    isQuestion: true,
+    responseSchema: PromoCodeModel,
+    isReadOnly: true,
   })
 
 /**
- * Redeems promo codes for the device's current plan. Pass `ifUnclear` if the codes have just been validated: then "already
+ * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated: then "already
  * activated" means that the first of two identical requests has redeemed them.
  */
-export const applyPromoCodes = (device: string, codes: readonly string[], ifUnclear?: Inquiry | 'repeat') =>
+export const applyPromoCodes = (device: string, codes: readonly string[], ifOutcomeUnknown?: CheckApplied | 'repeat') =>
   operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {
     body: codes,
-    ...(ifUnclear && { ifUnclear, doneAlready: ['PromoCodeAlreadyActivated'] }),
+    ...(ifOutcomeUnknown && { ifOutcomeUnknown, alreadyAppliedCodes: ['PromoCodeAlreadyActivated'] }),
   })
 
 /** Promotions that the device takes part in. Only reads data, although it's a PUT. */
 export const getEventParticipation = (device: string) =>
   operation('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },
-    answer: answeredList(EventParticipationModel, 'promotion'),
-    isQuestion: true,
+    responseSchema: answeredList(EventParticipationModel, 'promotion'),
+    isReadOnly: true,
   })

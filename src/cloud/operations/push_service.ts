@@ -2,9 +2,9 @@ import * as z from 'zod/mini'
 import { settings } from '../../kernel/settings'
 import { answeredList } from '../../models/json'
 import { InboxMessage } from '../../platform/push_service'
-import { type OutsideHost, operation, path } from '../operation'
+import { operation, path, type ThirdPartyHost } from '../operation'
 
-const host: OutsideHost = { baseUrl: () => settings.pushUrl }
+const host: ThirdPartyHost = { baseUrl: () => settings.pushUrl }
 
 /** State of a phone's channel at the push service. An update only changes the fields it contains. */
 export interface PushChannelState {
@@ -15,26 +15,33 @@ export interface PushChannelState {
 }
 
 export const updatePushChannel = (channel: string, state: PushChannelState) =>
-  operation('PATCH', path`/channels/${channel}`, { host, body: state, ifUnclear: 'repeat' })
+  operation('PATCH', path`/channels/${channel}`, { host, body: state, ifOutcomeUnknown: 'repeat' })
 
 export const removePushChannel = (channel: string) =>
-  operation('DELETE', path`/channels/${channel}`, { host, ifUnclear: 'repeat', outlivesPage: true })
+  operation('DELETE', path`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
 
 export const sendPushEvent = (channel: string, name: string, properties: Readonly<Record<string, unknown>>) =>
   operation('POST', path`/channels/${channel}/events`, { host, body: { name, properties } })
 
 export const getInbox = (channel: string) =>
-  operation('GET', path`/channels/${channel}/inbox`, { host, answer: answeredList(InboxMessage, 'message') })
+  operation('GET', path`/channels/${channel}/inbox`, { host, responseSchema: answeredList(InboxMessage, 'message') })
 
 export const markInboxMessageRead = (channel: string, id: string) =>
-  operation('PATCH', path`/channels/${channel}/inbox/${id}`, { host, body: { isRead: true }, ifUnclear: 'repeat' })
+  operation('PATCH', path`/channels/${channel}/inbox/${id}`, {
+    host,
+    body: { isRead: true },
+    ifOutcomeUnknown: 'repeat',
+  })
 
 export const deleteInboxMessage = (channel: string, id: string) =>
-  operation('DELETE', path`/channels/${channel}/inbox/${id}`, { host, ifUnclear: 'repeat' })
+  operation('DELETE', path`/channels/${channel}/inbox/${id}`, { host, ifOutcomeUnknown: 'repeat' })
 
 export const getMessageContent = (channel: string, id: string) =>
-  operation('GET', path`/channels/${channel}/inbox/${id}/content`, { host, answer: z.object({ html: z.string() }) })
+  operation('GET', path`/channels/${channel}/inbox/${id}/content`, {
+    host,
+    responseSchema: z.object({ html: z.string() }),
+  })
 
 /** WebSocket URL for messages to an open app. */
-export const pushNewsUrl = (channel: string) =>
+export const pushMessagesUrl = (channel: string) =>
   settings.pushUrl.replace(/^http/, 'ws') + path`/channels/${channel}/news`

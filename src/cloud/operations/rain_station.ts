@@ -19,7 +19,7 @@ const RainStationResponseModel = z.object({
   thirtyYearAverage: inches,
 })
 
-export interface RainQuestion {
+export interface RainQuery {
   readonly point: LocationCoordinates
   readonly start: Temporal.PlainDate
   readonly end: Temporal.PlainDate
@@ -27,9 +27,9 @@ export interface RainQuestion {
 
 const midnightOf = (day: Temporal.PlainDate) => `${day}T00:00:00.000`
 
-export const getRainStation = ({ point, start, end }: RainQuestion) =>
+export const getRainStation = ({ point, start, end }: RainQuery) =>
   operation('POST', '/api/v1/marker-management/rainstation', {
-    isQuestion: true,
+    isReadOnly: true,
     body: { Latitude: point.lat, Longitude: point.lon, StartDate: midnightOf(start), EndDate: midnightOf(end) },
-    answer: RainStationResponseModel,
+    responseSchema: RainStationResponseModel,
   })

@@ -1,34 +1,39 @@
 import { ProfileModel, TokenModel } from '../../models/account'
 import { AppVersionsModel } from '../../models/app_versions_model'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { type Inquiry, operation } from '../operation'
+import { type CheckApplied, operation } from '../operation'
 
 export const login = (email: string, password: string) =>
   operation('POST', '/api/v1/location-lookup/login', {
     host: 'lookup',
     body: { email, password },
-    isQuestion: true,
-    answer: TokenModel,
+    isReadOnly: true,
+    responseSchema: TokenModel,
   })
 
 export const refreshToken = (accessToken: string, refreshToken: string) =>
-  operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, answer: TokenModel })
+  operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
 
 /** The only request to the region lookup that needs the user's token. */
-export const deleteAccount = (email: string, password: string, accessToken: string | undefined, wasDeleted?: Inquiry) =>
+export const deleteAccount = (
+  email: string,
+  password: string,
+  accessToken: string | undefined,
+  wasDeleted?: CheckApplied,
+) =>
   operation('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
     host: 'lookup',
     query: { email, password },
     accessToken,
     // The user has confirmed it: it has to go through even if they close the app.
-    outlivesPage: true,
-    ...(wasDeleted && { ifUnclear: wasDeleted, doneAlready: ['InvalidUsernameOrPassword'] }),
+    keepalive: true,
+    ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword'] }),
   })
 
-export const getProfile = () => operation('GET', '/api/v1/user-management/user', { answer: ProfileModel })
+export const getProfile = () => operation('GET', '/api/v1/user-management/user', { responseSchema: ProfileModel })
 
 export const getUserSettings = () =>
-  operation('GET', '/api/v2/user-management/user/settings', { answer: UserSettingsModel })
+  operation('GET', '/api/v2/user-management/user/settings', { responseSchema: UserSettingsModel })
 
 export const getAppVersions = () =>
-  operation('GET', '/api/v1/device-management/devices/versions/all', { answer: AppVersionsModel })
+  operation('GET', '/api/v1/device-management/devices/versions/all', { responseSchema: AppVersionsModel })

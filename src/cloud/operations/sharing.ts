@@ -9,31 +9,33 @@ import { operation, path } from '../operation'
 
 /** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
-  operation('GET', '/api/v1/device-management/share/awaited', { answer: answeredList(CameraModel, 'offered device') })
+  operation('GET', '/api/v1/device-management/share/awaited', {
+    responseSchema: answeredList(CameraModel, 'offered device'),
+  })
 
 export const acceptShare = (id: string) =>
   operation('PATCH', '/api/v1/device-management/share/accept', {
     query: { physicalDeviceIdentifier: id },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const refuseShare = (id: string) =>
   operation('PATCH', '/api/v1/device-management/share/refuse', {
     query: { physicalDeviceIdentifier: id },
-    ifUnclear: 'repeat',
-    doneAlready: ['DeviceDoesNotExist'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['DeviceDoesNotExist'],
   })
 
 /** Ends the user's access to devices shared by others. */
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
   operation('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const getSharingStates = () =>
   operation('GET', '/api/v2/device-management/share/state', {
-    answer: answeredList(SharingStateModel, 'sharing state'),
+    responseSchema: answeredList(SharingStateModel, 'sharing state'),
   })
 
 /** Shares devices with users, or changes their rights. */
@@ -46,61 +48,64 @@ export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<st
         accessRights: AccessRightsType.toWire(right),
       })),
     },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const unshareMultiple = (ids: readonly string[], users: readonly string[]) =>
   operation('DELETE', '/api/v1/device-management/share/multiple', {
     body: { usersToUnshare: users, devicesToUnshare: ids },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const getGroups = () =>
-  operation('GET', '/api/v1/device-management/group', { answer: answeredList(CameraGroupModel, 'group') })
+  operation('GET', '/api/v1/device-management/group', { responseSchema: answeredList(CameraGroupModel, 'group') })
 
 /** The name has to be unique: after a lost response, the group is found by it. */
 export const createGroup = (groupName: string) =>
   operation('POST', '/api/v1/device-management/group', {
     body: { groupName },
-    ifUnclear: async ask => (await ask(getGroups())).some(({ name }) => name === groupName),
+    ifOutcomeUnknown: async ask => (await ask(getGroups())).some(({ name }) => name === groupName),
   })
 
 export const renameGroup = (groupId: number, groupName: string) =>
   operation('PATCH', path`/api/v1/device-management/group/${groupId}`, {
     body: { groupName },
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteGroup = (groupId: number) =>
-  operation('DELETE', path`/api/v1/device-management/group/${groupId}`, { ifUnclear: 'repeat' })
+  operation('DELETE', path`/api/v1/device-management/group/${groupId}`, { ifOutcomeUnknown: 'repeat' })
 
 export const addDevicesToGroup = (groupId: number, ids: readonly string[]) =>
-  operation('POST', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifUnclear: 'repeat' })
+  operation('POST', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifOutcomeUnknown: 'repeat' })
 
 export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) =>
-  operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifUnclear: 'repeat' })
+  operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, {
+    body: ids,
+    ifOutcomeUnknown: 'repeat',
+  })
 
 /** Expects all devices of the group. */
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
   operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** Expects all groups. */
 export const setGroupsOrder = (groupIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })
 
 /** Expects all devices. */
 export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
-    outlivesPage: true,
-    ifUnclear: 'repeat',
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
   })

@@ -85,17 +85,17 @@ const ConversationHistoryModel = z.object({
   events: listOf(ConversationEventModel, 'chat event'),
 })
 
-const limits = { timeoutMs: 30_000 }
+const limits = { idleTimeoutMs: 30_000 }
 
 /** Loads the whole conversation: the phone's clock may be wrong, so it can't ask for what is newer than some time. */
-export const getConversationHistory = (sessionId: string, timeoutMs: number) =>
-  operation('GET', path`/api/v4/conversation/${sessionId}`, { answer: ConversationHistoryModel, timeoutMs })
+export const getConversationHistory = (sessionId: string, idleTimeoutMs: number) =>
+  operation('GET', path`/api/v4/conversation/${sessionId}`, { responseSchema: ConversationHistoryModel, idleTimeoutMs })
 
 /** Asks for a person. Resolves to the ID of the handover. After a lost response, its state is in the conversation. */
 export const initiateHandover = (sessionId: string, userId: string) =>
   operation('POST', '/api/v4/handover/initiate', {
     body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },
-    answer: z.pipe(
+    responseSchema: z.pipe(
       z.object({ handover_id: z.string() }),
       z.transform(({ handover_id }) => handover_id),
     ),
@@ -103,11 +103,11 @@ export const initiateHandover = (sessionId: string, userId: string) =>
   })
 
 export const cancelHandover = (handoverId: string) =>
-  operation('POST', path`/api/v4/handover/${handoverId}/cancel`, { ifUnclear: 'repeat', ...limits })
+  operation('POST', path`/api/v4/handover/${handoverId}/cancel`, { ifOutcomeUnknown: 'repeat', ...limits })
 
 export const submitFeedback = (sessionId: string, messageId: string, rating: number, comment: string) =>
   operation('POST', '/api/v4/feedback', {
     body: { session_id: sessionId, rating, message_id: messageId, comment },
-    ifUnclear: 'repeat',
+    ifOutcomeUnknown: 'repeat',
     ...limits,
   })

@@ -12,6 +12,6 @@ export type UserAction = (typeof UserAction.members)[number]
 export const sendUserFeedback = (action: UserAction, text?: string) =>
   operation('PUT', '/api/v1/user-feedback', {
     body: { text: text ?? null, action: UserAction.toWire(action) },
-    ifUnclear: 'repeat',
-    doneAlready: ['UserFeedbackNotExpected'],
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['UserFeedbackNotExpected'],
   })

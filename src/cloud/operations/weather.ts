@@ -46,13 +46,13 @@ const ask =
     return operation('POST', '/api', {
       host: { baseUrl: () => url },
       headers: { 'x-api-key': key },
-      isQuestion: true,
+      isReadOnly: true,
       body: {
         operationName,
         query: `query ${operationName}($latitude: Float!, $longitude: Float!, $${name}: ${kind}) { __typename ${root} { __typename ... on ${type} { ${selection} } } }`,
         variables: { latitude: lat, longitude: lon, ...(value !== undefined && { [name]: value }) },
       },
-      answer: z.pipe(
+      responseSchema: z.pipe(
         z.object({ errors: toleratesErrors ? z.optional(z.unknown()) : none, data: z.object({ [alias]: Answer }) }),
         z.transform(({ data }): T => data[alias] as T),
       ),

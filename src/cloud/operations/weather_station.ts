@@ -86,7 +86,7 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
       granularity,
       'aggregations[]': RwsStatusAggregation.members.map(RwsStatusAggregation.toWire),
     },
-    answer: z.pipe(
+    responseSchema: z.pipe(
       answeredList(RwsStatusAggregationModel, 'history of a weather station'),
       z.transform((histories): StationHistory => {
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>

@@ -4,9 +4,9 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getActiveChangedEvents, getChangedEvents } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import type { ReadonlyValue } from '../../kernel/state'
 import { ChangedEvent, type ChangedType, storageTroubles } from '../../models/camera/changed_event'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -57,7 +57,7 @@ export class BreadCrumbProvider {
 
   readonly #events: BehaviorSubject<EventsByDevice>
   readonly #opened = new Disposables()
-  readonly #load = new FreshLoad(signal => this.#refresh(signal))
+  readonly #load = new SharedRequest(signal => this.#refresh(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -97,7 +97,7 @@ export class BreadCrumbProvider {
   }
 
   /** By device ID. */
-  get eventsByDevice(): Value<EventsByDevice> {
+  get eventsByDevice(): ReadonlyValue<EventsByDevice> {
     return this.#events
   }
 

@@ -11,7 +11,7 @@ it('polls a device during its activation while a page shows it', async () => {
   vi.useFakeTimers()
   const local = localCamerasIn()
   const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }
-  local.cameras.restore([
+  local.cameras.setCached([
     AppCameraModel.parse({ ...record, id: 'settled' }),
     AppCameraModel.parse({ ...record, id: 'new', activationState: 'onboarding' }),
   ])

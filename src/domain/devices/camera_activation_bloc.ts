@@ -1,8 +1,8 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getCameraById } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { inHome } from '../../kernel/scope'
-import { WatchedPoller } from '../../kernel/watched_poller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -20,7 +20,7 @@ export class CameraActivationBloc {
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),
   )
 
-  readonly #poller: WatchedPoller
+  readonly #poller: ForegroundPoller
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -28,10 +28,10 @@ export class CameraActivationBloc {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#poller = new WatchedPoller(lifeCycle, {
-      causes: [local.cameras.records],
-      everyMs: isWatched => (isWatched && this.#activating.length > 0 ? pollIntervalMs : undefined),
-      ask: async signal => {
+    this.#poller = new ForegroundPoller(lifeCycle, {
+      triggers: [local.cameras.records],
+      intervalMs: isWatched => (isWatched && this.#activating.length > 0 ? pollIntervalMs : undefined),
+      poll: async signal => {
         await Promise.all(this.#activating.map(({ id }) => this.#check(id, signal)))
       },
     })

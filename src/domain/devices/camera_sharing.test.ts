@@ -23,7 +23,7 @@ async function open() {
   const local = localCamerasIn(boxes)
   await local.restored
   const sharedWith = ['dale@example.com']
-  local.cameras.restore([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
+  local.cameras.setCached([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
   const cloud = { send: ({ path }: { path: string }) => respond(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }

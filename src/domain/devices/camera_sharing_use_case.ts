@@ -19,7 +19,7 @@ import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { Choices } from '../../storage/choices'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { isStateOf, sharingStates } from './sharing_states'
+import { isSharingStateOf, sharingStates } from './sharing_states'
 
 /**
  * Shares the user's devices with others, and accepts or refuses devices that others share. Local data changes only when the
@@ -67,7 +67,7 @@ export class CameraSharingUseCase {
     const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
     this.choices.change(sharingStates, states =>
       states?.map(state =>
-        devices.some(device => isStateOf(state, device))
+        devices.some(device => isSharingStateOf(state, device))
           ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
           : state,
       ),

@@ -21,10 +21,10 @@ let opened: CamerasBloc[]
 let listed: readonly string[] | AppFailure | Promise<readonly string[]>
 let groups: readonly CameraGroupModel[] | AppFailure
 const load = vi.fn(async (signal?: AbortSignal) => {
-  const response = local.cameras.ask()
+  const response = local.cameras.startRequest()
   const ids = await listed
   if (ids instanceof AppFailure) throw ids
-  if (!signal?.aborted) response.putAll(ids, id => camera(id))
+  if (!signal?.aborted) response.replaceAll(ids, id => camera(id))
 })
 const loadOne = vi.fn()
 const loadRecords = vi.fn()
@@ -92,7 +92,7 @@ it('reports a lost connection once while the user moves between pages, and again
   const bloc = open()
   for (const seconds of [0, 10, 20]) {
     now.mockReturnValue(start + seconds * 1000)
-    await bloc.refreshIfOld()
+    await bloc.refreshIfStale()
   }
   expect(load).toHaveBeenCalledTimes(3)
   expect(showMessage).toHaveBeenCalledOnce()
@@ -132,8 +132,8 @@ it('shows the devices without groups if the groups can’t be loaded', async () 
 
 it('shares a request between callers, reuses a recent result, and starts a new request after a change', async () => {
   const bloc = open()
-  await Promise.all([bloc.refreshIfOld(), bloc.refresh()])
-  await bloc.refreshIfOld()
+  await Promise.all([bloc.refreshIfStale(), bloc.refresh()])
+  await bloc.refreshIfStale()
   expect(load).toHaveBeenCalledOnce()
   let respond = (_: readonly string[]) => {}
   listed = new Promise(resolve => (respond = resolve))

@@ -4,15 +4,15 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import type { Loadable, Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { bringGroups } from './cameras_group_use_case'
+import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
-import { type GroupContainer, toContainer, withToggledGroup } from './group_container'
+import { type GroupContainer, toGroupContainer, withToggledGroup } from './group_container'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
@@ -40,7 +40,7 @@ export class CamerasBloc {
   readonly #closed = new AbortController()
   #isOutdated = false
   #isExplicitRefresh = false
-  readonly #load = new FreshLoad(signal => this.#loadAll(signal), joinLimitMs)
+  readonly #load = new SharedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -62,29 +62,29 @@ export class CamerasBloc {
   }
 
   /** The devices and groups for display. If loading fails, the previous data stays. */
-  get container(): Value<Loadable<GroupContainer>> {
+  get container(): ReadonlyValue<Loadable<GroupContainer>> {
     return this.#container
   }
 
   /** Whether loading the groups has failed and none are cached. */
-  get areGroupsMissing(): Value<boolean> {
+  get areGroupsMissing(): ReadonlyValue<boolean> {
     return this.#areGroupsMissing
   }
 
   /** Refreshes unless the last request is less than a minute old. Call this when a page opens. */
-  async refreshIfOld(): Promise<void> {
+  async refreshIfStale(): Promise<void> {
     if (this.#isOutdated) await this.refresh('after')
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
   /** Call this when the phone is back online. Repeats a request that has just failed. */
-  async refreshWhenBack(): Promise<void> {
+  async refreshWhenOnline(): Promise<void> {
     if (this.#status.value instanceof AppFailure) await this.refresh()
-    else await this.refreshIfOld()
+    else await this.refreshIfStale()
   }
 
-  /** Makes the next `refreshIfOld` reload everything. Call this when the photos on the cards may have changed. */
-  outdate(): void {
+  /** Makes the next `refreshIfStale` reload everything. Call this when the photos on the cards may have changed. */
+  markOutdated(): void {
     this.#isOutdated = true
   }
 
@@ -163,7 +163,7 @@ export class CamerasBloc {
   async #loadGroups(signal: AbortSignal): Promise<void> {
     this.#areGroupsMissing.next(false)
     try {
-      await bringGroups(this.cloud, this.local, signal)
+      await loadGroups(this.cloud, this.local, signal)
     } catch (error) {
       await this.local.restored
       if (signal.aborted || isCancelled(error)) return
@@ -175,7 +175,7 @@ export class CamerasBloc {
   #publish(): void {
     const cameras = this.local.cameras.records.value
     const status = this.#status.value
-    const data = cameras && toContainer(cameras, this.local.groups.records.value, this.#selected.value)
+    const data = cameras && toGroupContainer(cameras, this.local.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })
@@ -185,4 +185,4 @@ export class CamerasBloc {
 /** Whether the request was aborted, for example by signing out. */
 const isCancelled = (error: unknown): boolean => AppFailure.from(error).kind === 'cancelled'
 
-const isOffline = (status: unknown): boolean => status instanceof AppFailure && status.isLineLost
+const isOffline = (status: unknown): boolean => status instanceof AppFailure && status.isConnectionFailure

@@ -16,7 +16,7 @@ let names: string[]
 let isOffline: boolean
 let changes: number
 const cloud = {
-  async send({ method, path, body, answer }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: Operation<unknown>) {
     const isDeletion = method === 'DELETE'
     if (isDeletion && names.length === 0) throw new AppFailure('refused', 'on purpose', { status: 404 })
     if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
@@ -24,7 +24,7 @@ const cloud = {
       isOffline = ++changes === 1
     }
     if (isOffline) throw noConnection
-    return answer?.parse(names.map((groupName, id) => ({ id, groupName, devicePhysicalIds: [] })))
+    return responseSchema?.parse(names.map((groupName, id) => ({ id, groupName, devicePhysicalIds: [] })))
   },
 }
 let local: LocalCamerasUseCase

@@ -17,16 +17,16 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Loads the groups into the local list. Their order is the same everywhere in the app. */
-export async function bringGroups(
+export async function loadGroups(
   cloud: CloudProvider,
   local: LocalCamerasUseCase,
   signal?: AbortSignal,
 ): Promise<void> {
-  const response = local.groups.ask()
+  const response = local.groups.startRequest()
   const groups = await cloud.send(getGroups(), { signal })
   if (signal?.aborted) return
   const byId = new Map(groups.map(group => [String(group.id), group]))
-  response.putAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
+  response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
 }
 
 /** Loads and changes the user's groups. Accepted changes show everywhere at once. */
@@ -42,7 +42,7 @@ export class CamerasGroupUseCase {
   ) {}
 
   async getGroups(): Promise<void> {
-    await bringGroups(this.cloud, this.local)
+    await loadGroups(this.cloud, this.local)
     await this.#removeDuplicates()
   }
 

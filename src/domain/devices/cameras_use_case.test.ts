@@ -24,7 +24,7 @@ const cloud = {
     requests.push({ path: operation.path, query: operation.query })
     const answer = await answers[operation.path]
     if (answer instanceof AppFailure) throw answer
-    return operation.answer?.parse(answer)
+    return operation.responseSchema?.parse(answer)
   },
 }
 
@@ -47,7 +47,7 @@ function start(...cached: [number, object][]): void {
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
   local = localCamerasIn(boxes)
-  local.cameras.restore(records)
+  local.cameras.setCached(records)
   const choices = choicesInMemory()
   const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
   cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())

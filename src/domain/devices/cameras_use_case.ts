@@ -21,9 +21,9 @@ import {
   statusFields,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { latestPicture, noPicture } from './latest_picture'
+import { latestPhotoFields, noPhotoFields } from './latest_photo'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { peopleProperties } from './people_properties'
+import { userDeviceProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
 
@@ -60,20 +60,20 @@ export class CamerasUseCase {
    * Resolves when the devices have been loaded, without their details. Rejects if that fails; then the list stays as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
-    const response = this.local.cameras.ask()
+    const response = this.local.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
     // Otherwise cached devices would lose their status.
     await this.local.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
-    response.putAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
+    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
 
-    const join = (fields: Fields) => signal?.aborted || response.join(fields)
+    const join = (fields: Fields) => signal?.aborted || response.mergeFields(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     void Promise.all(details).then(() => {
       if (signal?.aborted) return
-      void this.analytics?.updateUserProperties(peopleProperties(this.local.cameras.records.value))
+      void this.analytics?.updateUserProperties(userDeviceProperties(this.local.cameras.records.value))
     })
   }
 
@@ -81,19 +81,19 @@ export class CamerasUseCase {
    * Loads the devices and the user's rights, without statuses and other details. Resolves to `new` if a device was added.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
-    const response = this.local.cameras.ask()
+    const response = this.local.cameras.startRequest()
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
     await this.local.restored
     signal?.throwIfAborted()
     const isNew = devices.some(device => !this.local.cameras.find(idOf(device)))
     const byId = new Map(devices.map(device => [idOf(device), device]))
-    response.putAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
+    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
     return isNew ? 'new' : 'same'
   }
 
   /** Loads one device with all its details, or removes it from the list if the user doesn't have it any more. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
-    const response = this.local.cameras.ask()
+    const response = this.local.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const device = await this.cloud.send(getCameraById(id), { signal })
     if (!device || !isListed(device)) {
@@ -134,7 +134,7 @@ export class CamerasUseCase {
       ...(feeders.length > 0 ? [this.#getFeederStatuses(feeders, signal), this.#getFeederStates(feeders, signal)] : []),
       this.#getPlans(devices, signal),
       latest.then(byCloudId =>
-        byCloudId ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? noPicture) : new Map(),
+        byCloudId ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? noPhotoFields) : new Map(),
       ),
     ]
   }
@@ -162,7 +162,7 @@ export class CamerasUseCase {
   }
 
   #withoutStatuses(devices: readonly CameraModel[], kind: 'cameras' | 'feeders'): Fields {
-    const statusToldAt = this.statuses.lastToldAt(kind)
+    const statusToldAt = this.statuses.lastReceivedAt(kind)
     return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
   }
 
@@ -201,7 +201,7 @@ export class CamerasUseCase {
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
-    return items && new Map(items.map(item => [String(item.deviceId), latestPicture(item, shortUrls)]))
+    return items && new Map(items.map(item => [String(item.deviceId), latestPhotoFields(item, shortUrls)]))
   }
 
   async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {

@@ -12,7 +12,7 @@ type DeviceLocation = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
 const unknownZones = new Set<string>()
 
 /** The device's time zone, or the phone's if that is missing or unknown to the phone. */
-export function zoneOf({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
+export function deviceTimeZone({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
   if (timezone && !unknownZones.has(timezone)) {
     try {
       Temporal.Now.zonedDateTimeISO(timezone)
@@ -25,17 +25,17 @@ export function zoneOf({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
   return Temporal.Now.timeZoneId()
 }
 
-export const clockOf = (device: Pick<DeviceLocation, 'timezone'>, nowMs = Date.now()): Temporal.ZonedDateTime =>
-  Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(zoneOf(device))
+export const deviceTimeNow = (device: Pick<DeviceLocation, 'timezone'>, nowMs = Date.now()): Temporal.ZonedDateTime =>
+  Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(deviceTimeZone(device))
 
 /**
  * Time of a sun position, such as sunrise, at the device's location. Approximate: only the server knows the exact minute at
  * which a feeder feeds. Undefined if the device has no location, or the sun doesn't get there that day.
  */
-export function sunTime(position: SunPosition, device: DeviceLocation, day = clockOf(device).toPlainDate()) {
+export function sunTime(position: SunPosition, device: DeviceLocation, day = deviceTimeNow(device).toPlainDate()) {
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
-  const zone = zoneOf(device)
+  const zone = deviceTimeZone(device)
   // Noon, since midnight can belong to the previous solar day.
   const noon = day.toZonedDateTime({ timeZone: zone, plainTime: '12:00' })
   const at = getTimes(new Date(noon.epochMilliseconds), lat, lon)[position]

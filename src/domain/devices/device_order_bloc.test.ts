@@ -22,8 +22,8 @@ beforeEach(async () => {
   await boxes.clear()
   local = localCamerasIn(boxes)
   await local.restored
-  local.cameras.restore([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
-  local.groups.restore([
+  local.cameras.setCached([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
+  local.groups.setCached([
     { id: 7, name: 'Creek', devices: ['b', 'gone', 'a', 'c'] },
     { id: 8, name: 'Ridge', devices: [] },
   ])

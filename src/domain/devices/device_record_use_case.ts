@@ -83,7 +83,7 @@ export class DeviceRecordUseCase {
    * Like `saveAll`, but doesn't overwrite what somebody else has changed since: these devices count as refused. Ignores
    * devices that don't exist any more.
    */
-  async saveLate({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
+  async saveUnlessChanged({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
     const devicesById = new Map(
       (await this.cloud.send(getSomeCameras(ids))).map(each => [each.physicalDeviceIdentifier, each]),
     )
@@ -104,7 +104,7 @@ export class DeviceRecordUseCase {
   }
 
   /** The record as the app shows it. */
-  known(id: string): RecordChange {
+  getShown(id: string): RecordChange {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
   }
@@ -113,8 +113,8 @@ export class DeviceRecordUseCase {
    * Shows these values in the app until the next call, whatever the server's responses contain. For changes that haven't
    * been sent yet.
    */
-  hold(changes: ReadonlyMap<string, RecordChange>): void {
-    this.local.cameras.hold(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
+  setOverrides(changes: ReadonlyMap<string, RecordChange>): void {
+    this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
   }
 
   /** Loads the capacity of a feeder's hopper, in pounds. Undefined until somebody has entered it. */

@@ -29,7 +29,7 @@ export class DeviceStatusesUseCase {
   ) {}
 
   /** In milliseconds. Weather stations belong to the cameras. */
-  lastToldAt(kind: Kind): number | undefined {
+  lastReceivedAt(kind: Kind): number | undefined {
     return this.choices.of(statusesReceivedAt).value[kind]
   }
 

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { type GroupContainer, toContainer, toRows, withToggledGroup } from './group_container'
+import { type GroupContainer, toGroupContainer, toListRows, withToggledGroup } from './group_container'
 
 const cameras = ['a', 'b', 'c'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const group = (id: number, ...devices: string[]): CameraGroupModel => ({ id, name: `${id}`, devices })
-const container = toContainer(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
+const container = toGroupContainer(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
 const pick = (from: GroupContainer, id: number) =>
   withToggledGroup(
     from,
@@ -13,7 +13,7 @@ const pick = (from: GroupContainer, id: number) =>
   )
 const picked = ({ selectedGroups }: GroupContainer) => selectedGroups.map(({ id }) => id)
 const keys = (of: GroupContainer, isGrouped = true, closed: readonly number[] = []) =>
-  toRows(of, isGrouped, closed).map(({ key }) => key)
+  toListRows(of, isGrouped, closed).map(({ key }) => key)
 
 it('collects devices without a group in a group of their own at the end', () => {
   expect(container.allGroups.map(({ id, devices }) => [id, devices.length])).toEqual([
@@ -21,7 +21,7 @@ it('collects devices without a group in a group of their own at the end', () => 
     [2, 1],
     [-1, 1],
   ])
-  const again = toContainer(cameras, container.allGroups, [])
+  const again = toGroupContainer(cameras, container.allGroups, [])
   expect(again.allGroups).toEqual(container.allGroups)
 })
 
@@ -34,7 +34,7 @@ it('shows all devices again when the last remaining group is selected', () => {
 })
 
 it('deselects a group that doesn’t exist any more', () => {
-  expect(picked(toContainer(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([2])
+  expect(picked(toGroupContainer(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([2])
 })
 
 it('lists devices without groups, or under each of their groups', () => {

@@ -14,7 +14,7 @@ export interface GroupContainer {
 const ungroupedId = -1
 
 /** Groups stay selected as long as they exist. `groups` is undefined until they have been loaded. */
-export function toContainer(
+export function toGroupContainer(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[] | undefined,
   selected: readonly number[],
@@ -30,7 +30,7 @@ export function toContainer(
 }
 
 /** Sorts devices as in the list by groups. Those without a group come last. */
-export function inOrderOfGroups(
+export function sortByGroup(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[],
 ): readonly AppCameraModel[] {
@@ -63,7 +63,7 @@ export type CameraRow =
     }
 
 /** The rows of the list. A device in two groups has a row in each. */
-export function toRows(
+export function toListRows(
   { cameras, allGroups, selectedGroups }: GroupContainer,
   isGrouped: boolean,
   closedGroups: readonly number[],

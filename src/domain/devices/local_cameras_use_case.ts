@@ -1,6 +1,6 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
-import { LiveList } from '../../kernel/live_list'
+import { OptimisticList } from '../../kernel/optimistic_list'
 import { inHome } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -16,15 +16,15 @@ import { GroupsDbProvider } from './groups_db_provider'
 export class LocalCamerasUseCase {
   static readonly provided = inHome(get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
 
-  readonly cameras: LiveList<AppCameraModel>
-  readonly groups: LiveList<CameraGroupModel>
+  readonly cameras: OptimisticList<AppCameraModel>
+  readonly groups: OptimisticList<CameraGroupModel>
   /** Resolves when the cached lists have been read. Never rejects: if they can't be read, there are none. */
   readonly restored: Promise<void>
   readonly #opened = new Disposables()
 
   constructor(cameras: CamerasDbProvider, groups: GroupsDbProvider) {
-    this.cameras = new LiveList(cameras.keyOf, sameValue)
-    this.groups = new LiveList(groups.keyOf, sameValue)
+    this.cameras = new OptimisticList(cameras.keyOf, sameValue)
+    this.groups = new OptimisticList(groups.keyOf, sameValue)
     this.restored = Promise.all([
       this.#syncWithCache(this.groups, groups),
       this.#syncWithCache(this.cameras, cameras),
@@ -36,12 +36,12 @@ export class LocalCamerasUseCase {
     this.#opened.dispose()
   }
 
-  async #syncWithCache<T extends object>(list: LiveList<T>, box: OrderedDbProvider<T>): Promise<void> {
+  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
       AppLogger.e('Failed to read the cached devices', error)
       return []
     })
-    if (stored.length > 0) list.restore(stored)
+    if (stored.length > 0) list.setCached(stored)
     let written: readonly T[] = stored
     let isWriting = false
     const write = async () => {

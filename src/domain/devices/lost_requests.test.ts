@@ -68,7 +68,7 @@ it.each([
   async (deadS, fate, words) => {
     isLost = fate === 'lost'
     const local = localCamerasIn()
-    local.cameras.restore([camera])
+    local.cameras.setCached([camera])
     const state = new BehaviorSubject<LifeCycleState>('resumed')
     const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
     const showMessage = vi.fn()
@@ -81,11 +81,11 @@ it.each([
       { refreshItem },
       { refresh: vi.fn() },
       { expire: vi.fn() },
-      { showMessage, forgetMessage: vi.fn() },
+      { showMessage, clearMessage: vi.fn() },
       choicesInMemory(),
     )
     requests.watch()
-    void bloc.ask(camera, 'video')
+    void bloc.request(camera, 'video')
     await vi.advanceTimersByTimeAsync(deadS * 1000)
     connection = 'good'
     await vi.advanceTimersByTimeAsync(120_000)

@@ -60,11 +60,11 @@ const refreshItem = vi.fn(async (id: string) => {
 })
 const showMessage = vi.fn()
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const ask = (type: OnDemandType = 'photo') => bloc.ask(camera, type)
+const ask = (type: OnDemandType = 'photo') => bloc.request(camera, type)
 const messages = () => showMessage.mock.calls.map(([text]) => text)
 
 function open(): OnDemandBloc {
-  const feedback = { showMessage, forgetMessage: vi.fn() }
+  const feedback = { showMessage, clearMessage: vi.fn() }
   const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
   return new OnDemandBloc(requests, local, ...others, feedback, choices)
 }
@@ -72,7 +72,7 @@ function open(): OnDemandBloc {
 beforeEach(() => {
   vi.useFakeTimers()
   local = localCamerasIn()
-  local.cameras.restore(cameras)
+  local.cameras.setCached(cameras)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
   delay = undefined
@@ -170,9 +170,9 @@ it.each([
   state = 'photoRequestTimeout'
   error = why
   await after(10_000)
-  expect([bloc.moments.value.get(camera.id), messages()]).toEqual(['timedOut', [expect.stringContaining(words)]])
+  expect([bloc.requestStates.value.get(camera.id), messages()]).toEqual(['timedOut', [expect.stringContaining(words)]])
   await after(10_000)
-  expect(bloc.moments.value.size).toBe(0)
+  expect(bloc.requestStates.value.size).toBe(0)
   expect(refreshItem).not.toHaveBeenCalled()
 })
 
@@ -186,10 +186,10 @@ it('sends a request only once, also right after a timeout', async () => {
   })
   const again = ask()
   await after(20_000)
-  expect(bloc.moments.value.get(camera.id)).toBe('sending')
+  expect(bloc.requestStates.value.get(camera.id)).toBe('sending')
   answer()
   await again
-  expect(bloc.moments.value.size).toBe(0)
+  expect(bloc.requestStates.value.size).toBe(0)
 })
 
 it.each([

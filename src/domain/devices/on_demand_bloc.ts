@@ -3,13 +3,13 @@ import * as z from 'zod/mini'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
 import { Choices, userChoice } from '../../storage/choices'
 import { GalleryBloc } from '../gallery/gallery_bloc'
-import { buysWithoutAsking } from '../plans/beyond_plan'
+import { autoBuysMedia } from '../plans/additional_media'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 import { CamerasBloc } from './cameras_bloc'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
@@ -17,7 +17,7 @@ import { onDemandTexts as texts } from './on_demand_texts'
 import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_demand_use_case'
 
 /** State of a request in the app, in addition to the state that the camera reports. */
-export type RequestMoment = 'sending' | 'timedOut'
+export type OnDemandRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
 /** Some cameras sync only once a day, so results can be late. After this time the user isn't interested in them any more. */
@@ -55,7 +55,7 @@ export class OnDemandBloc {
       ),
   )
 
-  readonly #moments = new BehaviorSubject<ReadonlyMap<string, RequestMoment>>(new Map())
+  readonly #moments = new BehaviorSubject<ReadonlyMap<string, OnDemandRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
   readonly #opened = new Disposables()
 
@@ -65,7 +65,7 @@ export class OnDemandBloc {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
     private readonly choices: Choices,
   ) {
     this.#opened.add(
@@ -76,7 +76,7 @@ export class OnDemandBloc {
   }
 
   /** By camera ID. */
-  get moments(): Value<ReadonlyMap<string, RequestMoment>> {
+  get requestStates(): ReadonlyValue<ReadonlyMap<string, OnDemandRequestState>> {
     return this.#moments
   }
 
@@ -84,14 +84,14 @@ export class OnDemandBloc {
    * Never rejects: a message tells the user why a request failed. Only a reached plan limit is returned, so that the caller
    * can offer more. With `force`, a video beyond the plan is bought.
    */
-  async ask(
+  async request(
     { id, name, imagePaths }: AppCameraModel,
     type: OnDemandType,
-    force = this.choices.of(buysWithoutAsking).value,
+    force = this.choices.of(autoBuysMedia).value,
   ): Promise<OnDemandLimit | undefined> {
     if (this.#moments.value.get(id) === 'sending') return undefined
     this.#setMoment(id, 'sending')
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     const outcome = await this.requests.requestOnDemand(id, type, force)
     if (this.#opened.isClosed) return undefined
     this.#setMoment(id, undefined)
@@ -154,7 +154,7 @@ export class OnDemandBloc {
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 
-  #setMoment(id: string, moment: RequestMoment | undefined): void {
+  #setMoment(id: string, moment: OnDemandRequestState | undefined): void {
     const moments = new Map(this.#moments.value)
     if (moment) moments.set(id, moment)
     else moments.delete(id)

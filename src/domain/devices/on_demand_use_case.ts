@@ -3,8 +3,8 @@ import { getCameraStates, requestOnDemand } from '../../cloud/operations/devices
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
+import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { inHome } from '../../kernel/scope'
-import { WatchedPoller } from '../../kernel/watched_poller'
 import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isFollowed, isStreaming } from '../../models/camera/on_demand_offer'
@@ -41,7 +41,7 @@ export class OnDemandUseCase {
     get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
-  readonly #poller: WatchedPoller
+  readonly #poller: ForegroundPoller
   /** When each device was last seen with a request or live view in progress, by device ID. */
   readonly #busyAt = new Map<string, number>()
 
@@ -50,10 +50,10 @@ export class OnDemandUseCase {
     private readonly local: LocalCamerasUseCase,
     lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#poller = new WatchedPoller(lifeCycle, {
-      causes: [local.cameras.records],
-      everyMs: isWatched => this.#everyMs(isWatched),
-      ask: signal => this.#poll(signal),
+    this.#poller = new ForegroundPoller(lifeCycle, {
+      triggers: [local.cameras.records],
+      intervalMs: isWatched => this.#everyMs(isWatched),
+      poll: signal => this.#poll(signal),
     })
   }
 
@@ -110,12 +110,12 @@ export class OnDemandUseCase {
   }
 
   async #poll(signal: AbortSignal): Promise<void> {
-    const response = this.local.cameras.ask()
+    const response = this.local.cameras.startRequest()
     const busy = this.#busyIds
     try {
       const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#polledIds), { signal })
       if (signal.aborted || states.length === 0) return
-      response.join(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
+      response.mergeFields(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
     }

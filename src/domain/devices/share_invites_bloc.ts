@@ -1,7 +1,7 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { BreadCrumbProvider, type EventsByDevice } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
@@ -38,7 +38,7 @@ export class ShareInvitesBloc {
     this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
   }
 
-  get invites(): Value<readonly CameraModel[]> {
+  get invites(): ReadonlyValue<readonly CameraModel[]> {
     return this.#invites
   }
 

@@ -7,7 +7,7 @@ import { userChoice } from '../../storage/choices'
 export const sharingStates = userChoice('sharing_states', z.optional(z.readonly(z.array(SharingStateModel))), undefined)
 
 /** The server uses either of the device's two IDs. */
-export const isStateOf = (
+export const isSharingStateOf = (
   { physicalDeviceId }: SharingStateModel,
   { id, cloudId }: Pick<AppCameraModel, 'id' | 'cloudId'>,
 ): boolean => physicalDeviceId === id || physicalDeviceId === String(cloudId)

@@ -10,4 +10,4 @@ export function useDevice(id: string): AppCameraModel | undefined {
 }
 
 /** The current record of a device, in place of the one with which its page was opened. */
-export const usePresentDevice = (opened: AppCameraModel): AppCameraModel => useDevice(opened.id) ?? opened
+export const useCurrentDevice = (opened: AppCameraModel): AppCameraModel => useDevice(opened.id) ?? opened

@@ -10,7 +10,7 @@ import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   type FeederCalibrationStateModel,
@@ -21,9 +21,9 @@ import {
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { feederNewsTexts as texts } from './feeder_news_texts'
+import { isFeederUnreachable } from './feeder_errors'
+import { feederMessageTexts as texts } from './feeder_message_texts'
 import { FeederProgramUseCase } from './feeder_program_use_case'
-import { takesNoRequests } from './feeder_refusals'
 
 const pollIntervalMs = 5000
 /** How long the server may keep reporting the previous state after it has accepted a measurement. */
@@ -40,8 +40,8 @@ const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'ou
 const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
 /** Whether the request to measure never reached the feeder. Its hopper isn't the problem then. */
-export const wasNotAsked = (error: unknown): boolean =>
-  isServerUnavailable(error) || takesNoRequests(AppFailure.from(error))
+export const neverReachedFeeder = (error: unknown): boolean =>
+  isServerUnavailable(error) || isFeederUnreachable(AppFailure.from(error))
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
@@ -49,12 +49,12 @@ interface PolledFeeder {
   readonly feeder: Feeder
   readonly poller: Poller
   /** The state before the measurement. As long as the server reports the same, the measurement hasn't started. */
-  readonly former: FeederCalibrationStateModel | undefined
-  readonly since: number
+  readonly previousState: FeederCalibrationStateModel | undefined
+  readonly startedAtMs: number
 }
 
 /** `unknown` if the server can't tell the state, or if a requested measurement never started. */
-export type CalibrationAnswer = FeederCalibrationStateModel | 'unknown'
+export type CalibrationStatus = FeederCalibrationStateModel | 'unknown'
 
 /** Lets feeders measure the feed in their hopper, for calibrations and refills, and polls them until they are finished. */
 export class CalibrationUseCase {
@@ -70,7 +70,7 @@ export class CalibrationUseCase {
       ),
   )
 
-  readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationAnswer>>(new Map())
+  readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationStatus>>(new Map())
   readonly #isConnectionLost = new BehaviorSubject(false)
   readonly #polled = new Map<number, PolledFeeder>()
   /** Feeders whose calibration or refill page is open. There, only the user cancels the measurement. */
@@ -99,12 +99,12 @@ export class CalibrationUseCase {
   }
 
   /** By the feeders' cloud IDs. Missing until the state has been loaded. */
-  get states(): Value<ReadonlyMap<number, CalibrationAnswer>> {
+  get states(): ReadonlyValue<ReadonlyMap<number, CalibrationStatus>> {
     return this.#states
   }
 
   /** Whether the last poll got no response from the server. Polling of a measurement continues. */
-  get isLineLost(): Value<boolean> {
+  get isConnectionLost(): ReadonlyValue<boolean> {
     return this.#isConnectionLost
   }
 
@@ -113,30 +113,30 @@ export class CalibrationUseCase {
    * closed during a measurement that this phone has started. Unless that is part of a first calibration, it's canceled:
    * nobody is at the feeder anymore.
    */
-  look(feeder: AppCameraModel): void {
+  loadIfNeeded(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
     const isAbandoned = this.#isPending(id)
     if (this.#openOnPage.has(id) || this.#polled.has(cloudId) || (this.#states.value.has(cloudId) && !isAbandoned))
       return
-    if (isCalibrated === false || isAbandoned) this.follow(feeder)
+    if (isCalibrated === false || isAbandoned) this.startPolling(feeder)
   }
 
   /** Loads the state at once, then polls it as long as the feeder measures. */
-  follow(feeder: Feeder, previous?: FeederCalibrationStateModel): void {
+  startPolling(feeder: Feeder, previous?: FeederCalibrationStateModel): void {
     this.#stopPolling(feeder.cloudId)
     const poller = new Poller(pollIntervalMs, signal => this.#poll(feeder, signal))
-    this.#polled.set(feeder.cloudId, { feeder, poller, former: previous, since: Date.now() })
+    this.#polled.set(feeder.cloudId, { feeder, poller, previousState: previous, startedAtMs: Date.now() })
     poller.start('now')
   }
 
   /** Prevents the automatic cancellation while a page shows the measurement. Returns a function that ends this. */
-  hold({ id }: Feeder): () => void {
+  preventCancel({ id }: Feeder): () => void {
     this.#openOnPage.add(id)
     return () => void this.#openOnPage.delete(id)
   }
 
   /** Loads the hopper's capacity in pounds. Undefined if the server doesn't know it or the request fails. */
-  async hopperSizeOf({ cloudId }: Feeder): Promise<number | undefined> {
+  async loadHopperSize({ cloudId }: Feeder): Promise<number | undefined> {
     try {
       return (await this.cloud.send(operations.getFeederCalibration(cloudId))).hopperSize || undefined
     } catch (error) {
@@ -173,7 +173,7 @@ export class CalibrationUseCase {
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
     // If a new measurement was started meanwhile, it's polled already.
-    if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.follow(feeder)
+    if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.startPolling(feeder)
   }
 
   dispose(): void {
@@ -199,11 +199,11 @@ export class CalibrationUseCase {
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)
         // The cached device is outdated: it says that the feeder accepts requests. Callers need the current one.
-        if (takesNoRequests(failure)) await this.cameras.refreshItem(feeder.id)
+        if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
     }
-    if (!this.#disposables.isClosed) this.follow(feeder, previous)
+    if (!this.#disposables.isClosed) this.startPolling(feeder, previous)
   }
 
   async #poll(feeder: Feeder, signal: AbortSignal): Promise<'again' | 'done'> {
@@ -215,10 +215,10 @@ export class CalibrationUseCase {
       if (signal.aborted) return 'done'
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)
-      const hasStarted = !polled?.former || !isSameMoment(polled.former, state)
-      if (!hasStarted && ageMs(polled?.since ?? 0) < startLimitMs) return 'again'
+      const hasStarted = !polled?.previousState || !isSameMoment(polled.previousState, state)
+      if (!hasStarted && ageMs(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
       // From now on every response is about this measurement, even if it equals the previous state and has no date.
-      if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, former: undefined })
+      if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })
       if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
         this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
         void this.cancel(feeder)
@@ -249,7 +249,7 @@ export class CalibrationUseCase {
     this.#polled.delete(cloudId)
   }
 
-  #setState(cloudId: number, state: CalibrationAnswer): void {
+  #setState(cloudId: number, state: CalibrationStatus): void {
     this.#states.next(new Map(this.#states.value).set(cloudId, state))
   }
 
@@ -267,5 +267,5 @@ export class CalibrationUseCase {
   }
 }
 
-const isKnown = (state: CalibrationAnswer | undefined): state is FeederCalibrationStateModel =>
+const isKnown = (state: CalibrationStatus | undefined): state is FeederCalibrationStateModel =>
   state !== undefined && state !== 'unknown'

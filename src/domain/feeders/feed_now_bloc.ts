@@ -6,7 +6,7 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
@@ -17,9 +17,9 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedNowUseCase } from './feed_now_use_case'
 import { feedProperties } from './feeder_analytics'
-import { lastSeconds, lastSpeed } from './feeder_choices'
-import { feederNewsTexts as texts } from './feeder_news_texts'
-import { takesNoRequests } from './feeder_refusals'
+import { lastFeedingSeconds, lastFeedingSpeed } from './feeder_choices'
+import { isFeederUnreachable } from './feeder_errors'
+import { feederMessageTexts as texts } from './feeder_message_texts'
 
 const PendingFeeding = z.object({
   sentAt: z.number(),
@@ -40,7 +40,7 @@ type PendingFeeding = z.infer<typeof PendingFeeding>
 /** Requested feedings whose result the user hasn't been told yet, by feeder ID. */
 const pendingFeedings = userChoice('feeder_feedings', z.record(z.string(), PendingFeeding), {})
 
-/** The result of a feeding. Each has a text in `feederNewsTexts`. */
+/** The result of a feeding. Each has a text in `feederMessageTexts`. */
 type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
 
 /** If the response was lost and the feeder is still idle after this time, it most likely didn't get the request. */
@@ -79,38 +79,41 @@ export class FeedNowBloc {
   readonly #disposables = new Disposables()
 
   constructor(
-    private readonly requests: Pick<FeedNowUseCase, 'feedNow' | 'thrownOnDayOf' | 'askNow' | 'await' | 'feederStates'>,
+    private readonly requests: Pick<
+      FeedNowUseCase,
+      'feedNow' | 'loadDispensedPounds' | 'pollNow' | 'setAwaitedFeeders' | 'feederStates'
+    >,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
     private readonly choices: Choices,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
     this.#disposables.add(
-      combineLatest([this.open.pipe(), local.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
-        requests.await(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
+      combineLatest([this.pending.pipe(), local.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
+        requests.setAwaitedFeeders(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
       ),
     )
   }
 
   /** Feedings without a result yet, by feeder ID. Until there is one, no other can be requested for that feeder. */
-  get open(): Value<Readonly<Record<string, PendingFeeding>>> {
+  get pending(): ReadonlyValue<Readonly<Record<string, PendingFeeding>>> {
     return this.choices.of(pendingFeedings)
   }
 
   /** Never rejects: a message tells the user the result. */
   async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     const { id, name } = feeder
-    if (this.open.value[id]) return
+    if (this.pending.value[id]) return
     const sentAt = Date.now()
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     this.#inFlight.add(id)
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
     const request = this.requests.feedNow(feeder, seconds, speed)
     // Sent after the feeding request, which is more urgent. The feeder needs some seconds before it dispenses anything.
-    const dispensed = withPatience(this.requests.thrownOnDayOf(feeder, sentAt), detailsLimitMs)
+    const dispensed = withPatience(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
       await request
@@ -121,7 +124,7 @@ export class FeedNowBloc {
       if (failure.kind !== 'unclear') {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
-        const isUnreachable = takesNoRequests(failure)
+        const isUnreachable = isFeederUnreachable(failure)
         // The cached device is outdated: it says that the feeder accepts requests.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
@@ -132,7 +135,7 @@ export class FeedNowBloc {
       this.#inFlight.delete(id)
     }
     // The result of an earlier feeding looks the same. Once the feeder was seen feeding, the next result is the right one.
-    this.requests.askNow()
+    this.requests.pollNow()
   }
 
   dispose(): void {
@@ -140,7 +143,7 @@ export class FeedNowBloc {
   }
 
   #handleStates(states: readonly FeederStateModel[]): void {
-    for (const [id, feeding] of Object.entries(this.open.value)) {
+    for (const [id, feeding] of Object.entries(this.pending.value)) {
       const feeder = this.local.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
       if (!feeder) continue
@@ -177,19 +180,19 @@ export class FeedNowBloc {
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)
-    const dispensed = await withPatience(this.requests.thrownOnDayOf(feeder, sentAt), detailsLimitMs)
+    const dispensed = await withPatience(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     this.#inFlight.delete(feeder.id)
     return dispensed !== undefined && dispensed > thrownBefore
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(lastSeconds(feeder.id)).value
-    const speed = this.choices.of(lastSpeed(feeder.id)).value
+    const seconds = this.choices.of(lastFeedingSeconds(feeder.id)).value
+    const speed = this.choices.of(lastFeedingSpeed(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${result}`, feedProperties(feeder, seconds, speed))
   }
 
   #changePending(id: string, change: Partial<PendingFeeding>): void {
-    const feeding = this.open.value[id]
+    const feeding = this.pending.value[id]
     if (feeding) this.#setPending(id, { ...feeding, ...change })
   }
 

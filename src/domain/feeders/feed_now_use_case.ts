@@ -5,8 +5,8 @@ import { feedNow, getFeedUsage } from '../../cloud/operations/feeding'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
+import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { inHome } from '../../kernel/scope'
-import { WatchedPoller } from '../../kernel/watched_poller'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -15,7 +15,7 @@ import { feederStateFields } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
 import { startOfDayIn } from '../../utils/camera_time'
-import { clockOf, zoneOf } from '../devices/device_clock'
+import { deviceTimeNow, deviceTimeZone } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 const pollIntervalMs = 10_000
@@ -33,7 +33,7 @@ export class FeedNowUseCase {
   /** Cloud IDs of the feeders whose feeding result is awaited. */
   readonly #awaited = new BehaviorSubject<ReadonlySet<number>>(new Set())
   readonly #responses = new Subject<readonly FeederStateModel[]>()
-  readonly #poller: WatchedPoller
+  readonly #poller: ForegroundPoller
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -41,10 +41,10 @@ export class FeedNowUseCase {
     lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
     this.#poller = this.#disposables.add(
-      new WatchedPoller(lifeCycle, {
-        causes: [local.cameras.records, this.#awaited],
-        everyMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
-        ask: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
+      new ForegroundPoller(lifeCycle, {
+        triggers: [local.cameras.records, this.#awaited],
+        intervalMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
+        poll: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
       }),
     )
   }
@@ -60,7 +60,7 @@ export class FeedNowUseCase {
   }
 
   /** Sets the feeders that are polled in any state. Replaces those of the previous call. */
-  await(cloudIds: Iterable<number>): void {
+  setAwaitedFeeders(cloudIds: Iterable<number>): void {
     this.#awaited.next(new Set(cloudIds))
   }
 
@@ -76,8 +76,8 @@ export class FeedNowUseCase {
   }
 
   /** Loads the amount dispensed on the day of `atMs`, in pounds. Undefined if the request fails. */
-  async thrownOnDayOf(feeder: AppCameraModel, atMs: number): Promise<number | undefined> {
-    const midnight = startOfDayIn(zoneOf(feeder), clockOf(feeder, atMs).toPlainDate())
+  async loadDispensedPounds(feeder: AppCameraModel, atMs: number): Promise<number | undefined> {
+    const midnight = startOfDayIn(deviceTimeZone(feeder), deviceTimeNow(feeder, atMs).toPlainDate())
     try {
       const { feedUsages } = await this.cloud.send(getFeedUsage(feeder.cloudId, 'Day', midnight))
       return feedUsages.reduce((sum, { consumpion }) => sum + consumpion, 0)
@@ -88,8 +88,8 @@ export class FeedNowUseCase {
   }
 
   /** Polls at once, then at the usual interval. */
-  askNow(): void {
-    this.#poller.askNow()
+  pollNow(): void {
+    this.#poller.pollNow()
   }
 
   dispose(): void {
@@ -105,7 +105,7 @@ export class FeedNowUseCase {
   }
 
   async #poll(cloudIds: readonly number[], signal: AbortSignal): Promise<void> {
-    const request = this.local.cameras.ask()
+    const request = this.local.cameras.startRequest()
     try {
       const states = await this.cloud.send(getFeederStates(cloudIds), { signal })
       if (signal.aborted) return
@@ -114,7 +114,7 @@ export class FeedNowUseCase {
         const id = ids.get(state.deviceId ?? Number.NaN)
         return id === undefined ? [] : [[id, feederStateFields(state)] as const]
       })
-      request.join(new Map(fields))
+      request.mergeFields(new Map(fields))
       this.#responses.next(states)
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`feedNowPolling: Failed to get state ${error}`)

@@ -8,10 +8,10 @@ import { userChoice } from '../../storage/choices'
 const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */
-export const feedingSeconds = { min: 5, max: 60 }
-export const lastSeconds = (id: string) => userChoice(`feederDuration_${id}`, z.number(), 8)
-export const lastSpeed = (id: string) => userChoice(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
+export const feedingSecondsRange = { min: 5, max: 60 }
+export const lastFeedingSeconds = (id: string) => userChoice(`feederDuration_${id}`, z.number(), 8)
+export const lastFeedingSpeed = (id: string) => userChoice(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
 export const lastHopperSize = (id: string) => userChoice(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** Number of failed calibration measurements in a row. */
-export const calibrationErrors = (id: string) => userChoice(`feederErrorCount_${id}`, z.number(), 0)
+export const failedMeasurementCount = (id: string) => userChoice(`feederErrorCount_${id}`, z.number(), 0)

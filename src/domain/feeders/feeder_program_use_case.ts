@@ -5,10 +5,10 @@ import * as operations from '../../cloud/operations/feeder_programs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
-import { LiveList } from '../../kernel/live_list'
+import { OptimisticList } from '../../kernel/optimistic_list'
 import { inHome } from '../../kernel/scope'
-import type { Loadable, Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
 import { Choices, userChoice } from '../../storage/choices'
 import { sameValue } from '../../utils/same_value'
@@ -28,19 +28,19 @@ const joinLimitMs = 15_000
 export class FeederProgramUseCase {
   static readonly provided = inHome(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
 
-  readonly #list = new LiveList<FeederProgramModel>(({ id }) => String(id), sameValue)
+  readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), sameValue)
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
   readonly #disposables = new Disposables()
-  readonly #load = new FreshLoad(signal => this.#loadAll(signal), joinLimitMs)
+  readonly #load = new SharedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     choices: Choices,
   ) {
     const cached = choices.of(cachedPrograms).value
-    if (cached) this.#list.restore(cached)
+    if (cached) this.#list.setCached(cached)
     this.#disposables.add(this.#load)
     this.#disposables.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
     this.#disposables.add(
@@ -51,7 +51,7 @@ export class FeederProgramUseCase {
   }
 
   /** Without data until the programs are known. An empty list means that the user has none. */
-  get programs(): Value<Loadable<Programs>> {
+  get programs(): ReadonlyValue<Loadable<Programs>> {
     return this.#programs
   }
 
@@ -66,7 +66,7 @@ export class FeederProgramUseCase {
   }
 
   /** Reloads the programs unless they were loaded a moment ago. */
-  async refreshIfOld(): Promise<void> {
+  async refreshIfStale(): Promise<void> {
     if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
   }
 
@@ -246,12 +246,12 @@ export class FeederProgramUseCase {
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
     this.#status.next('loading')
-    const request = this.#list.ask()
+    const request = this.#list.startRequest()
     try {
       const programs = await this.cloud.send(operations.getFeederPrograms(), { signal })
       if (signal.aborted) return 'failed'
       const byId = new Map(programs.map(program => [String(program.id), program]))
-      request.putAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
+      request.replaceAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
       this.#status.next('ready')
       return 'ready'
     } catch (error) {

@@ -7,7 +7,7 @@ import type { LifeCycleState } from '../../platform/life_cycle'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { localCamerasIn } from '../../testing/local_cameras_in'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
-import { FeedingDaysUseCase, keyOfDay } from './feeding_days_use_case'
+import { FeedingDaysUseCase, feedingDayKey } from './feeding_days_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>
   AppCameraModel.parse({ id: `527_${cloudId}`, model: 527, cloudId, imei: '1', name: '', email: '', timezone })
@@ -31,7 +31,8 @@ const send = vi.fn(({ query }: Operation<unknown>) => {
   requests.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
   return respond(requests.at(-1) ?? '')
 })
-const isFinishedOn = (day: string) => days.days.value.get(keyOfDay(9, date(day)))?.map(({ isFinished }) => isFinished)
+const isFinishedOn = (day: string) =>
+  days.days.value.get(feedingDayKey(9, date(day)))?.map(({ isFinished }) => isFinished)
 
 beforeEach(() => {
   // Sunday evening in Texas, Monday in Auckland.
@@ -40,13 +41,13 @@ beforeEach(() => {
   requests.length = 0
   respond = async () => []
   local = localCamerasIn()
-  local.cameras.restore([texas, feeder(10, 'Pacific/Auckland')])
+  local.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   const choices = choicesInMemory()
   days = new FeedingDaysUseCase(
     { send } as never,
     local,
-    { changes, refreshIfOld: vi.fn() },
+    { changes, refreshIfStale: vi.fn() },
     { state: lifeCycle } as never,
     choices,
   )

@@ -4,16 +4,16 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/operations/feeder_programs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
+import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
-import { WatchedPoller } from '../../kernel/watched_poller'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
 import { startOfWeek, weekOf } from '../../utils/periods'
-import { clockOf } from '../devices/device_clock'
+import { deviceTimeNow } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { dayOfStatus } from './feeding_dots'
@@ -21,7 +21,7 @@ import { dayOfStatus } from './feeding_dots'
 /** By feeder and day, as in "31607 2024-05-31". Days that haven't been loaded are missing. */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
-export const keyOfDay = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
+export const feedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
 /** The last loaded current week, for a start without a connection. */
 const cachedDays = userChoice('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
@@ -48,7 +48,7 @@ export class FeedingDaysUseCase {
   readonly #days: BehaviorSubject<FeedingDays>
   readonly #disposables = new Disposables()
   readonly #closed = new AbortController()
-  readonly #poller: WatchedPoller
+  readonly #poller: ForegroundPoller
   /** Requests are numbered, so that a late response doesn't replace a newer one. */
   #requestCount = 0
   readonly #latestRequests = new Map<string, number>()
@@ -56,27 +56,27 @@ export class FeedingDaysUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
-    private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfOld'>,
+    private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfStale'>,
     lifeCycle: LifeCycle,
     private readonly choices: Choices,
   ) {
     this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(cachedDays).value)) as FeedingDays)
     this.#disposables.add(() => this.#closed.abort())
     this.#poller = this.#disposables.add(
-      new WatchedPoller(lifeCycle, {
-        causes: [local.cameras.records],
-        everyMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
+      new ForegroundPoller(lifeCycle, {
+        triggers: [local.cameras.records],
+        intervalMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
         freshForMs,
-        ask: () => this.#loadWeeks(),
+        poll: () => this.#loadWeeks(),
       }),
     )
     const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
-    const pollNow = () => this.#poller.askNow()
+    const pollNow = () => this.#poller.pollNow()
     this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
     this.#disposables.add(programs.changes.subscribe(pollNow))
   }
 
-  get days(): Value<FeedingDays> {
+  get days(): ReadonlyValue<FeedingDays> {
     return this.#days
   }
 
@@ -103,10 +103,10 @@ export class FeedingDaysUseCase {
   /** The server's weeks start on Monday. A calendar week that starts on Sunday needs two of them. */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
-    void this.programs.refreshIfOld()
+    void this.programs.refreshIfStale()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
-      const [first, ...others] = weekOf(clockOf(feeder).toPlainDate())
+      const [first, ...others] = weekOf(deviceTimeNow(feeder).toPlainDate())
       for (const day of [first, others.at(-1)]) {
         const monday = day && startOfWeek(day)
         if (!monday) continue
@@ -129,7 +129,7 @@ export class FeedingDaysUseCase {
       const updated = new Map(this.#days.value)
       for (const id of feederIds) {
         for (const day of days) {
-          const key = keyOfDay(id, day)
+          const key = feedingDayKey(id, day)
           if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
           this.#latestRequests.set(key, requestNumber)
           updated.set(key, [])
@@ -149,7 +149,7 @@ export class FeedingDaysUseCase {
   #cacheWeeks(feeders: readonly AppCameraModel[]): void {
     if (this.#disposables.isClosed) return
     const keys = feeders.flatMap(feeder =>
-      weekOf(clockOf(feeder).toPlainDate()).map(day => keyOfDay(feeder.cloudId, day)),
+      weekOf(deviceTimeNow(feeder).toPlainDate()).map(day => feedingDayKey(feeder.cloudId, day)),
     )
     const days = keys.flatMap(key => {
       const statuses = this.#days.value.get(key)

@@ -28,7 +28,7 @@ export const dayOfStatus = ({ day }: FeederProgramStatus): string => day.slice(0
  * What a feeder's calendar shows on one day: one dot for each program that has fed or will feed, however often. A feeder
  * without a program has a bar, from today on.
  */
-export function dotsOn(
+export function feedingDotsOf(
   day: Temporal.PlainDate,
   feederId: number,
   today: Temporal.PlainDate,

@@ -20,7 +20,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { type Device, deviceFromCamera } from '../../models/gallery/device'
 import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
@@ -47,7 +47,7 @@ export class CloudGalleryUseCase {
   /** Emits the GUIDs of deleted media. All lists remove them. */
   readonly deleted = new Subject<ReadonlySet<string>>()
   /** Emits when media were restored, or deleted without their GUIDs being known. All lists have to be reloaded. */
-  readonly rearranged = new Subject<void>()
+  readonly listsOutdated = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
   readonly #opened = new Disposables()
 
@@ -60,7 +60,7 @@ export class CloudGalleryUseCase {
   }
 
   /** Undefined until the user's cameras are loaded. Changes only if something does that items show. */
-  get devices(): Value<Devices | undefined> {
+  get devices(): ReadonlyValue<Devices | undefined> {
     return this.#devices
   }
 
@@ -116,7 +116,7 @@ export class CloudGalleryUseCase {
   }
 
   async #load(operation: Operation<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
-    const { images } = await this.cloud.send({ ...operation, answer: UnreadPage }, { signal })
+    const { images } = await this.cloud.send({ ...operation, responseSchema: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += validatedAtOnce) {
       await nextTask()
@@ -180,23 +180,23 @@ export class CloudGalleryUseCase {
   }
 
   /** Rejects unless the request returns exactly this item. Otherwise the server's list has changed since it was loaded. */
-  async checkPlace(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
+  async verifyPosition(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
     throw new AppFailure('unexpected', 'The list has changed on the server')
   }
 
-  async countListed(request: FilterRequestModel): Promise<number> {
+  async countMatching(request: FilterRequestModel): Promise<number> {
     return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
   }
 
   /** Moves everything to the trash that the request would return. */
-  async deleteListed(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
+  async deleteMatching(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
     try {
       await this.cloud.send(deleteUserImages(request), { signal })
     } finally {
       // Even if the request has failed, the server may have deleted the media.
-      this.rearranged.next()
+      this.listsOutdated.next()
     }
   }
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 
 interface ContinualOperationStatus {
   readonly total: number
@@ -20,7 +20,7 @@ export class ContinualOperation {
     this.#status = new BehaviorSubject<ContinualOperationStatus>({ total, processed: 0, isCancelled: false })
   }
 
-  get status(): Value<ContinualOperationStatus> {
+  get status(): ReadonlyValue<ContinualOperationStatus> {
     return this.#status
   }
 

@@ -8,9 +8,9 @@ import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { settled } from '../../testing/settled'
 import { FilterBloc } from './filter_bloc'
-import type { FilterOffer } from './filter_use_case'
+import type { FilterOptions } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
-import type { KnownTags } from './tags_use_case'
+import type { AvailableTags } from './tags_use_case'
 
 const creek = { id: 'creek', name: 'Creek', isForeign: false }
 const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
@@ -20,18 +20,18 @@ const atCreek: FilterModel = { ...initialFilter, cameras: [creek], tags: ['Deer'
 let store: MemoryPreferences
 let clearCache: ClearCacheUseCase
 let choices: Choices
-let offer: BehaviorSubject<FilterOffer>
-let tags: BehaviorSubject<Loadable<KnownTags>>
+let options: BehaviorSubject<FilterOptions>
+let tags: BehaviorSubject<Loadable<AvailableTags>>
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
 function start(): void {
   clearCache = new ClearCacheUseCase(store)
   choices = new Choices(store, clearCache)
-  offer = new BehaviorSubject<FilterOffer>({ cameras: undefined, groups: undefined })
-  tags = new BehaviorSubject<Loadable<KnownTags>>({ status: 'loading' })
-  presets = new SavedFilterPresetBloc(choices, { offer }, { tags, load: async () => {} }, { track: vi.fn() })
-  filters = new FilterBloc({ offer }, presets)
+  options = new BehaviorSubject<FilterOptions>({ cameras: undefined, groups: undefined })
+  tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
+  presets = new SavedFilterPresetBloc(choices, { options }, { tags, load: async () => {} }, { track: vi.fn() })
+  filters = new FilterBloc({ options }, presets)
 }
 
 beforeEach(() => {
@@ -67,7 +67,7 @@ it('emits a filter once, and leaves the saved filter when the user changes somet
 
 it('resets to the current default of its page', () => {
   let day: FilterModel = { ...initialFilter, startDate: Temporal.PlainDateTime.from('2024-05-03') }
-  const ofMap = new FilterBloc({ offer }, presets, () => day)
+  const ofMap = new FilterBloc({ options }, presets, () => day)
   expect(ofMap.isFilterApplied).toBe(false)
   day = { ...day, startDate: Temporal.PlainDateTime.from('2024-05-04') }
   ofMap.clearFilters()
@@ -77,10 +77,10 @@ it('resets to the current default of its page', () => {
 
 it('removes deleted cameras and updates changed groups', () => {
   filters.applyFilter({ ...atCreek, cameras: [creek, ridge], groups: [plots] })
-  offer.next({ cameras: [creek], groups: undefined })
+  options.next({ cameras: [creek], groups: undefined })
   expect(filters.appliedFilter.value.filter).toMatchObject({ cameras: [creek], groups: [plots] })
   const larger = { ...plots, devices: ['creek', 'ridge'] }
-  offer.next({ cameras: [creek], groups: [larger] })
+  options.next({ cameras: [creek], groups: [larger] })
   expect(filters.appliedFilter.value.filter.groups).toEqual([larger])
 })
 
@@ -98,16 +98,16 @@ it('considers a saved filter outdated only once cameras, groups and tags have lo
   const preset = save()
   expect(presets.isOutOfDate(preset)).toBe(false)
   tags.next({ status: 'ready', data: { system: ['DEER'], user: [] } })
-  offer.next({ cameras: [creek], groups: [] })
+  options.next({ cameras: [creek], groups: [] })
   expect(presets.isOutOfDate(preset)).toBe(false)
-  offer.next({ cameras: [ridge], groups: [] })
+  options.next({ cameras: [ridge], groups: [] })
   expect(presets.isOutOfDate(preset)).toBe(true)
   expect(presets.isWorthSaving({ ...initialFilter, cameras: [creek] })).toBe(false)
 })
 
 it('clears a saved filter with a deleted tag once the tags have loaded', async () => {
   const preset = save()
-  const known: KnownTags = { system: [], user: ['Bear'] }
+  const known: AvailableTags = { system: [], user: ['Bear'] }
   const failure = new AppFailure('unreachable', 'no signal')
   filters.applySavedPreset(preset)
   tags.next({ status: 'failed', error: failure, data: known })

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
 import { type Get, inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { datesOfToday } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
-import { FilterUseCase, withPresent } from './filter_use_case'
+import { FilterUseCase, syncCamerasAndGroups } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 
 export interface AppliedFilter {
@@ -31,18 +31,18 @@ export class FilterBloc {
   readonly #opened = new Disposables()
 
   constructor(
-    offers: Pick<FilterUseCase, 'offer'>,
+    offers: Pick<FilterUseCase, 'options'>,
     private readonly presets: Pick<SavedFilterPresetBloc, 'presets' | 'checkIsOutOfDate'>,
     private readonly getUnfiltered = () => initialFilter,
   ) {
-    this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.unfiltered })
+    this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.defaultFilter })
     // Removes deleted cameras and groups from the filter, and updates the members of the others.
     this.#opened.add(
-      offers.offer.subscribe(offer => {
+      offers.options.subscribe(offer => {
         const { filter, preset } = this.#applied.value
         // The gallery of a single camera keeps its restriction, even if the camera was removed.
-        const isOfCamera = this.unfiltered.cameras.length > 0
-        const updated = withPresent(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
+        const isOfCamera = this.defaultFilter.cameras.length > 0
+        const updated = syncCamerasAndGroups(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
         // An incomplete saved filter would show other media than its name says.
@@ -53,23 +53,23 @@ export class FilterBloc {
     this.#opened.add(presets.presets.subscribe(saved => this.#applyPresetChanges(saved)))
   }
 
-  get appliedFilter(): Value<AppliedFilter> {
+  get appliedFilter(): ReadonlyValue<AppliedFilter> {
     return this.#applied
   }
 
   /** The filter of the page while the user hasn't set any. Evaluated on each use, since it may contain today's date. */
-  get unfiltered(): FilterModel {
+  get defaultFilter(): FilterModel {
     return this.getUnfiltered()
   }
 
   get isFilterApplied(): boolean {
-    return !isSameFilter(this.#applied.value.filter, this.unfiltered)
+    return !isSameFilter(this.#applied.value.filter, this.defaultFilter)
   }
 
   /** Applies a filter that the user has composed. A saved filter is no longer in use then, unless `keepsPreset` is set. */
   applyFilter(filter: FilterModel, { keepsPreset = false } = {}): void {
     const preset = keepsPreset ? this.#applied.value.preset : undefined
-    this.#publish({ filter, preset: isSameFilter(filter, this.unfiltered) ? undefined : preset })
+    this.#publish({ filter, preset: isSameFilter(filter, this.defaultFilter) ? undefined : preset })
   }
 
   applySavedPreset(preset: SavedFilterPresetModel): void {
@@ -77,7 +77,7 @@ export class FilterBloc {
   }
 
   clearFilters(): void {
-    this.#publish({ filter: this.unfiltered })
+    this.#publish({ filter: this.defaultFilter })
   }
 
   /**

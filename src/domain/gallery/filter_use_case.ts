@@ -1,18 +1,18 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterCamera, FilterGroup, FilterModel } from '../../models/gallery/filter_model'
 import { sameValue } from '../../utils/same_value'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { toContainer } from '../devices/group_container'
+import { toGroupContainer } from '../devices/group_container'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /** The cameras and groups that a filter can name. Undefined until loaded, which doesn't mean that there are none. */
-export interface FilterOffer {
+export interface FilterOptions {
   readonly cameras: readonly FilterCamera[] | undefined
   /** Cameras without a group are in an additional group. */
   readonly groups: readonly FilterGroup[] | undefined
@@ -22,12 +22,12 @@ export interface FilterOffer {
 export class FilterUseCase {
   static readonly provided = inHome(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
-  readonly #offer = new BehaviorSubject<FilterOffer>({ cameras: undefined, groups: undefined })
+  readonly #offer = new BehaviorSubject<FilterOptions>({ cameras: undefined, groups: undefined })
   readonly #opened = new Disposables()
 
   constructor(
     local: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfOld'>,
+    private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfStale'>,
   ) {
     const lists = [local.cameras.records.pipe(), local.groups.records.pipe()] as const
     this.#opened.add(
@@ -39,14 +39,14 @@ export class FilterUseCase {
     )
   }
 
-  get offer(): Value<FilterOffer> {
+  get options(): ReadonlyValue<FilterOptions> {
     return this.#offer
   }
 
   /** Call this when a filter is opened. Loads the cameras and groups if they are missing or stale. */
   async refresh(): Promise<void> {
     const { cameras, groups } = this.#offer.value
-    await (cameras && groups ? this.cameras.refreshIfOld() : this.cameras.refresh())
+    await (cameras && groups ? this.cameras.refreshIfStale() : this.cameras.refresh())
   }
 
   dispose(): void {
@@ -57,20 +57,20 @@ export class FilterUseCase {
 function offerOf(
   devices: readonly AppCameraModel[] | undefined,
   groups: readonly CameraGroupModel[] | undefined,
-): FilterOffer {
+): FilterOptions {
   const active = devices?.filter(
     ({ activationState, model }) => activationState === 'active' && deviceTypeOf(model) === 'camera',
   )
   return {
     cameras: active?.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
-    groups: active && groups && toContainer(active, groups, []).allGroups,
+    groups: active && groups && toGroupContainer(active, groups, []).allGroups,
   }
 }
 
 /**
  * Removes deleted cameras and groups from the filter and updates the others. Returns the same object if nothing has changed.
  */
-export function withPresent(filter: FilterModel, { cameras, groups }: FilterOffer): FilterModel {
+export function syncCamerasAndGroups(filter: FilterModel, { cameras, groups }: FilterOptions): FilterModel {
   const update = <T extends { readonly id: unknown }>(named: readonly T[], available: readonly T[] | undefined) =>
     available ? named.flatMap(({ id }) => available.find(each => each.id === id) ?? []) : named
   const cleaned = { ...filter, cameras: update(filter.cameras, cameras), groups: update(filter.groups, groups) }

@@ -17,7 +17,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
-import { GalleryNewMediaUseCase, isNewMedia, withCounted } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, isNewMedia, markCountedAsNew } from './gallery_new_media_use_case'
 
 const creek = { id: '530_1', name: 'Creek', isForeign: false }
 const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
@@ -84,7 +84,7 @@ beforeEach(async () => {
   await boxes.clear()
   firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
   local = localCamerasIn(boxes)
-  local.cameras.restore(cameras)
+  local.cameras.setCached(cameras)
   showMessage.mockClear()
   clearBadgeNumber.mockClear()
 })
@@ -101,7 +101,7 @@ function openGallery(filter: FilterModel = initialFilter, make = GalleryBloc.of)
     [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(choices, flags)],
     [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
     [ChannelProvider, { clearBadgeNumber }],
-    [Feedback, { showMessage, showFailure: showMessage, forgetMessage: () => {} }],
+    [Feedback, { showMessage, showFailure: showMessage, clearMessage: () => {} }],
   ])
   return make(filter)(key => parts.get(key) as never)
 }
@@ -181,7 +181,7 @@ it.each([
   await gallery.refresh()
   gallery.selection.toggleAll()
   const until = isKnown ? uploadedTime : photo(120).uploadedTime
-  await vi.waitFor(() => expect(gallery.selection.chosen.value?.allUntil).toBe(until))
+  await vi.waitFor(() => expect(gallery.selection.chosen.value?.allUploadedUntil).toBe(until))
   expect(gallery.imageLists.value.data?.loadedUntil).toBe(until)
 })
 
@@ -230,7 +230,7 @@ it('adds the camera to an item as soon as the cameras are loaded', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.itemAt(0)?.device).toBeUndefined()
-  local.cameras.restore(cameras)
+  local.cameras.setCached(cameras)
   expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
 })
 
@@ -276,7 +276,7 @@ it('doesn’t restart a load in progress when a page opens', async () => {
 it('retries a failed load when the gallery is opened again', async () => {
   const gallery = openGallery()
   await gallery.refresh()
-  gallery.place = { guid: 'photo80', rowTopPx: 0, scrollTopPx: 0 }
+  gallery.scrollPosition = { guid: 'photo80', rowTopPx: 0, scrollTopPx: 0 }
   cloud.status = 500
   await gallery.loadMore()
   cloud.status = 200
@@ -396,7 +396,7 @@ it('marks as many of a camera’s last uploads as its card counts, even on a new
   const seen = new GalleryNewMediaUseCase(choices, new Gatekeeper()).getLastSeen()
   const items = [3, 2, 1].map(photo) as unknown as Parameters<typeof isNewMedia>[0][]
   const isNew = (counts: [number, number][]) =>
-    items.map(item => isNewMedia(item, withCounted(seen, items, new Map(counts))))
+    items.map(item => isNewMedia(item, markCountedAsNew(seen, items, new Map(counts))))
   expect(isNew([])).toEqual([false, false, false])
   expect(isNew([[7, 2]])).toEqual([true, true, false])
   expect(isNew([[8, 2]])).toEqual([false, false, false])

@@ -6,25 +6,25 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
-import type { Loadable, Value } from '../../kernel/state'
+import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
-import { appendPage, type DatedItems, datedItems } from './dated_items'
 import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { after, GalleryList, type ImageLists } from './gallery_list'
-import { GalleryNewMediaUseCase, type LastSeen, withCounted } from './gallery_new_media_use_case'
-import { GallerySelection, isLater } from './gallery_selection'
+import { GalleryList, type ImageLists, pageAfter } from './gallery_list'
+import { GalleryNewMediaUseCase, type LastSeen, markCountedAsNew } from './gallery_new_media_use_case'
+import { GallerySelection, isUploadedAfter } from './gallery_selection'
+import { appendPage, groupByDate, type ItemsByDate } from './items_by_date'
 
 /** State of loading further items. `complete`: the last item is loaded. */
-export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
+export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
 
 /** The scroll position of the grid. The item in the top row makes it possible to restore the position in a changed list. */
-export interface GridPlace {
+export interface GridScrollPosition {
   readonly guid: string
   readonly rowTopPx: number
   readonly scrollTopPx: number
@@ -39,7 +39,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** For the gallery tab. A page with its own list binds `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
+  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(
@@ -66,8 +66,8 @@ export class GalleryBloc {
   static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
     const gallery = GalleryBloc.of(initialFilter)(get)
     gallery.#isOfOne = true
-    gallery.#list.show(datedItems([item]), { lastSeen: undefined })
-    gallery.#list.count(1)
+    gallery.#list.show(groupByDate([item]), { lastSeen: undefined })
+    gallery.#list.setTotal(1)
     gallery.#paging.next('complete')
     return gallery
   }
@@ -75,7 +75,7 @@ export class GalleryBloc {
   readonly #opened = new Disposables()
   readonly #list: GalleryList
   readonly selection: GallerySelection
-  readonly #paging = new BehaviorSubject<Paging>('idle')
+  readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
   /** Aborted when the list is reloaded, so that late responses change nothing. */
@@ -96,9 +96,9 @@ export class GalleryBloc {
    * The grid's scroll position, restored when it is shown again. Undefined at the top. Not observable, since nothing renders
    * it.
    */
-  place: GridPlace | undefined
+  scrollPosition: GridScrollPosition | undefined
   /** GUID of the item that the grid has to scroll into view. */
-  revealed: string | undefined
+  revealedGuid: string | undefined
 
   constructor(
     private readonly cloud: CloudGalleryUseCase,
@@ -114,18 +114,18 @@ export class GalleryBloc {
     this.selection = new GallerySelection(this.#list)
     this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
-    this.#opened.add(cloud.rearranged.subscribe(() => this.#rearrangeCount++))
-    this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
+    this.#opened.add(cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
+    this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
     this.#opened.add(() => this.#loading.abort())
   }
 
   /** Whether this is the list of a single linked item, without neighbors to swipe to. */
-  get isOfOne(): boolean {
+  get isSingleItem(): boolean {
     return this.#isOfOne
   }
 
   /** Without data until a first page is there, stored or loaded. A failed load keeps the previous data. */
-  get imageLists(): Value<Loadable<ImageLists>> {
+  get imageLists(): ReadonlyValue<Loadable<ImageLists>> {
     return this.#list.lists
   }
 
@@ -134,20 +134,20 @@ export class GalleryBloc {
   }
 
   /** The number of media on the server. Undefined until it is known. */
-  get total(): Value<number | undefined> {
+  get total(): ReadonlyValue<number | undefined> {
     return this.#list.total
   }
 
-  get paging(): Value<Paging> {
+  get paging(): ReadonlyValue<PagingState> {
     return this.#paging
   }
 
   /** Emits when the grid should scroll to the newest media. */
-  get topWanted(): Observable<void> {
+  get scrollToTopRequests(): Observable<void> {
     return this.#topWanted
   }
 
-  get filter(): Value<FilterModel> {
+  get filter(): ReadonlyValue<FilterModel> {
     return this.#filter
   }
 
@@ -161,7 +161,7 @@ export class GalleryBloc {
     // Selected items must stay visible.
     if (isLoading || this.selection.chosen.value) return
     const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
-    if (!this.place || isStale) void this.refresh()
+    if (!this.scrollPosition || isStale) void this.refresh()
     else if (this.#paging.value === 'failed') void this.loadMore()
   }
 
@@ -177,7 +177,7 @@ export class GalleryBloc {
   }
 
   /** Keeps applying the filter of the gallery's page. */
-  follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
+  applyFilterOf(filters: Pick<FilterBloc, 'appliedFilter'>): this {
     this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
     return this
   }
@@ -196,7 +196,7 @@ export class GalleryBloc {
     const matches = this.#loadedMatches(filter)
     this.#list.clear()
     if (matches.length > 0) this.#list.showStored(matches, 0, this.newMedia.getLastSeen())
-    this.place = undefined
+    this.scrollPosition = undefined
     if (this.#hasStarted) void this.refresh()
   }
 
@@ -210,7 +210,7 @@ export class GalleryBloc {
     const requestedAt = new Date().toISOString()
     const rearrangeCount = this.#rearrangeCount
     const wasComplete = this.#paging.value === 'complete'
-    this.#list.wait()
+    this.#list.startReload()
     this.#paging.next('loading')
     void this.#loadTotal(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
@@ -219,7 +219,7 @@ export class GalleryBloc {
     const lastUpload = this.#findLastUpload(filter, signal)
     try {
       const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
-      const lists = await this.#extendToCurrentItem(this.#list.asKnown(page), filter, signal)
+      const lists = await this.#extendToCurrentItem(this.#list.withLocalChanges(page), filter, signal)
       if (signal.aborted) return
       this.#loadedAt = Date.now()
       this.#renewedAt.clear()
@@ -305,7 +305,7 @@ export class GalleryBloc {
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
     const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     this.#list.setFavorite(imageGuid, isFavorite, { isSaved: false })
     // Parallel requests could arrive in the wrong order. The call that is in flight sends the last choice afterwards.
     if (isBeingSent) return
@@ -321,14 +321,14 @@ export class GalleryBloc {
     }
     this.#list.setFavorite(imageGuid, saved, { isSaved: true })
     void this.firstPages.updateItem({ ...item, isFavorite: saved })
-    if (this.#filter.value.onlyFavorites && !saved) this.#list.drop(new Set([imageGuid]))
+    if (this.#filter.value.onlyFavorites && !saved) this.#list.remove(new Set([imageGuid]))
   }
 
   /** Resolves to whether the items are favorites now. Sends only those that weren't before. */
   async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
     const items = chosen.filter(item => !item.isFavorite)
     if (items.length === 0) return true
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     try {
       await this.cloud.updateFavorites(items, true)
     } catch (error) {
@@ -351,12 +351,12 @@ export class GalleryBloc {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (!lastSeen) return
     const readGuids = this.newMedia.isKeptForSession ? this.newMedia.markRead(imageGuid) : undefined
-    this.#list.mark(readGuids && { ...lastSeen, readGuids })
+    this.#list.setLastSeen(readGuids && { ...lastSeen, readGuids })
   }
 
   /** Scrolls to the item when the grid is shown next, unless the item is visible already. */
   revealIndex(index: number): void {
-    this.revealed = this.itemAt(index)?.imageGuid
+    this.revealedGuid = this.itemAt(index)?.imageGuid
   }
 
   /**
@@ -374,7 +374,7 @@ export class GalleryBloc {
     const { signal } = this.#loading
     try {
       // Newer media may have shifted the items on the server.
-      const request = { takeCount: 2 * pageSize, skipCount: start, ...after(before) }
+      const request = { takeCount: 2 * pageSize, skipCount: start, ...pageAfter(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
     } catch (error) {
@@ -406,9 +406,9 @@ export class GalleryBloc {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
     const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
-    if (!loadedUntil || !last.uploadedTime || isMissing || !isLater(last, loadedUntil)) return
-    this.#list.reachTo(last.uploadedTime)
-    this.selection.reachTo(last.uploadedTime, loadedUntil)
+    if (!loadedUntil || !last.uploadedTime || isMissing || !isUploadedAfter(last, loadedUntil)) return
+    this.#list.setLoadedUntil(last.uploadedTime)
+    this.selection.extendAll(last.uploadedTime, loadedUntil)
   }
 
   /**
@@ -418,7 +418,7 @@ export class GalleryBloc {
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (lastSeen && counts.size > 0 && this.indexOf(last.imageGuid) >= 0) {
-      this.#list.mark(withCounted(lastSeen, this.items, counts))
+      this.#list.setLastSeen(markCountedAsNew(lastSeen, this.items, counts))
     }
   }
 
@@ -430,7 +430,7 @@ export class GalleryBloc {
     try {
       const total = await this.cloud.getMediaCount(filter, isPull, signal)
       if (signal.aborted) return
-      this.#list.count(total)
+      this.#list.setTotal(total)
       this.firstPages.setPageCount(total, filter)
       void this.analytics.updateUserProperties({ $total_media_count: total })
       if (total === 0 || total === this.#reportedCount) return
@@ -458,7 +458,7 @@ export class GalleryBloc {
     const state = this.imageLists.value
     if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
     this.#list.showStored(stored.slice(0, pageSize - expectedNew), expectedNew, lastSeen)
-    if (total !== undefined && this.total.value === undefined) this.#list.count(total)
+    if (total !== undefined && this.total.value === undefined) this.#list.setTotal(total)
   }
 
   /**
@@ -487,27 +487,27 @@ export class GalleryBloc {
     firstPage: readonly GalleryItemModel[],
     filter: FilterModel,
     signal: AbortSignal,
-  ): Promise<DatedItems> {
-    let lists = datedItems(firstPage)
+  ): Promise<ItemsByDate> {
+    let lists = groupByDate(firstPage)
     for (;;) {
       const loaded = this.imageLists.value.data?.items ?? []
-      const current = loaded.find(item => item.imageGuid === (this.revealed ?? this.place?.guid))
+      const current = loaded.find(item => item.imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid))
       const last = lists.items.at(-1)
       if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current)) return appendPage(lists, loaded.slice(overlapAt + 1))
       // The pages have passed the item's time without containing it: it was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
-      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...after(last) }
+      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...pageAfter(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
-      lists = appendPage(lists, this.#list.asKnown(page))
+      lists = appendPage(lists, this.#list.withLocalChanges(page))
     }
   }
 
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
-    this.#list.drop(guids)
+    this.#list.remove(guids)
     if (this.total.value !== undefined && !this.#isOfOne)
       this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more on the server, but the gallery would look empty.

@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import type { AppFailure } from '../../kernel/failure'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { Device } from '../../models/gallery/device'
 import type { RequestedPage } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { appendPage, type DatedItems, datedItems, removeItems, replaceItems, withDevices } from './dated_items'
 import type { LastSeen } from './gallery_new_media_use_case'
+import { appendPage, groupByDate, type ItemsByDate, removeItems, replaceItems, updateDevices } from './items_by_date'
 
 /** The loaded media of a gallery. */
-export interface ImageLists extends DatedItems {
+export interface ImageLists extends ItemsByDate {
   /**
    * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages are
    * loaded.
@@ -23,7 +23,7 @@ export interface ImageLists extends DatedItems {
 }
 
 /** The part of a request that asks for the items after this one. */
-export const after = (item: GalleryItemModel | undefined): RequestedPage => ({
+export const pageAfter = (item: GalleryItemModel | undefined): RequestedPage => ({
   createdDateTime: item?.createdDateTime,
   uploadedDateTime: item?.uploadedTime,
 })
@@ -47,14 +47,14 @@ export class GalleryList {
   /** Incremented when items are removed, which shifts the positions in the server's list. */
   #shifts = 0
 
-  constructor(private readonly devices: Value<Devices | undefined>) {}
+  constructor(private readonly devices: ReadonlyValue<Devices | undefined>) {}
 
-  get lists(): Value<Loadable<ImageLists>> {
+  get lists(): ReadonlyValue<Loadable<ImageLists>> {
     return this.#lists
   }
 
   /** The number of media on the server, not only of the loaded ones. */
-  get total(): Value<number | undefined> {
+  get total(): ReadonlyValue<number | undefined> {
     return this.#total
   }
 
@@ -69,7 +69,7 @@ export class GalleryList {
   }
 
   /** Call this before reloading the list. The current items stay until the response arrives. */
-  wait(): void {
+  startReload(): void {
     for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
     this.#dropped.clear()
     this.#lists.next(loading(this.#lists.value))
@@ -77,11 +77,11 @@ export class GalleryList {
 
   /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: LastSeen): void {
-    const items = datedItems(stored.filter(item => !this.#dropped.has(item.imageGuid)))
+    const items = groupByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
 
-  show(lists: DatedItems, times: ListTimes): void {
+  show(lists: ItemsByDate, times: ListTimes): void {
     const isGone = ({ imageGuid }: GalleryItemModel) => this.#dropped.has(imageGuid)
     const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
     this.#nextOffset = remaining.items.length
@@ -99,7 +99,7 @@ export class GalleryList {
   async loadNext(load: (from: RequestedPage) => Promise<readonly GalleryItemModel[]>) {
     for (;;) {
       const shifts = this.#shifts
-      const page = await load({ skipCount: this.#nextOffset, ...after(this.items.at(-1)) })
+      const page = await load({ skipCount: this.#nextOffset, ...pageAfter(this.items.at(-1)) })
       if (shifts === this.#shifts) return page
     }
   }
@@ -107,16 +107,16 @@ export class GalleryList {
   append(page: readonly GalleryItemModel[]): void {
     const remaining = page.filter(item => !this.#dropped.has(item.imageGuid))
     this.#nextOffset += remaining.length
-    if (remaining.length > 0) this.#change(lists => appendPage(lists, this.asKnown(remaining)))
+    if (remaining.length > 0) this.#change(lists => appendPage(lists, this.withLocalChanges(remaining)))
   }
 
   /** Updates the items with the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
-    this.#change(lists => replaceItems(lists, this.asKnown(fresh)))
+    this.#change(lists => replaceItems(lists, this.withLocalChanges(fresh)))
   }
 
   /** Removes items from the list. `unseen` is the number of items that were removed without having been loaded. */
-  drop(guids: ReadonlySet<string>, unseen = 0): void {
+  remove(guids: ReadonlySet<string>, unseen = 0): void {
     for (const guid of guids) this.#dropped.add(guid)
     const { items } = this
     const left = items.filter(item => !guids.has(item.imageGuid)).length
@@ -128,17 +128,17 @@ export class GalleryList {
     if (count > 0) this.#change(lists => removeItems(lists, item => guids.has(item.imageGuid)))
   }
 
-  count(total: number): void {
+  setTotal(total: number): void {
     this.#total.next(total)
   }
 
   /** Sets which media are marked as new. */
-  mark(lastSeen: LastSeen | undefined): void {
+  setLastSeen(lastSeen: LastSeen | undefined): void {
     this.#change(() => ({ lastSeen }))
   }
 
   /** Call this when the list turns out to contain everything that was uploaded until then. */
-  reachTo(loadedUntil: string): void {
+  setLoadedUntil(loadedUntil: string): void {
     this.#change(() => ({ loadedUntil }))
   }
 
@@ -153,12 +153,12 @@ export class GalleryList {
   }
 
   /** Updates the cameras of the items. */
-  tellDevices(devices: Devices): void {
-    this.#change(lists => withDevices(lists, devices))
+  updateDevices(devices: Devices): void {
+    this.#change(lists => updateDevices(lists, devices))
   }
 
   /** Adds the user's changes and the current details of the cameras. */
-  asKnown(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+  withLocalChanges(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
     const devices = this.devices.value
     return items.map(item => {
       const isFavorite = this.#favorites.get(item.imageGuid)?.isFavorite ?? item.isFavorite

@@ -22,7 +22,7 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
  * Marks as many of each camera's last uploads as new as its device card counts, even on a phone that has never shown the
  * gallery. `counts` is by cloud ID.
  */
-export function withCounted(
+export function markCountedAsNew(
   seen: LastSeen,
   items: readonly GalleryItemModel[],
   counts: ReadonlyMap<number, number>,

@@ -18,7 +18,7 @@ import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
-import { MediaDeletion, withoutProtected } from './media_deletion'
+import { MediaDeletion, withoutProtectedCameras } from './media_deletion'
 
 const camera = (id: string, cloudId: number, more = {}) =>
   AppCameraModel.parse({
@@ -98,12 +98,12 @@ beforeEach(async () => {
   await boxes.clear()
   const choices = choicesInMemory()
   local = localCamerasIn(boxes)
-  local.cameras.restore([mine])
+  local.cameras.setCached([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
   const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
-  deletion = new MediaDeletion(useCase, firstPages, { outdate() {} }, feedback)
+  deletion = new MediaDeletion(useCase, firstPages, { markOutdated() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
       useCase,
@@ -195,7 +195,7 @@ describe('deleting everything except some photos', () => {
     arrive(301)()
     cloud.before = { 0: arrive(302), 1: arrive(303) }
     await run(gallery).ended
-    expect(await deletion.countLeft(gallery)).toBe(0)
+    expect(await deletion.countRemaining(gallery)).toBe(0)
     const left = cloud.photos.map(guidOf).filter(guid => !/photo30[123]/.test(guid))
     expect(left).toEqual(wanted)
     expect(cloud.photos.length).toBeGreaterThan(kept + 1)
@@ -232,14 +232,14 @@ it('keeps photos that only the owner of a shared camera may delete, and doesn’
   cloud.photos = cloud.photos.map((each, at) => (at % 10 === 3 ? { ...each, deviceId: 8 } : each))
   const gallery = await openWith(50)
   gallery.selection.toggleAll()
-  expect(gallery.selection.leaveOutProtected('removePhoto')).toEqual([shared.name])
+  expect(gallery.selection.deselectProtected('removePhoto')).toEqual([shared.name])
   expect([gallery.selection.count, await deletion.countDeletable(gallery)]).toEqual([295, 270])
   expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 45])
   await gallery.loadMore()
   expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 90])
   await run(gallery).ended
   expect(cloud.photos.map(({ deviceId }) => deviceId)).toEqual(Array(30).fill(8))
-  expect(await deletion.countLeft(gallery)).toBe(0)
+  expect(await deletion.countRemaining(gallery)).toBe(0)
 })
 
 it('excludes shared cameras whose photos the user may not delete', () => {
@@ -256,8 +256,8 @@ it('excludes shared cameras whose photos the user may not delete', () => {
     [{ groups: [group()] }, undefined],
   ] as const
   for (const [wish, ids] of cases) {
-    const filter = withoutProtected({ ...initialFilter, ...wish }, devices)
+    const filter = withoutProtectedCameras({ ...initialFilter, ...wish }, devices)
     expect(filter && filterDeviceIds(filter)).toEqual(ids)
   }
-  expect(withoutProtected(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
+  expect(withoutProtectedCameras(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
 })

@@ -14,7 +14,7 @@ import type { ContinualOperation } from './continual_operation'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { isAllowed, isLater } from './gallery_selection'
+import { isItemPermitted, isUploadedAfter } from './gallery_selection'
 
 /** The maximum number of media that a request can exclude from deletion. */
 const maxExceptions = 100
@@ -32,13 +32,13 @@ export class MediaDeletion {
   constructor(
     private readonly cloud: CloudGalleryUseCase,
     private readonly firstPages: GalleryInitialPageCacheUseCase,
-    private readonly cards: Pick<CamerasBloc, 'outdate'>,
+    private readonly cards: Pick<CamerasBloc, 'markOutdated'>,
     private readonly feedback: Feedback,
   ) {}
 
   /** Resolves to whether the item was deleted. If not, the user sees a message. */
   async deleteItem(item: GalleryItemModel): Promise<boolean> {
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     try {
       await this.#delete([item])
       return true
@@ -51,9 +51,9 @@ export class MediaDeletion {
 
   /** Deletes the selected media of a gallery. Rejects with the first batch that fails. Earlier ones stay deleted. */
   async deleteChosen(gallery: GalleryBloc, operation: ContinualOperation): Promise<void> {
-    const { allUntil } = gallery.selection.chosen.value ?? {}
-    if (allUntil !== undefined && gallery.paging.value !== 'complete') {
-      await this.#deleteAllBut(gallery, allUntil, operation)
+    const { allUploadedUntil } = gallery.selection.chosen.value ?? {}
+    if (allUploadedUntil !== undefined && gallery.paging.value !== 'complete') {
+      await this.#deleteAllBut(gallery, allUploadedUntil, operation)
     } else {
       await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, operation.signal))
     }
@@ -69,28 +69,28 @@ export class MediaDeletion {
     const devices = [...(this.cloud.devices.value?.values() ?? [])]
     if (count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))) return count
     const chosen = selection.chosen.value
-    const deletable = await this.countLeft(gallery).catch(() => count)
+    const deletable = await this.countRemaining(gallery).catch(() => count)
     if (deletable < count && selection.chosen.value === chosen) selection.limitToDeletable(deletable)
     return deletable
   }
 
   /** Counts the selected media that the server still has and that the user may delete. */
-  async countLeft(gallery: GalleryBloc): Promise<number> {
-    const { allUntil, others } = gallery.selection.chosen.value ?? {}
+  async countRemaining(gallery: GalleryBloc): Promise<number> {
+    const { allUploadedUntil, toggledGuids } = gallery.selection.chosen.value ?? {}
     const chosen = gallery.selection.items
-    if (allUntil === undefined || !others) return chosen.length
-    const { request, isListed } = this.#listed(gallery, allUntil)
+    if (allUploadedUntil === undefined || !toggledGuids) return chosen.length
+    const { request, isListed } = this.#listed(gallery, allUploadedUntil)
     const isKept = (guid: string) => {
       const item = gallery.itemAt(gallery.indexOf(guid))
       return !item || isListed(item)
     }
-    const listed = (await this.cloud.countListed(request)) - [...others].filter(isKept).length
-    return Math.max(0, listed) + chosen.filter(item => isLater(item, allUntil)).length
+    const listed = (await this.cloud.countMatching(request)) - [...toggledGuids].filter(isKept).length
+    return Math.max(0, listed) + chosen.filter(item => isUploadedAfter(item, allUploadedUntil)).length
   }
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
     await this.cloud.deleteItems(items, signal)
-    this.cards.outdate()
+    this.cards.markOutdated()
     await this.firstPages.removeItems(items)
   }
 
@@ -107,21 +107,21 @@ export class MediaDeletion {
       const isGoing = new Set(gallery.selection.items)
       return gallery.items.filter(item => !isGoing.has(item) && isListed(item))
     }
-    this.cards.outdate()
+    this.cards.markOutdated()
     const named = new Set([...findKept().map(item => item.imageGuid), ...missingOthers(gallery)])
     if (named.size <= maxExceptions) {
       const chosen = gallery.selection.items
-      await this.cloud.deleteListed({ ...request, exceptGuids: [...named] }, signal)
+      await this.cloud.deleteMatching({ ...request, exceptGuids: [...named] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
-      const others = chosen.filter(item => isAllowed(item, 'removePhoto') && !isListed(item))
-      await operation.inBatches(others, batch => this.#delete(batch, signal))
+      const toggledGuids = chosen.filter(item => isItemPermitted(item, 'removePhoto') && !isListed(item))
+      await operation.inBatches(toggledGuids, batch => this.#delete(batch, signal))
     } else {
       await loadOthers(gallery)
       const kept = findKept()
       await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, signal))
       if (operation.isCancelled) return
-      await this.cloud.checkPlace({ ...request, skipCount: kept.length - 1, takeCount: 1 }, kept.at(-1), signal)
-      await this.cloud.deleteListed({ ...request, skipCount: kept.length }, signal)
+      await this.cloud.verifyPosition({ ...request, skipCount: kept.length - 1, takeCount: 1 }, kept.at(-1), signal)
+      await this.cloud.deleteMatching({ ...request, skipCount: kept.length }, signal)
     }
     operation.advance(operation.status.value.total)
     await this.firstPages.forget()
@@ -132,13 +132,13 @@ export class MediaDeletion {
    * function that tells whether the request includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {
-    const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
+    const allowed = withoutProtectedCameras(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // The gallery has photos of some cameras that the app doesn't list. A filter that names cameras excludes them.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
-      isAllowed(item, 'removePhoto') && isIncluded(item) && !isLater(item, until)
+      isItemPermitted(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
     return { request, isListed }
   }
 }
@@ -146,7 +146,7 @@ export class MediaDeletion {
 /** GUIDs of excluded items that are no longer loaded, because the list was reloaded. */
 function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))
-  return [...(selection.chosen.value?.others ?? [])].filter(guid => !loaded.has(guid))
+  return [...(selection.chosen.value?.toggledGuids ?? [])].filter(guid => !loaded.has(guid))
 }
 
 /** Loads pages until they contain all excluded items. Only then is it known at which position the items to keep end. */
@@ -162,7 +162,7 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
  * Restricts the filter to cameras whose media the user may delete. Undefined if there are none. A filter without cameras
  * includes all of them, even those that the app doesn't list, so cameras are named only if one has to be excluded.
  */
-export function withoutProtected(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
+export function withoutProtectedCameras(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
   const named = filterDeviceIds(filter)
   if (filter.groups.length > 0 && named.length === 0) return undefined
   const requested = named.length > 0 ? named : devices.map(device => device.physicalDeviceIdentifier)

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import {
   presetFromJson,
@@ -15,8 +15,8 @@ import {
 import { Choices, lastingChoice } from '../../storage/choices'
 import { newId } from '../../utils/new_id'
 import { sameValue } from '../../utils/same_value'
-import { filterProperties } from './filter_properties'
-import { FilterUseCase, withPresent } from './filter_use_case'
+import { filterAnalyticsProperties } from './filter_analytics_properties'
+import { FilterUseCase, syncCamerasAndGroups } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
 const savedPresets = lastingChoice('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
@@ -35,7 +35,7 @@ export class SavedFilterPresetBloc {
 
   constructor(
     private readonly choices: Choices,
-    private readonly offers: Pick<FilterUseCase, 'offer'>,
+    private readonly offers: Pick<FilterUseCase, 'options'>,
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
@@ -43,7 +43,7 @@ export class SavedFilterPresetBloc {
   }
 
   /** Sorted by name. A preset that hasn't changed stays the same object. */
-  get presets(): Value<readonly SavedFilterPresetModel[]> {
+  get presets(): ReadonlyValue<readonly SavedFilterPresetModel[]> {
     return this.#presets
   }
 
@@ -52,17 +52,17 @@ export class SavedFilterPresetBloc {
   }
 
   /** Returns the filter without deleted cameras, groups and tags. */
-  cleaned(filter: FilterModel): FilterModel {
+  withoutDeleted(filter: FilterModel): FilterModel {
     const available = this.tags.tags.value.data
     const exists = (tag: string) =>
       [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
-    const updated = withPresent(filter, this.offers.offer.value)
+    const updated = syncCamerasAndGroups(filter, this.offers.options.value)
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 
   /** Whether the filter names a deleted camera, group or tag. What hasn't loaded doesn't count as deleted. */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
-    const { cameras, groups, tags } = this.cleaned(filter)
+    const { cameras, groups, tags } = this.withoutDeleted(filter)
     return (
       cameras.length < filter.cameras.length || groups.length < filter.groups.length || tags.length < filter.tags.length
     )
@@ -81,7 +81,7 @@ export class SavedFilterPresetBloc {
 
   /** Whether the filter restricts anything that still exists. */
   isWorthSaving(filter: FilterModel): boolean {
-    return !isSameFilter(this.cleaned(filter), initialFilter)
+    return !isSameFilter(this.withoutDeleted(filter), initialFilter)
   }
 
   /** Undefined if the limit is reached, or if the name is invalid or taken. */
@@ -98,7 +98,7 @@ export class SavedFilterPresetBloc {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
     if (!current || presetNameFault(name, others) || !this.isWorthSaving(filter)) return false
-    const preset = { ...current, name: name.trim(), filter: this.cleaned(filter) }
+    const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
     this.choices.change(savedPresets, stored => stored.map(each => (each.id === id ? presetToJson(preset) : each)))
     this.#track('Filters Edit_Saved_Filter', preset)
     return true
@@ -118,7 +118,7 @@ export class SavedFilterPresetBloc {
   }
 
   #track(event: string, { name, filter }: SavedFilterPresetModel): void {
-    this.analytics.track(event, { 'Filter Name': name, ...filterProperties(filter) })
+    this.analytics.track(event, { 'Filter Name': name, ...filterAnalyticsProperties(filter) })
   }
 
   #read(stored: readonly StoredPreset[]): void {

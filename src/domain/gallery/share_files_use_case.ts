@@ -11,7 +11,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 
 /** The maximum number of media to share at once. */
-export const mostShared = 10
+export const maxSharedItems = 10
 
 /** The version of a night photo: as taken (`none`), or one of the two that the server has colorized. */
 type Colors = 'none' | 'enhanced' | 'colorized'

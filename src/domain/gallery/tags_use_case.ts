@@ -11,12 +11,12 @@ import {
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 
 /** All available tags, without duplicates. */
-export interface KnownTags {
+export interface AvailableTags {
   /** Animals that the server can recognize. */
   readonly system: readonly string[]
   /** Tags of the user's media. */
@@ -29,15 +29,15 @@ const freshForMs = 60_000
 export class TagsUseCase {
   static readonly provided = inHome(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
-  readonly #tags = new BehaviorSubject<Loadable<KnownTags>>({ status: 'loading' })
-  readonly #load = new FreshLoad(signal => this.#loadAll(signal))
+  readonly #tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
+  readonly #load = new SharedRequest(signal => this.#loadAll(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  get tags(): Value<Loadable<KnownTags>> {
+  get tags(): ReadonlyValue<Loadable<AvailableTags>> {
     return this.#tags
   }
 
@@ -49,7 +49,7 @@ export class TagsUseCase {
 
   /** The server replaces all tags of an item, so its current ones are loaded first: another phone may have added some. */
   async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
-    const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifUnclear: 'repeat' } as const
+    const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifOutcomeUnknown: 'repeat' } as const
     const item = await this.cloud.send(request)
     if (!item) throw new AppFailure('refused', 'The item no longer exists')
     const tags = item.imageTags.filter(tag => tag.name !== name)

@@ -32,12 +32,12 @@ export function isOpenAppLink({ href }: URL): boolean {
 export const openAppPath = '/open-app'
 
 /** The scheme of links in notifications from the server. */
-export const messageScheme = 'quarrowcam:'
+export const notificationScheme = 'quarrowcam:'
 
 /** Whether a link has opened the app. Then no other page opens by itself. */
-export class Arrival {
-  static readonly provided = inHome(() => new Arrival())
-  isByLink = false
+export class LinkArrival {
+  static readonly provided = inHome(() => new LinkArrival())
+  hasOpenedApp = false
 }
 
 /** Whether a page or dialog is open on top of the tab, so that the user is in the middle of something. */
@@ -47,10 +47,10 @@ export const isBusy = (get: Get): boolean => get(Router).paths.length > 1 || get
  * Closes the pages one by one like the back button, so that each can save or ask first. Resolves to whether only a tab is
  * left. A dialog that doesn't close on an outside tap stays open, with the pages below it.
  */
-export async function leaveOpenPages(get: Get): Promise<boolean> {
+export async function closeOpenPages(get: Get): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]
   for (;;) {
-    if (overlays.value.some(({ closesOnTapBeside }) => !closesOnTapBeside)) return false
+    if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false
     const top = router.pages.value.at(-1)
     if (!top || router.isLowest(top)) return true
     await router.maybePop()

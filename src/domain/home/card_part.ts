@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
 /** What decides, in addition to the device's record, which parts its card has. */
-export interface CardMoment {
+export interface CardContext {
   readonly get: Get
   /** The device's current events. */
   readonly events: readonly ChangedEvent[]
@@ -19,7 +19,7 @@ interface Part {
   /** Unique within the feature. */
   readonly key: string
   /** Called for every device, since the height of its card depends on it. So it has to be fast, and can't load anything. */
-  readonly isShown: (camera: AppCameraModel, moment: CardMoment) => boolean
+  readonly isShown: (camera: AppCameraModel, moment: CardContext) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: Get) => Observable<unknown>
 }
@@ -53,7 +53,7 @@ export interface ActionPart extends DrawnPart {
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof actionRanks)[number]
   /** Also shown if the device is out of service. */
-  readonly isForIdle?: true
+  readonly isShownOutOfService?: true
 }
 
 /** What a tap on the card opens. */

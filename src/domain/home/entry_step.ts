@@ -13,7 +13,7 @@ export type CamerasPageCommandArg =
 export const entryPlaces = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
 /** Opens what was found. Resolves when the user has closed it. */
-export type Opening = () => Promise<unknown>
+export type OpenEntryPage = () => Promise<unknown>
 
 /**
  * A page or dialog of a feature that opens by itself when the home opens. Export it as `entryStep` from a file whose name
@@ -22,11 +22,15 @@ export type Opening = () => Promise<unknown>
 export interface EntryStep {
   readonly place: (typeof entryPlaces)[number]
   /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
-  readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<Opening | undefined>
+  readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<OpenEntryPage | undefined>
 }
 
 /** Opens a page. Its code is loaded first, so that the user doesn't have to wait for a page that they haven't requested. */
-export async function pageOpening<Argument>(get: Get, route: Route<Argument>, argument: Argument): Promise<Opening> {
+export async function prepareEntryPage<Argument>(
+  get: Get,
+  route: Route<Argument>,
+  argument: Argument,
+): Promise<OpenEntryPage> {
   await route.load()
   return () => get(Router).push(route as Route<unknown>, argument)
 }

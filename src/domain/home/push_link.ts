@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Get } from '../../kernel/scope'
-import { messageScheme } from './app_link'
+import { notificationScheme } from './app_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
 export interface PushLink {
@@ -17,7 +17,8 @@ export interface PushLink {
 export function readPushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
   const target = hostname.toLowerCase()
   const deviceId = decoded(pathname.split('/').at(-1) ?? '')
-  if (protocol !== messageScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target)) return undefined
+  if (protocol !== notificationScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target))
+    return undefined
   const guid = searchParams.get('imageGuid') ?? ''
   return {
     kind: target === 'liveview' ? 'liveView' : guid ? 'photo' : 'photos',

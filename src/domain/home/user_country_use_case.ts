@@ -7,7 +7,7 @@ import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { countryOfTimeZone } from '../../utils/time_zone_countries'
-import { QuietMoment } from './quiet_moment'
+import { IdleDetector } from './idle_detector'
 
 /** Sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
 const quietForMs = 10_000
@@ -19,8 +19,8 @@ const quietForMs = 10_000
 export class UserCountryUseCase {
   static readonly provided = inHome(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PositionSensor), phoneTimeZone)
-    void get(QuietMoment)
-      .next(quietForMs)
+    void get(IdleDetector)
+      .whenIdle(quietForMs)
       .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
     return useCase
   })

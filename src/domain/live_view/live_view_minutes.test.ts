@@ -23,7 +23,7 @@ it.each([
 
 it('shows a warning once before and once after a live view, until there are more minutes', async () => {
   const minutes = setUp()
-  await minutes.noteShown('1', 'tenMinutes', 'after', 450)
+  await minutes.markShown('1', 'tenMinutes', 'after', 450)
   expect(await minutes.dueWarning('1', 'after', 440)).toBeUndefined()
   expect(await minutes.dueWarning('1', 'before', 440)).toBe('tenMinutes')
   expect(await minutes.dueWarning('2', 'after', 440)).toBe('tenMinutes')

@@ -29,9 +29,9 @@ class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel>
   }
 }
 
-export type WarnedWhen = 'before' | 'after'
+export type WarningTime = 'before' | 'after'
 
-const flagOf = (type: LowMinutesPopupType, when: WarnedWhen) =>
+const flagOf = (type: LowMinutesPopupType, when: WarningTime) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
 /** Decides when to warn that a camera's live view minutes are running out: once for each threshold, until there are more. */
@@ -46,7 +46,7 @@ export class LiveViewLowMinutesUseCase {
 
   async dueWarning(
     cameraId: string,
-    when: WarnedWhen,
+    when: WarningTime,
     secondsRemaining: number,
   ): Promise<LowMinutesPopupType | undefined> {
     if (secondsRemaining > 600) return undefined
@@ -55,10 +55,10 @@ export class LiveViewLowMinutesUseCase {
     return record?.[flagOf(type, when)] ? undefined : type
   }
 
-  async noteShown(
+  async markShown(
     cameraId: string,
     type: LowMinutesPopupType,
-    when: WarnedWhen,
+    when: WarningTime,
     secondsRemaining: number,
   ): Promise<void> {
     const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)

@@ -35,7 +35,7 @@ interface Running {
 export class LiveViewUseCase {
   static readonly provided = inHome(get => {
     const liveViews = new LiveViewUseCase(get(CloudProvider), get(Choices))
-    void liveViews.stopForgotten()
+    void liveViews.stopLeftovers()
     return liveViews
   })
 
@@ -50,7 +50,7 @@ export class LiveViewUseCase {
   /** Resolves when the server has accepted the request. After any error except a refusal, the caller has to call `stop`. */
   async start(cameraId: string): Promise<void> {
     const previous = this.#started[cameraId]
-    this.noteStarted(cameraId)
+    this.markStarted(cameraId)
     try {
       await this.cloud.send(startLiveView(cameraId))
     } catch (error) {
@@ -62,7 +62,7 @@ export class LiveViewUseCase {
     }
   }
 
-  noteStarted(cameraId: string): void {
+  markStarted(cameraId: string): void {
     // A pending stop of the previous live view would end this one.
     this.#cancelRetry(cameraId)
     this.#setStarted(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
@@ -76,7 +76,7 @@ export class LiveViewUseCase {
   }
 
   /** Stops live views that may still be running because the app was closed before a stop had arrived. */
-  async stopForgotten(): Promise<void> {
+  async stopLeftovers(): Promise<void> {
     const ids = Object.keys(this.#started)
     if (ids.length === 0) return
     const states = await this.cloud.send(getCameraStates(ids)).catch(() => undefined)

@@ -19,7 +19,7 @@ function phone({ isAllowed = true } = {}) {
 test('follows the position only in the foreground, and ignores small movements', async () => {
   const { positions, state, location } = phone()
   const seen: number[] = []
-  const following = location.follow('nearby').subscribe(({ lat }) => seen.push(lat))
+  const following = location.watchPosition('nearby').subscribe(({ lat }) => seen.push(lat))
   await vi.waitFor(() => expect(positions.observed).toBe(true))
   // About 30 and 70 meters from the first.
   for (const lat of [34, 34.00027, 34.00063]) positions.next(at(lat))
@@ -37,7 +37,7 @@ test('clears the position when the permission is gone', async () => {
   const { sensor, positions, state, location } = phone()
   const back = vi.fn()
   location.allowedOnReturn.subscribe(back)
-  location.follow('nearby').subscribe()
+  location.watchPosition('nearby').subscribe()
   await vi.waitFor(() => expect(positions.observed).toBe(true))
   positions.next(at(34))
   state.next('paused')
@@ -53,7 +53,7 @@ test('clears the position when the permission is gone', async () => {
 
 test('never asks for permission by itself, and tells what the user chose when asked', async () => {
   const { sensor, location, track } = phone({ isAllowed: false })
-  location.follow('exact').subscribe()
+  location.watchPosition('exact').subscribe()
   await Promise.resolve()
   expect(sensor.watch).not.toHaveBeenCalled()
   const current = vi.spyOn(sensor, 'current').mockRejectedValue('denied')

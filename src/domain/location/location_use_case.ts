@@ -13,14 +13,14 @@ import {
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { metersBetween } from '../../models/location_coordinates'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type PhonePosition, type PositionFailure, PositionSensor } from '../../platform/position_sensor'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
 
 /** `locationDisable`: the phone's location is switched off or unavailable. */
-export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
+type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
 
 const nearbyMeters = 50
 const exactMeters = 5
@@ -37,9 +37,9 @@ export class LocationUseCase {
   readonly #status = new BehaviorSubject<LocationStatus | undefined>(undefined)
   readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
   /** How the last request for the position ended. */
-  readonly status: Value<LocationStatus | undefined> = this.#status
+  readonly status: ReadonlyValue<LocationStatus | undefined> = this.#status
   /** The last position since the start of the app. Undefined without permission. */
-  readonly location: Value<PhonePosition | undefined> = this.#location
+  readonly location: ReadonlyValue<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
   /** Emits when the user returns to the app and it has the permission. */
@@ -91,7 +91,7 @@ export class LocationUseCase {
    * Follows the phone while the app is in the foreground. Never asks for permission: without it, nothing is emitted.
    * `nearby` saves battery.
    */
-  follow(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
+  watchPosition(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
     const clearLocation = () => this.#location.next(undefined)

@@ -39,7 +39,7 @@ export class AirshipUseCase {
     if (!channel) return AppLogger.i('Endpoint unregister failed AirshipUseCaseError.unregisterError')
     try {
       // Other requests of the user are aborted at sign-out. This one isn't, since `session` sends it.
-      await this.cloud.session.send({ ...removePushEndpoint(channel), accessToken, outlivesPage: true })
+      await this.cloud.session.send({ ...removePushEndpoint(channel), accessToken, keepalive: true })
     } catch {
       AppLogger.i('Endpoint unregister failed AirshipUseCaseError.cloudError')
     }

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { SessionEvents } from '../session/session_events'
 
@@ -20,7 +20,7 @@ export class InAppMessageBloc {
     ended.subscribe(() => this.#message.next(undefined))
   }
 
-  get message(): Value<InAppMessage | undefined> {
+  get message(): ReadonlyValue<InAppMessage | undefined> {
     return this.#message
   }
 

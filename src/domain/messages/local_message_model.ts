@@ -1,6 +1,6 @@
 import type { InboxMessage } from '../../platform/push_service'
 
-export type MessageType = 'account' | 'system' | 'camera' | 'marketing'
+export type InboxMessageType = 'account' | 'system' | 'camera' | 'marketing'
 
 /** A message of the inbox, as the user sees it. */
 export interface LocalMessageModel {
@@ -8,11 +8,11 @@ export interface LocalMessageModel {
   readonly title: string
   readonly sentAtMs: number
   readonly isRead: boolean
-  readonly type: MessageType | undefined
+  readonly type: InboxMessageType | undefined
   readonly preview: string | undefined
 }
 
-const types = new Map<string, MessageType>([
+const types = new Map<string, InboxMessageType>([
   ['Account', 'account'],
   ['System', 'system'],
   ['Camera', 'camera'],

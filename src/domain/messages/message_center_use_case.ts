@@ -2,10 +2,10 @@ import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { PushService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -32,7 +32,7 @@ export class MessageCenterUseCase {
   readonly #messages = new BehaviorSubject<Loadable<readonly LocalMessageModel[]>>({ status: 'loading' })
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
   readonly #opened = new Disposables()
-  readonly #load = new FreshLoad(() => this.#refresh())
+  readonly #load = new SharedRequest(() => this.#refresh())
   #polls = 0
   /** Loads the inbox repeatedly after a notification, which arrives before its message. */
   readonly #poller = new Poller(pollIntervalMs, async () => {
@@ -60,7 +60,7 @@ export class MessageCenterUseCase {
     this.#opened.add(this.#load)
   }
 
-  get messages(): Value<Loadable<readonly LocalMessageModel[]>> {
+  get messages(): ReadonlyValue<Loadable<readonly LocalMessageModel[]>> {
     return this.#messages
   }
 

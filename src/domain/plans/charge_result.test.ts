@@ -23,11 +23,11 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
   const request = pause(answeredAtS * 1000).then(() => {
     if (error) throw error
   })
-  const look = async (isPending: boolean) => {
+  const checkPayment = async (isPending: boolean) => {
     if (passedS() >= paidAtS) return 'paid'
     return isPending ? undefined : 'notPaid'
   }
-  const ended = resultOfCharge({ sentAt: startedAt, request, look, signal: new AbortController().signal }).then(
+  const ended = resultOfCharge({ sentAt: startedAt, request, checkPayment, signal: new AbortController().signal }).then(
     result => ({ result, endedAtS: passedS() }),
   )
   await vi.advanceTimersByTimeAsync(150_000)

@@ -2,7 +2,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { pause } from '../../utils/pause'
-import { isClearNo } from './plan_refusals'
+import { isRefusedByServer } from './plan_errors'
 
 /** How long a bank may take, even if the app has lost the connection. Until then an unpaid plan may still get paid. */
 const bankLimitMs = 120_000
@@ -10,7 +10,7 @@ const bankLimitMs = 120_000
 const lateMs = 15_000
 const pausesMs = [1000, 2000, 4000, 8000]
 
-export type ChargeResult<T> =
+type ChargeResult<T> =
   | { readonly kind: 'accepted' }
   | { readonly kind: 'refused'; readonly refusal: unknown }
   /** The response was late or lost, and `look` returned this. */
@@ -25,7 +25,7 @@ interface Charge<T> {
    * Finds out with other requests whether the charge was paid. Resolves to undefined if that isn't clear. While
    * `isPending`, the card may still be charged. Never rejects.
    */
-  readonly look: (isPending: boolean) => Promise<T | undefined>
+  readonly checkPayment: (isPending: boolean) => Promise<T | undefined>
   readonly signal: AbortSignal
 }
 
@@ -33,7 +33,12 @@ interface Charge<T> {
  * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still be
  * processing the first one. Rejects only if the signal is aborted.
  */
-export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charge<T>): Promise<ChargeResult<T>> {
+export async function resultOfCharge<T>({
+  sentAt,
+  request,
+  checkPayment,
+  signal,
+}: Charge<T>): Promise<ChargeResult<T>> {
   const response: { isAwaited: boolean; result?: ChargeResult<T> } = { isAwaited: request !== undefined }
   const hasEnded = new AbortController()
   const wait = (ms: number) => pause(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
@@ -44,7 +49,7 @@ export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charg
   request?.then(
     () => finish({ kind: 'accepted' }),
     error => {
-      if (isClearNo(error)) return finish({ kind: 'refused', refusal: error })
+      if (isRefusedByServer(error)) return finish({ kind: 'refused', refusal: error })
       AppLogger.w(`The outcome of the payment is unknown: ${error}`)
       finish()
     },
@@ -52,7 +57,7 @@ export async function resultOfCharge<T>({ sentAt, request, look, signal }: Charg
   if (request) await wait(lateMs)
   for (let attempt = 0; !signal.aborted; attempt++) {
     if (response.result) return response.result
-    const found = await look(response.isAwaited || ageMs(sentAt) < bankLimitMs)
+    const found = await checkPayment(response.isAwaited || ageMs(sentAt) < bankLimitMs)
     if (found !== undefined) return response.result ?? { kind: 'found', found }
     await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
   }

@@ -7,7 +7,7 @@ import { MemoryPreferences } from '../../platform/preferences'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { pause } from '../../utils/pause'
 import { Debts } from './debts'
-import type { KnownPlan } from './device_plans'
+import type { LoadablePlan } from './device_plans'
 
 const cut = new AppFailure('unreachable', 'no connection')
 const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
@@ -33,8 +33,8 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     new Debts(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
       {
-        known: new BehaviorSubject(new Map<string, KnownPlan>(known as never)),
-        present: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
+        byDevice: new BehaviorSubject(new Map<string, LoadablePlan>(known as never)),
+        fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
       choicesInMemory(store),

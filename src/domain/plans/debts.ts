@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
 import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -15,7 +15,7 @@ import { DevicePlans } from './device_plans'
 interface Debt {
   readonly isOwed: boolean
   /** Whether all devices are stopped until the debt is paid. Otherwise only those with an unpaid bill of their own. */
-  readonly isForAll: boolean
+  readonly stopsAllDevices: boolean
   /** Total of all unpaid bills, which are paid together. Undefined if unknown. */
   readonly amount: number | undefined
   /** The card that is charged unless the user chooses another one. Only loaded if something is owed. */
@@ -44,18 +44,18 @@ export class Debts {
   )
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
-  readonly #sharedRequest = new FreshLoad(signal => this.#fetch(signal), joinLimitMs)
+  readonly #sharedRequest = new SharedRequest(signal => this.#fetch(signal), joinLimitMs)
   readonly #abort = new AbortController()
   #lastPayment: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
-    private readonly plans: Pick<DevicePlans, 'known' | 'present'>,
+    private readonly plans: Pick<DevicePlans, 'byDevice' | 'fetchCurrent'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
     private readonly choices: Choices,
   ) {}
 
-  get state(): Value<Loadable<Debt>> {
+  get state(): ReadonlyValue<Loadable<Debt>> {
     return this.#state
   }
 
@@ -96,7 +96,7 @@ export class Debts {
       AppLogger.d(`Failed to pay the bills: ${error}`)
       return 'notPaid'
     } finally {
-      for (const device of devices) void this.plans.present(device).catch(() => {})
+      for (const device of devices) void this.plans.fetchCurrent(device).catch(() => {})
       void this.cameras.refresh('after')
       // Pages that are only open while something is owed close now, before the caller shows the result: a message shown
       // earlier would close with them.
@@ -105,7 +105,7 @@ export class Debts {
   }
 
   async #waitForResult({ at, devices }: PendingRepayment, request?: Promise<unknown>): Promise<RepaymentResult> {
-    const look = async (isPending: boolean) => {
+    const checkPayment = async (isPending: boolean) => {
       try {
         if (!(await this.#isOwed(devices))) return 'paid'
         return isPending ? undefined : 'notPaid'
@@ -114,14 +114,19 @@ export class Debts {
         return undefined
       }
     }
-    const result = await resultOfCharge<RepaymentResult>({ sentAt: at, request, look, signal: this.#abort.signal })
+    const result = await resultOfCharge<RepaymentResult>({
+      sentAt: at,
+      request,
+      checkPayment,
+      signal: this.#abort.signal,
+    })
     this.choices.set(pendingRepayment, null)
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
   }
 
   get #unpaidDevices(): readonly string[] {
-    const loadedPlans = [...this.plans.known.value]
+    const loadedPlans = [...this.plans.byDevice.value]
     return loadedPlans.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
@@ -129,7 +134,7 @@ export class Debts {
   async #isOwed(devices: readonly string[]): Promise<boolean> {
     const [status, ...plans] = await Promise.all([
       this.cards.checkPaymentStatus(),
-      ...devices.map(device => this.plans.present(device)),
+      ...devices.map(device => this.plans.fetchCurrent(device)),
     ])
     return isOwed(status) || plans.some(plan => plan?.cameraPlan?.status === 'activeNotPaid')
   }
@@ -140,9 +145,9 @@ export class Debts {
       const status = await this.cards.checkPaymentStatus(signal)
       const cards = isOwed(status) ? await this.cards.getCards(signal) : []
       if (signal.aborted) return 'failed'
-      const isForAll = status.isCorrect === false
+      const stopsAllDevices = status.isCorrect === false
       const amount = status.amountOfArrears || undefined
-      this.#state.next(ready({ isOwed: isOwed(status), isForAll, amount, card: defaultCard(cards) }))
+      this.#state.next(ready({ isOwed: isOwed(status), stopsAllDevices, amount, card: defaultCard(cards) }))
       return 'ready'
     } catch (error) {
       if (!signal.aborted) this.#state.next(failed(AppFailure.from(error), this.#state.value))

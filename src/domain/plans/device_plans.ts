@@ -4,9 +4,9 @@ import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { type DevicePlan, DevicePlansDbProvider } from './device_plans_db_provider'
@@ -14,8 +14,8 @@ import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 const joinLimitMs = 15_000
 
-export type KnownPlan = Loadable<DevicePlan>
-const notLoaded: KnownPlan = { status: 'loading' }
+export type LoadablePlan = Loadable<DevicePlan>
+const notLoaded: LoadablePlan = { status: 'loading' }
 
 /**
  * The current plans of all devices, shared by all pages. After a change, call `load(id, 'after')`: every page that shows
@@ -26,8 +26,8 @@ export class DevicePlans {
     get => new DevicePlans(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 
-  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, KnownPlan>>(new Map())
-  readonly #requests = new Map<string, FreshLoad>()
+  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, LoadablePlan>>(new Map())
+  readonly #requests = new Map<string, SharedRequest>()
   readonly #disposables = new Disposables()
 
   constructor(
@@ -38,24 +38,24 @@ export class DevicePlans {
   ) {}
 
   /** Plans by device ID. */
-  get known(): Value<ReadonlyMap<string, KnownPlan>> {
+  get byDevice(): ReadonlyValue<ReadonlyMap<string, LoadablePlan>> {
     return this.#byDevice
   }
 
-  of(id: string): KnownPlan {
+  of(id: string): LoadablePlan {
     return this.#byDevice.value.get(id) ?? notLoaded
   }
 
   /** Never rejects: errors are part of the plan's state. Pass `after` when you have just changed the plan. */
   load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
     const existing = this.#requests.get(id)
-    const request = existing ?? this.#disposables.add(new FreshLoad(signal => this.#load(id, signal), joinLimitMs))
+    const request = existing ?? this.#disposables.add(new SharedRequest(signal => this.#load(id, signal), joinLimitMs))
     this.#requests.set(id, request)
     return request.run(when)
   }
 
   /** Returns the current plan from the server. Rejects if it can't be loaded. */
-  async present(id: string): Promise<CameraPlanModel | undefined> {
+  async fetchCurrent(id: string): Promise<CameraPlanModel | undefined> {
     await this.load(id, 'after')
     const loaded = this.of(id)
     if (loaded.status === 'failed') throw loaded.error
@@ -129,7 +129,7 @@ export class DevicePlans {
     if (!this.#disposables.isClosed) void this.store.put(id, plan)
   }
 
-  #set(id: string, plan: KnownPlan): void {
+  #set(id: string, plan: LoadablePlan): void {
     this.#byDevice.next(new Map([...this.#byDevice.value, [id, plan]]))
   }
 }

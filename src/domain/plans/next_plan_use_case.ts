@@ -3,7 +3,7 @@ import { inHome } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DevicePlans } from './device_plans'
-import { nextPlan, plansFor } from './plan_choice'
+import { cheapestUpgrade, offeredPlans } from './offered_plans'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 /** Finds the next larger plan, to offer it by name when a device's plan is used up. */
@@ -12,14 +12,20 @@ export class NextPlanUseCase {
 
   constructor(
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,
-    private readonly plans: Pick<DevicePlans, 'present'>,
+    private readonly plans: Pick<DevicePlans, 'fetchCurrent'>,
   ) {}
 
   /** Undefined if there is none, or if loading fails: a larger plan can be offered without its name. */
   async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
     try {
-      const [catalogue, present] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.plans.present(id)])
-      return nextPlan(plansFor({ catalogue, category, present, all: present ? [present] : [] }), present)
+      const [catalogue, currentPlan] = await Promise.all([
+        this.subscriptions.getBasicCameraPlans(),
+        this.plans.fetchCurrent(id),
+      ])
+      return cheapestUpgrade(
+        offeredPlans({ catalogue, category, currentPlan, all: currentPlan ? [currentPlan] : [] }),
+        currentPlan,
+      )
     } catch (error) {
       AppLogger.d(`Failed to find the next larger plan: ${error}`)
       return undefined

@@ -6,9 +6,9 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { MemoryPreferences } from '../../platform/preferences'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { pause } from '../../utils/pause'
-import { type OpenPurchase, type Order, outcomeOf, Purchases } from './purchases'
+import { outcomeOf, type PendingPurchase, type PurchaseOrder, Purchases } from './purchases'
 
-const order: Order = { devices: ['cam'], planId: 3, months: 1 }
+const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
   CameraPlanModel.parse({ cameraPlan: { id: 1, status: 'Active', basicSubscriptionId, duration: 1 }, ...more })
 const withLiveView = on(1, {
@@ -20,7 +20,7 @@ const lost = new AppFailure('unreachable', 'the line broke')
 function setUp(store = new MemoryPreferences()) {
   const send = vi.fn(async (_: Operation<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => on(1))
-  const plans = { present: loadPlan, load: vi.fn(async () => {}) }
+  const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
   const choices = choicesInMemory(store)
   const purchases = new Purchases({ send: send as CloudProvider['send'] }, plans, cameras, choices)
@@ -28,7 +28,7 @@ function setUp(store = new MemoryPreferences()) {
   return { send, present: loadPlan, purchases, pay, store }
 }
 
-function storeWith(open: OpenPurchase): MemoryPreferences {
+function storeWith(open: PendingPurchase): MemoryPreferences {
   const store = new MemoryPreferences()
   store.set('lasting.open_purchases', JSON.stringify([open]))
   return store
@@ -43,7 +43,7 @@ it('pays once, however often the button is tapped', async () => {
   await expect(pay()).rejects.toMatchObject({ kind: 'cancelled' })
   await expect(first).resolves.toMatchObject({ outcome: 'paid' })
   expect(send).toHaveBeenCalledOnce()
-  expect(purchases.open.value).toEqual([])
+  expect(purchases.pending.value).toEqual([])
 })
 
 it.each([
@@ -66,9 +66,9 @@ it('reports “not paid” only after two minutes', async () => {
   const ended = vi.fn()
   void pay().then(ended)
   await vi.advanceTimersByTimeAsync(110_000)
-  expect([ended.mock.calls.length, purchases.openFor(['cam'])?.name]).toEqual([0, 'Unlimited + for Creek'])
+  expect([ended.mock.calls.length, purchases.pendingFor(['cam'])?.name]).toEqual([0, 'Unlimited + for Creek'])
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', loss: undefined })
+  expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', failedFollowUp: undefined })
 })
 
 it('remembers a pending purchase after a restart', async () => {
@@ -81,9 +81,9 @@ it('remembers a pending purchase after a restart', async () => {
   const next = setUp(store)
   await expect(next.pay()).rejects.toMatchObject({ kind: 'cancelled' })
   next.present.mockResolvedValue(on(3))
-  const [open] = next.purchases.open.value
-  expect(open && (await next.purchases.settle(open))).toMatchObject({ outcome: 'paid' })
-  expect(next.purchases.open.value).toEqual([])
+  const [open] = next.purchases.pending.value
+  expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'paid' })
+  expect(next.purchases.pending.value).toEqual([])
 })
 
 it('reports a purchase from days ago as untraceable', async () => {
@@ -94,14 +94,14 @@ it('reports a purchase from days ago as untraceable', async () => {
   purchases.dispose()
   vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000)
   const next = setUp(store)
-  const [open] = next.purchases.open.value
-  expect(open && (await next.purchases.settle(open))).toMatchObject({ outcome: 'untraceable' })
+  const [open] = next.purchases.pending.value
+  expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'untraceable' })
 
   // More may have been bought since, from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
   const later = setUp(storeWith(packages))
   later.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
-  expect(await later.purchases.settle(packages)).toMatchObject({ outcome: 'untraceable' })
+  expect(await later.purchases.waitForOutcome(packages)).toMatchObject({ outcome: 'untraceable' })
 })
 
 it('stops checking the plan of a device that was removed', async () => {
@@ -109,14 +109,14 @@ it('stops checking the plan of a device that was removed', async () => {
   send.mockRejectedValueOnce(lost)
   present.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
   await expect(pay()).resolves.toMatchObject({ outcome: 'untraceable' })
-  expect(purchases.open.value).toEqual([])
+  expect(purchases.pending.value).toEqual([])
 })
 
 it('reports a refusal immediately, and accepts an empty response as success', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' }))
   await expect(pay()).resolves.toMatchObject({ outcome: 'refused', refusal: { code: 'PaymentError' } })
-  expect(purchases.open.value).toEqual([])
+  expect(purchases.pending.value).toEqual([])
   send.mockResolvedValueOnce(undefined)
   await expect(pay()).resolves.toMatchObject({ outcome: 'paid' })
 })
@@ -138,7 +138,7 @@ it.each([
   })
   const ended = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(130_000)
-  await expect(ended).resolves.toMatchObject({ outcome, loss: undefined })
+  await expect(ended).resolves.toMatchObject({ outcome, failedFollowUp: undefined })
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
 })
 
@@ -149,19 +149,19 @@ it('restores live view after a restart, and reports if that or the promo code fa
   purchases.dispose()
 
   const next = setUp(store)
-  const [open] = next.purchases.open.value
+  const [open] = next.purchases.pending.value
   next.send.mockRejectedValue(refusal('PromoCodeExpired'))
-  const settled = open && next.purchases.settle(open)
+  const settled = open && next.purchases.waitForOutcome(open)
   await vi.advanceTimersByTimeAsync(130_000)
-  await expect(settled).resolves.toMatchObject({ outcome: 'notPaid', loss: { kind: 'liveView' } })
+  await expect(settled).resolves.toMatchObject({ outcome: 'notPaid', failedFollowUp: { kind: 'liveView' } })
   expect(next.send.mock.calls).toEqual([[takeBack]])
 
   const later = { order, name: '', at: Date.now(), laterCode: 'LATER10' }
   const withCode = setUp(storeWith(later))
   withCode.send.mockRejectedValue(refusal('PromoCodeExpired'))
   withCode.present.mockResolvedValue(on(3))
-  const paid = withCode.purchases.settle(later)
-  await expect(paid).resolves.toMatchObject({ outcome: 'paid', loss: { kind: 'code' } })
+  const paid = withCode.purchases.waitForOutcome(later)
+  await expect(paid).resolves.toMatchObject({ outcome: 'paid', failedFollowUp: { kind: 'code' } })
 })
 
 it.each([
@@ -177,8 +177,8 @@ it.each([
   })
   const paying = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(100)
-  const [open] = purchases.open.value
-  const waiting = open && windowOf(phone).settle(open)
+  const [open] = purchases.pending.value
+  const waiting = open && windowOf(phone).waitForOutcome(open)
   waiting?.catch(() => {})
   await vi.advanceTimersByTimeAsync(200_000)
   await expect(paying).resolves.toMatchObject({ outcome: 'refused' })
@@ -206,11 +206,11 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
   else present.mockResolvedValue(plan)
   const ended = await purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
   expect(ended).toMatchObject({ outcome: 'refused', refusal: failure })
-  expect(ended.loss?.kind).toBe(loss)
+  expect(ended.failedFollowUp?.kind).toBe(loss)
   expect(send.mock.calls).toEqual([[giveUp]])
 })
 
-it.each<[string, Partial<Order>, object, string]>([
+it.each<[string, Partial<PurchaseOrder>, object, string]>([
   [
     'a smaller plan that starts later',
     { planId: 1, months: 1 },

@@ -8,18 +8,18 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
-import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from './plan_refusals'
+import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from './plan_errors'
 
 /**
  * What was ordered, as it will show in the devices' plans. If the response is lost, the app compares it with the plans.
  */
-const Order = z.object({
+const PurchaseOrder = z.object({
   devices: z.array(z.string()),
   planId: z.optional(z.number()),
   /** Billing period of the plan. */
@@ -32,10 +32,10 @@ const Order = z.object({
   /** The total before the purchase. */
   former: z.optional(z.number()),
 })
-export type Order = z.infer<typeof Order>
+export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 
 /** What else belongs to a purchase besides the payment. */
-const Arrangement = z.object({
+const PurchaseExtras = z.object({
   /**
    * Feature ID of live view, if the user gives it up for the new plan. It is removed before the payment, and restored if
    * nothing is charged.
@@ -46,32 +46,32 @@ const Arrangement = z.object({
   /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
 })
-export type Arrangement = z.infer<typeof Arrangement>
+export type PurchaseExtras = z.infer<typeof PurchaseExtras>
 
 /** A purchase whose result isn't known yet. */
-const OpenPurchase = z.object({
-  ...Arrangement.shape,
-  order: Order,
+const PendingPurchase = z.object({
+  ...PurchaseExtras.shape,
+  order: PurchaseOrder,
   /** Text for the user: "Unlimited + for Creek Crossing". */
   name: z.string(),
   at: z.number(),
 })
-export type OpenPurchase = z.infer<typeof OpenPurchase>
+export type PendingPurchase = z.infer<typeof PendingPurchase>
 
-const pendingPurchases = lastingChoice('open_purchases', z.array(OpenPurchase), [])
+const pendingPurchases = lastingChoice('open_purchases', z.array(PendingPurchase), [])
 
 /** `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans can't show it anymore. */
-export type Outcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
+export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /**
  * A part of the purchase that failed after the payment was settled: live view wasn't restored, or the promo code wasn't
  * redeemed. With `liveViewUnclear` the plan couldn't be checked, it may still have live view.
  */
-export type Loss =
+export type FailedFollowUp =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
 
-export type PurchaseEnd = { readonly loss?: Loss | undefined } & (
-  | { readonly outcome: Outcome }
+export type SettledPurchase = { readonly failedFollowUp?: FailedFollowUp | undefined } & (
+  | { readonly outcome: PurchaseOutcome }
   /** Rejected by the server, nothing was charged. */
   | { readonly outcome: 'refused'; readonly refusal: unknown }
 )
@@ -91,29 +91,29 @@ export class Purchases {
     get => new Purchases(get(CloudProvider), get(DevicePlans), get(CamerasBloc), get(Choices)),
   )
 
-  readonly #pending: Value<readonly OpenPurchase[]>
+  readonly #pending: ReadonlyValue<readonly PendingPurchase[]>
   #isPaying = false
   /**
    * Results by device IDs. There is only one pending purchase per device, and everyone who waits for it gets the same
    * result.
    */
-  readonly #results = new Map<string, Promise<PurchaseEnd>>()
+  readonly #results = new Map<string, Promise<SettledPurchase>>()
   readonly #abort = new AbortController()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly plans: Pick<DevicePlans, 'present' | 'load'>,
+    private readonly plans: Pick<DevicePlans, 'fetchCurrent' | 'load'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
     private readonly choices: Choices,
   ) {
     this.#pending = choices.of(pendingPurchases)
   }
 
-  get open(): Value<readonly OpenPurchase[]> {
+  get pending(): ReadonlyValue<readonly PendingPurchase[]> {
     return this.#pending
   }
 
-  openFor(devices: readonly string[]): OpenPurchase | undefined {
+  pendingFor(devices: readonly string[]): PendingPurchase | undefined {
     return this.#pending.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
   }
 
@@ -127,17 +127,17 @@ export class Purchases {
    * signs out. The caller needn't wait for a slow bank: the purchase is stored until its result is known.
    */
   async pay(
-    order: Order,
+    order: PurchaseOrder,
     name: string,
     operation: Operation<unknown>,
-    arrangement: Arrangement = {},
-  ): Promise<PurchaseEnd> {
+    arrangement: PurchaseExtras = {},
+  ): Promise<SettledPurchase> {
     // Another window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
     // Additional videos are for all devices, whichever device they are bought from.
-    const buysVideos = ({ transmissions }: Order) => transmissions !== undefined
+    const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
     const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
-    if (this.#isPaying || this.openFor(order.devices) || hasPendingVideos) {
+    if (this.#isPaying || this.pendingFor(order.devices) || hasPendingVideos) {
       throw new AppFailure('cancelled', 'Another purchase is pending')
     }
     this.#isPaying = true
@@ -153,7 +153,7 @@ export class Purchases {
    * Resolves when the result of a pending purchase is clear. Rejects only as `cancelled`: the user has signed out, or
    * another window has found the result.
    */
-  settle(purchase: OpenPurchase): Promise<PurchaseEnd> {
+  waitForOutcome(purchase: PendingPurchase): Promise<SettledPurchase> {
     return this.#shareResult(purchase, () => this.#waitForResult(purchase))
   }
 
@@ -162,14 +162,14 @@ export class Purchases {
   }
 
   /** Shares one result among all callers, since the steps after a payment must only run once. */
-  #shareResult({ order }: OpenPurchase, run: () => Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+  #shareResult({ order }: PendingPurchase, run: () => Promise<SettledPurchase>): Promise<SettledPurchase> {
     const key = order.devices.join()
     const result = this.#results.get(key) ?? run().finally(() => this.#results.delete(key))
     this.#results.set(key, result)
     return result
   }
 
-  async #pay(purchase: OpenPurchase, operation: Operation<unknown>): Promise<PurchaseEnd> {
+  async #pay(purchase: PendingPurchase, operation: Operation<unknown>): Promise<SettledPurchase> {
     try {
       await this.#removeLiveView(purchase)
     } catch (refusal) {
@@ -181,7 +181,7 @@ export class Purchases {
     const result = await resultOfCharge({
       sentAt: sent.at,
       request: this.cloud.send(operation),
-      look: isPending => this.#checkPlans(sent, isPending),
+      checkPayment: isPending => this.#checkPlans(sent, isPending),
       signal: this.#abort.signal,
     })
     switch (result.kind) {
@@ -197,12 +197,12 @@ export class Purchases {
     }
   }
 
-  async #waitForResult(purchase: OpenPurchase): Promise<PurchaseEnd> {
-    const look = async (isPending: boolean) => {
+  async #waitForResult(purchase: PendingPurchase): Promise<SettledPurchase> {
+    const checkPayment = async (isPending: boolean) => {
       const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
       return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
     }
-    const result = await resultOfCharge({ sentAt: purchase.at, look, signal: this.#abort.signal })
+    const result = await resultOfCharge({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
       throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
     }
@@ -210,9 +210,9 @@ export class Purchases {
   }
 
   /** Compares the devices' current plans with the order. Undefined while the result is unclear. */
-  async #checkPlans({ order, at }: OpenPurchase, isPending: boolean): Promise<Outcome | undefined> {
+  async #checkPlans({ order, at }: PendingPurchase, isPending: boolean): Promise<PurchaseOutcome | undefined> {
     try {
-      const plans = await Promise.all(order.devices.map(device => this.plans.present(device)))
+      const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
       const outcomes = plans.map(plan => outcomeOf(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
       if (ageMs(at) > traceableMs) return 'untraceable'
@@ -227,9 +227,9 @@ export class Purchases {
   }
 
   /** Detects videos that were bought twice: browsers repeat a request by themselves if a reused connection breaks. */
-  async #checkVideoCount(order: Order): Promise<Outcome> {
+  async #checkVideoCount(order: PurchaseOrder): Promise<PurchaseOutcome> {
     const [device = ''] = order.devices
-    const plan = await this.plans.present(device).catch(() => undefined)
+    const plan = await this.plans.fetchCurrent(device).catch(() => undefined)
     return plan && outcomeOf(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
   }
 
@@ -237,20 +237,20 @@ export class Purchases {
    * Runs the remaining steps before the purchase is removed from the phone: if the app is closed, they continue at its
    * next start.
    */
-  async #complete(purchase: OpenPurchase, result: PurchaseEnd): Promise<PurchaseEnd> {
+  async #complete(purchase: PendingPurchase, result: SettledPurchase): Promise<SettledPurchase> {
     const { outcome } = result
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
-    const loss = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
+    const failedFollowUp = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
     this.#removePending(purchase)
     this.#refresh(purchase.order)
-    return { ...result, loss }
+    return { ...result, failedFollowUp }
   }
 
   /**
    * Runs before the payment and may cancel it: otherwise the user could pay for a plan with live view that they don't
    * want.
    */
-  async #removeLiveView({ order: { devices }, endsLiveView }: OpenPurchase): Promise<void> {
+  async #removeLiveView({ order: { devices }, endsLiveView }: PendingPurchase): Promise<void> {
     const [device] = devices
     if (device && endsLiveView !== undefined) await this.cloud.send(removeFeatureSubscription(device, endsLiveView))
   }
@@ -259,13 +259,13 @@ export class Purchases {
    * Checks the plan first: live view may still be there, because the server refused to remove it or the request got lost.
    */
   async #restoreLiveView(
-    { order: { devices }, endsLiveView }: OpenPurchase,
-    outcome: PurchaseEnd['outcome'],
-  ): Promise<Loss | undefined> {
+    { order: { devices }, endsLiveView }: PendingPurchase,
+    outcome: SettledPurchase['outcome'],
+  ): Promise<FailedFollowUp | undefined> {
     const [device] = devices
     if (!device || endsLiveView === undefined) return undefined
     try {
-      if (hasLiveViewFeature(await this.plans.present(device))) return undefined
+      if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
       // The purchase is old: restoring live view could cost money by now.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
@@ -277,11 +277,11 @@ export class Purchases {
     } catch (error) {
       rethrowIfCanceled(error)
       AppLogger.e('Failed to restore live view', error)
-      return { kind: isClearNo(error) ? 'liveView' : 'liveViewUnclear' }
+      return { kind: isRefusedByServer(error) ? 'liveView' : 'liveViewUnclear' }
     }
   }
 
-  async #redeemCode({ order: { devices }, laterCode }: OpenPurchase): Promise<Loss | undefined> {
+  async #redeemCode({ order: { devices }, laterCode }: PendingPurchase): Promise<FailedFollowUp | undefined> {
     const [device] = devices
     if (!device || laterCode === undefined) return undefined
     try {
@@ -296,20 +296,20 @@ export class Purchases {
     return undefined
   }
 
-  #refresh({ devices }: Order): void {
+  #refresh({ devices }: PurchaseOrder): void {
     for (const device of devices) void this.plans.load(device, 'after')
     const [device] = devices
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
   }
 
   /** Stores the purchase with the current time. Replaces its previous entry. */
-  #storePending(purchase: Omit<OpenPurchase, 'at'> & { readonly at?: number }): OpenPurchase {
+  #storePending(purchase: Omit<PendingPurchase, 'at'> & { readonly at?: number }): PendingPurchase {
     const pending = { ...purchase, at: Date.now() }
     this.choices.change(pendingPurchases, open => [...open.filter(({ at }) => at !== purchase.at), pending])
     return pending
   }
 
-  #removePending(purchase: OpenPurchase): void {
+  #removePending(purchase: PendingPurchase): void {
     this.choices.change(pendingPurchases, open => open.filter(({ at }) => at !== purchase.at))
   }
 }
@@ -323,7 +323,7 @@ function rethrowIfCanceled(error: unknown): void {
  * Compares a device's plan with the order. The numbers of videos and minutes fall when some are used or a new month
  * starts: only a higher number than before proves that it was paid.
  */
-export function outcomeOf(order: Order, plan: CameraPlanModel | undefined): Outcome {
+export function outcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan

@@ -4,13 +4,13 @@ import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
-  comingCharges,
   featureReceipt,
-  isSamePrice,
+  hasSameCharges,
   liveViewReceipt,
-  receiptWithGift,
+  receiptWithFreeLiveView,
   receiptWithoutLiveView,
   summaryReceipt,
+  upcomingCharges,
 } from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
@@ -99,12 +99,12 @@ it.each([
 
 it('lists the plan’s charge after an earlier one for live view, and detects when it changes', () => {
   const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
-  expect(comingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
+  expect(upcomingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
     ['liveView', '2024-03-11', 5],
     ['cameraPlan', '2024-03-21', 8],
   ])
-  expect(isSamePrice(receipt, { ...receipt })).toBe(true)
-  expect(isSamePrice(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
+  expect(hasSameCharges(receipt, { ...receipt })).toBe(true)
+  expect(hasSameCharges(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
 it('charges extra minutes once, and live view at its regular price', () => {
@@ -142,8 +142,8 @@ it.each([
   [1, Date.UTC(2024, 3, 1), ['cameraPlanAndLiveView 2024-04-01 13']],
 ])('lists the regular price of live view that is free at first, with a plan for %i months', (months, at, charges) => {
   const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
-  const receipt = receiptWithGift(summary(detail, { nextTransaction: 8 }), { price: 5, months })
-  expect(comingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
+  const receipt = receiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
+  expect(upcomingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 
 it('charges nothing for a free activation if the price includes VAT', () => {

@@ -10,7 +10,7 @@ import { featurePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
 import { billingDay, billingToday } from '../../utils/billing_days'
 import { isSameMoney } from '../../utils/money'
-import { courseOf, limitResetDay, periodPrice } from './plan_summary'
+import { limitResetDay, periodPrice, planOutlookOf } from './plan_outlook'
 
 // Converts the server's price quotes into the data of a receipt. All amounts include VAT.
 
@@ -56,7 +56,7 @@ interface UpcomingCharge {
 }
 
 /** Upcoming charges by date, one per date. The plan has its own entry if live view is charged earlier. */
-export function comingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
+export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
   const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
   const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
   const charges: readonly (readonly [NextBillingPriceType, Temporal.PlainDate | undefined, number | undefined])[] = [
@@ -76,8 +76,8 @@ export function comingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
  * Whether two receipts have the same charges, so that the user needn't agree again. Dates may differ: they move on by
  * themselves.
  */
-export function isSamePrice(shown: ReceiptData, present: ReceiptData): boolean {
-  const [before, now] = [comingCharges(shown), comingCharges(present)]
+export function hasSameCharges(shown: ReceiptData, present: ReceiptData): boolean {
+  const [before, now] = [upcomingCharges(shown), upcomingCharges(present)]
   return (
     isSameMoney(shown.total, present.total) &&
     before.length === now.length &&
@@ -295,7 +295,7 @@ export function featureReceipt(
  * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the server's
  * quote doesn't include them yet.
  */
-export function receiptWithGift(
+export function receiptWithFreeLiveView(
   summary: SubscriptionPaymentSummaryModel,
   { price, months }: { readonly price: number; readonly months: number },
   promoCode?: PromoCodeModel,
@@ -316,7 +316,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
   const date = limitResetDay(plan)
   const endDate = billingDay(plan.cameraPlan?.expirationDate)
   // If the plan ends, pauses or changes by then, its current price doesn't apply anymore.
-  const continues = courseOf(plan).kind === 'runs'
+  const continues = planOutlookOf(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}
   if (date && !(endDate && Temporal.PlainDate.compare(date, endDate) >= 0)) {
@@ -339,7 +339,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
 }
 
 /** Price and next charge of the device's live view if it continues with the next plan, else undefined. */
-export function liveViewThatStays(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
+export function continuingLiveView(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
   if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
   return { price: featurePrice(next), date: limitResetDay(plan) }
 }

@@ -16,8 +16,8 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { billingDayOf } from '../../utils/billing_days'
-import { subscriptionsErrorOf } from './plan_refusals'
-import { withoutVat } from './vat'
+import { omitVatFields } from './omit_vat_fields'
+import { subscriptionsErrorOf } from './plan_errors'
 
 const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
 
@@ -31,11 +31,11 @@ export class SubscriptionsUseCase {
   ) {}
 
   /** The last plans from `getBasicCameraPlans`, to show while new ones load. */
-  lastCatalogue: readonly BasicCameraPlanModel[] | undefined
+  cachedCatalog: readonly BasicCameraPlanModel[] | undefined
 
   async getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
-    this.lastCatalogue = await this.#read(getBasicCameraPlans())
-    return this.lastCatalogue
+    this.cachedCatalog = await this.#read(getBasicCameraPlans())
+    return this.cachedCatalog
   }
 
   getBasicCameraPlanById(id: number): Promise<BasicCameraPlanModel> {
@@ -76,6 +76,6 @@ export class SubscriptionsUseCase {
 
   async #read<T>(operation: Operation<T>, signal?: AbortSignal): Promise<T> {
     const response = await this.cloud.send(operation, { signal })
-    return this.gatekeeper.isOn('vat') ? response : withoutVat(response)
+    return this.gatekeeper.isOn('vat') ? response : omitVatFields(response)
   }
 }

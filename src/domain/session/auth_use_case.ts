@@ -24,8 +24,8 @@ import { BiometryUseCase } from './biometry_use_case'
 import { ConfigurationUseCase } from './configuration_use_case'
 import { OtherWindows } from './other_windows'
 import { ProfileUseCase } from './profile_use_case'
-import { type SessionEnd, SessionEvents } from './session_events'
-import { isRefusal, SessionUseCase } from './session_use_case'
+import { type SessionEndReason, SessionEvents } from './session_events'
+import { isCredentialRefusal, SessionUseCase } from './session_use_case'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 import { UserSettingsUseCase } from './user_settings_use_case'
@@ -94,7 +94,7 @@ export class AuthUseCase {
       const lastEmail = await tokens.read('email')
       const isClearingDue = clearCache.due !== undefined && clearCache.due !== 'guest'
       const isSomeoneElse = isClearingDue || lastEmail?.toLowerCase() !== email.toLowerCase()
-      cloud.forgetUser()
+      cloud.endUserSession()
       this.services.marks.set(deletionKey, undefined)
       await this.services.biometry.reset()
       // Clear before storing anything: if the app is closed in between, the next start must not find data of two users.
@@ -109,7 +109,7 @@ export class AuthUseCase {
       if (rememberMe) clearCache.keepGuest()
       else {
         clearCache.markDue('guest')
-        otherWindows.noteGuest()
+        otherWindows.holdGuestLock()
       }
       await tokens.write({
         email,
@@ -117,8 +117,8 @@ export class AuthUseCase {
         userId: response.userId === undefined ? undefined : String(response.userId),
         roles: response.roles && JSON.stringify(response.roles),
       })
-      await session.apply(response)
-      otherWindows.tellUserChanged()
+      await session.storeTokens(response)
+      otherWindows.notifyUserChanged()
     } catch (error) {
       throw toAuthError(error)
     }
@@ -136,7 +136,7 @@ export class AuthUseCase {
       await this.services.session.restore()
       if (this.#isDeletionPending) await this.#settleDeletion()
     } catch (error) {
-      if (isRefusal(error)) await this.forceSignOut('revoked')
+      if (isCredentialRefusal(error)) await this.forceSignOut('revoked')
       throw error
     }
     void this.#afterSignIn()
@@ -146,7 +146,7 @@ export class AuthUseCase {
    * Restores the stored session. Resolves to whether the user may go home, after a second at the latest: a slower renewal
    * continues in the background, and the home's requests wait for it.
    */
-  async takeUpSession(): Promise<boolean> {
+  async tryRestoreSession(): Promise<boolean> {
     const restored = this.restoreSession().then(
       () => true,
       error => {
@@ -160,7 +160,7 @@ export class AuthUseCase {
   /** Deletes what a sign-out, the demo or a guest left on the phone because the app was closed. */
   async finishClearing(): Promise<void> {
     const { clearCache, tokens, otherWindows } = this.services
-    const due = clearCache.due ?? ((await tokens.isLeftByGuest()) ? 'guest' : undefined)
+    const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
     if (!due) return
     // A user who tried the demo while the app was locked keeps their session.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
@@ -182,9 +182,9 @@ export class AuthUseCase {
     this.#markDataForDeletion()
     void this.services.airship.unregisterPushEndpoint()
     await this.#endSession('asked')
-    await configuration.forget()
+    await configuration.reset()
     await clearCache.clearAll()
-    otherWindows.tellUserChanged()
+    otherWindows.notifyUserChanged()
     await channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
   }
 
@@ -200,7 +200,7 @@ export class AuthUseCase {
     if (why === 'revoked') this.#markDataForDeletion()
     await this.#endSession(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
     if (why === 'ranOut' && !isDeleted) return
-    await configuration.forget()
+    await configuration.reset()
     await clearCache.clearAll()
     if (isDeleted) await this.#deleteRemainingData()
   }
@@ -210,7 +210,7 @@ export class AuthUseCase {
     const { cloud, session, tokens } = this.services
     const [email, stored] = await Promise.all([tokens.read('email'), tokens.read('password')])
     if (!email) throw new AuthError('error')
-    const knownPassword = stored ?? tokens.readOfGuest('password')
+    const knownPassword = stored ?? tokens.readGuestCredential('password')
     const isCorrect = knownPassword === undefined || knownPassword === currentPassword
     await cloud.send(changePassword(email, { currentPassword, newPassword }, isCorrect))
     await tokens.write({ password: newPassword })
@@ -260,13 +260,13 @@ export class AuthUseCase {
     } catch (error) {
       if (AppFailure.from(error).status !== 401) throw error
     }
-    const refresh = (await tokens.read('refreshToken')) ?? tokens.readOfGuest('refreshToken')
+    const refresh = (await tokens.read('refreshToken')) ?? tokens.readGuestCredential('refreshToken')
     if (!accessToken || !refresh) throw new AppFailure('unclear', 'Unknown whether the account was deleted')
     try {
-      await session.apply(await cloud.session.send(refreshToken(accessToken, refresh)))
+      await session.storeTokens(await cloud.session.send(refreshToken(accessToken, refresh)))
       return false
     } catch (error) {
-      if (isRefusal(error)) return true
+      if (isCredentialRefusal(error)) return true
       throw error
     }
   }
@@ -275,8 +275,8 @@ export class AuthUseCase {
   async #deleteRemainingData(): Promise<void> {
     const { tokens, choices, configuration, marks, biometry } = this.services
     await tokens.write({ email: undefined })
-    await biometry.forgetAsking()
-    await configuration.forget()
+    await biometry.clearLastOffer()
+    await configuration.reset()
     choices.giveLastingTo(undefined)
     marks.set(deletionKey, undefined)
   }
@@ -287,7 +287,7 @@ export class AuthUseCase {
   }
 
   /** Deletes the tokens first, so that the user is signed out even if the app is closed now. Then closes the home. */
-  async #endSession(why: SessionEnd, { ranOut = false } = {}): Promise<void> {
+  async #endSession(why: SessionEndReason, { ranOut = false } = {}): Promise<void> {
     this.#isEndingSession = true
     try {
       await this.#clearSession(ranOut)
@@ -308,8 +308,8 @@ export class AuthUseCase {
     const { clearCache, session, biometry, configuration } = this.services
     clearCache.markDue()
     await session.clear()
-    await biometry.forgetAsking()
-    await configuration.forget()
+    await biometry.clearLastOffer()
+    await configuration.reset()
     await clearCache.clearAll()
   }
 

@@ -27,7 +27,7 @@ function startApp() {
   const tokens = new TokenStorageUseCase(store)
   const clearCache = new ClearCacheUseCase(preferences)
   const choices = new Choices(preferences, clearCache)
-  const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { tellUserChanged() {} }, clearCache)
+  const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { notifyUserChanged() {} }, clearCache)
   return { tokens, biometry, clearCache }
 }
 

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { mediaTokenKey } from '../../media/media_token_use_case'
 import { LockedKey, type LockRefusal, ScreenLock } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
@@ -20,7 +20,7 @@ const dayMs = 24 * 60 * 60 * 1000
 const browserWithoutKeys = phoneChoice('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
-export interface BiometryModel {
+interface BiometryModel {
   readonly isOffered: boolean
   readonly isEnabled: boolean
 }
@@ -49,7 +49,7 @@ export class BiometryUseCase {
     private readonly store: SecureStore,
     private readonly tokens: TokenStorageUseCase,
     private readonly choices: Choices,
-    private readonly otherWindows: Pick<OtherWindows, 'tellUserChanged'>,
+    private readonly otherWindows: Pick<OtherWindows, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
     // A user who tries the demo while the app is locked keeps their session.
@@ -59,13 +59,13 @@ export class BiometryUseCase {
   }
 
   /** Undefined until the first `refresh`. */
-  get model(): Value<BiometryModel | undefined> {
+  get model(): ReadonlyValue<BiometryModel | undefined> {
     return this.#model
   }
 
   /** Checks again what the phone supports: the user may have changed its screen lock. */
   async refresh(): Promise<BiometryModel> {
-    const isEnabled = await this.tokens.isSealed()
+    const isEnabled = await this.tokens.isEncrypted()
     const isUnsupported = this.choices.of(browserWithoutKeys).value === browser()
     const isOffered = isEnabled || (!isUnsupported && (await this.screenLock.isOffered()))
     const model = { isOffered, isEnabled }
@@ -87,17 +87,17 @@ export class BiometryUseCase {
     }
     await signedIn
     await this.store.write(keyName, JSON.stringify(created.locked))
-    await this.tokens.guardWith(created.key)
+    await this.tokens.encryptWith(created.key)
     await this.store.write(mediaTokenKey, undefined)
     this.clearCache.keepGuest()
     // The other windows would store the credentials unencrypted. This reloads them.
-    this.otherWindows.tellUserChanged()
+    this.otherWindows.notifyUserChanged()
     await this.refresh()
     return 'done'
   }
 
   async turnOff(): Promise<void> {
-    await this.tokens.guardWith(undefined)
+    await this.tokens.encryptWith(undefined)
     await this.store.write(keyName, undefined)
     await this.refresh()
   }
@@ -130,7 +130,7 @@ export class BiometryUseCase {
   }
 
   /** Call this when the user's data is deleted: the next user hasn't been asked yet. */
-  async forgetAsking(): Promise<void> {
+  async clearLastOffer(): Promise<void> {
     await this.store.write(lastOfferName, undefined)
   }
 }

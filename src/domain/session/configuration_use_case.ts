@@ -29,7 +29,7 @@ export class ConfigurationUseCase {
   }
 
   /** Resets the configuration to that of a first start. */
-  async forget(): Promise<void> {
+  async reset(): Promise<void> {
     await this.tokens.write({ hostUrl: undefined, userRegion: undefined })
     await this.apply('us', undefined)
   }

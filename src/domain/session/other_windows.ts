@@ -16,7 +16,7 @@ export class OtherWindows {
   }
 
   /** Lets `hasGuest` in other windows return true as long as this window is open. */
-  noteGuest(): void {
+  holdGuestLock(): void {
     void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
@@ -26,7 +26,7 @@ export class OtherWindows {
     return held.some(({ name }) => name === guestLock)
   }
 
-  tellUserChanged(): void {
+  notifyUserChanged(): void {
     this.#channel.postMessage('user changed')
   }
 

@@ -3,9 +3,9 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { type UpdateProfileModel, updateProfile } from '../../cloud/operations/account'
 import { getProfile } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { KeyedLoader } from '../../kernel/keyed_loader'
+import { RequestCache } from '../../kernel/request_cache'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -20,7 +20,7 @@ export class ProfileUseCase {
 
   readonly #profile = new BehaviorSubject<ProfileModel | undefined>(undefined)
   /** Shares one request between sign-in, feature flags and analytics, which all need the profile at the same time. */
-  readonly #loader = new KeyedLoader((_: 'profile', signal) => this.#load(signal))
+  readonly #loader = new RequestCache((_: 'profile', signal) => this.#load(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -31,7 +31,7 @@ export class ProfileUseCase {
   }
 
   /** Undefined until the profile was read from storage or loaded. */
-  get profile(): Value<ProfileModel | undefined> {
+  get profile(): ReadonlyValue<ProfileModel | undefined> {
     return this.#profile
   }
 
@@ -58,7 +58,7 @@ export class ProfileUseCase {
    * the server, even if the cached ones differ. The changed profile is shown at once and then loaded again.
    */
   async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
-    const request = { ...getProfile(), ifUnclear: 'repeat' } as const
+    const request = { ...getProfile(), ifOutcomeUnknown: 'repeat' } as const
     const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(request)
     const profile = { name, lastName, mobilePhone, ...changed }
     await this.cloud.send(updateProfile(profile))
@@ -69,7 +69,7 @@ export class ProfileUseCase {
   }
 
   async clear(): Promise<void> {
-    this.#loader.forget()
+    this.#loader.clear()
     this.#profile.next(undefined)
     await this.store.write(storedKey, undefined)
   }

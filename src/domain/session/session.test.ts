@@ -86,7 +86,7 @@ let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
 let push: RecordingPushService
 let analytics: RecordingProductAnalytics
-const otherWindows = { tellUserChanged() {}, noteGuest() {}, hasGuest: async () => false, dispose() {} }
+const otherWindows = { notifyUserChanged() {}, holdGuestLock() {}, hasGuest: async () => false, dispose() {} }
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
@@ -406,7 +406,7 @@ describe('a restart of the app', () => {
   })
 
   it('keeps a locked session when the app was closed in the demo', async () => {
-    await new TokenStorageUseCase(store).guardWith(await keyFrom(new TextEncoder().encode('secret')))
+    await new TokenStorageUseCase(store).encryptWith(await keyFrom(new TextEncoder().encode('secret')))
     startApp()
     await specialMode.enterDemoMode()
     startApp()

@@ -1,11 +1,11 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import type { CloudAnswer, CloudRequest, Hook } from '../../cloud/http_client'
+import type { CloudRequest, CloudResponse, Interceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
 import { inApp } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
-import { isRefusal, isWithoutConnection, SessionUseCase } from './session_use_case'
+import { isConnectionOrTimeoutError, isCredentialRefusal, SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const tokenStaysFreshMs = 60_000
@@ -14,7 +14,7 @@ const tokenStaysFreshMs = 60_000
  * Interceptor that renews the access token when requests are refused, once for all of them, and sends each again. Signs the
  * user out if the server refuses the renewal. Also reports a lost connection.
  */
-export class SessionRenewal implements Hook {
+export class SessionRenewal implements Interceptor {
   /** Get this once at start-up: it registers itself with the main HTTP client. */
   static readonly provided = inApp(get => {
     const interceptor = new SessionRenewal(
@@ -43,7 +43,7 @@ export class SessionRenewal implements Hook {
     this.#setToken(request)
   }
 
-  async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudAnswer | undefined> {
+  async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudResponse | undefined> {
     if (failure.kind === 'unreachable') this.connectivity.markOffline()
     return failure.status === 401 || (failure.status === 403 && !this.#isTokenFresh)
       ? this.#renewAndRepeat(request, failure)
@@ -55,7 +55,7 @@ export class SessionRenewal implements Hook {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
   }
 
-  async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudAnswer | undefined> {
+  async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudResponse | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
       // A guest's session can't be renewed. After a 403, this checks whether only this request is forbidden.
@@ -68,7 +68,7 @@ export class SessionRenewal implements Hook {
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')
     this.#setToken(request)
-    return this.cloud.session.exchange(request)
+    return this.cloud.session.sendRequest(request)
   }
 
   /**
@@ -80,8 +80,8 @@ export class SessionRenewal implements Hook {
       await this.session.renew()
       return true
     } catch (error) {
-      if (isWithoutConnection(error)) this.connectivity.markOffline()
-      if (!isRefusal(error)) throw error
+      if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
+      if (!isCredentialRefusal(error)) throw error
       // Don't keep trying a password that was changed elsewhere: the server would lock the account.
       await this.auth().forceSignOut('revoked')
       return false

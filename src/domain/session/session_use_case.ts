@@ -62,7 +62,7 @@ export class SessionUseCase {
       await this.renew()
     } catch (error) {
       // Otherwise the app opens with cached data, and the next refused request renews the token.
-      if (isRefusal(error)) throw new AuthError('error', error)
+      if (isCredentialRefusal(error)) throw new AuthError('error', error)
       AppLogger.i(`Continuing without a token renewal: ${error}`)
     }
   }
@@ -77,7 +77,7 @@ export class SessionUseCase {
   }
 
   /** Stores the tokens of a response. Without a new refresh token, the stored one stays. */
-  async apply({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
+  async storeTokens({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
     if (!accessToken) throw new AuthError('noToken')
     AppLogger.d('Update tokens')
     this.cloud.main.accessToken = accessToken
@@ -90,7 +90,7 @@ export class SessionUseCase {
 
   /** Signs in the current user again, without clearing their data. */
   async signInAgain(email: string, password: string, signal = this.cloud.userSignal): Promise<void> {
-    await this.apply(await this.cloud.send(login(email, password), { signal }))
+    await this.storeTokens(await this.cloud.send(login(email, password), { signal }))
   }
 
   /**
@@ -100,7 +100,7 @@ export class SessionUseCase {
   async clear({ ranOut = false } = {}): Promise<void> {
     AppLogger.d('Reset tokens')
     const renewal = this.#renewal
-    this.cloud.forgetUser()
+    this.cloud.endUserSession()
     // The renewal is aborted, but may still be storing its tokens. Wait, so that they are deleted, too.
     await renewal?.catch(() => {})
     const keepsEmail = !this.tokens.isGuest || ranOut
@@ -122,7 +122,8 @@ export class SessionUseCase {
       AppLogger.d('Try to refresh with token')
       await this.#renewWithToken(signal)
     } catch (error) {
-      if (isWithoutConnection(error) || signal.aborted || (isRefusal(error) && isForbidden(error))) throw error
+      if (isConnectionOrTimeoutError(error) || signal.aborted || (isCredentialRefusal(error) && isForbidden(error)))
+        throw error
       AppLogger.d('Try to refresh with login')
       await this.#renewWithLogin(signal).catch(loginError => {
         // Without a stored password, the error of the refresh token is the one that counts.
@@ -135,7 +136,7 @@ export class SessionUseCase {
   async #renewWithToken(signal: AbortSignal): Promise<void> {
     const [refresh, access] = await Promise.all([this.tokens.read('refreshToken'), this.tokens.read('accessToken')])
     if (!refresh || !access) throw new AuthError('noToken')
-    await this.apply(await this.cloud.session.send(refreshToken(access, refresh), { signal }))
+    await this.storeTokens(await this.cloud.session.send(refreshToken(access, refresh), { signal }))
   }
 
   async #renewWithLogin(signal: AbortSignal): Promise<void> {
@@ -146,7 +147,7 @@ export class SessionUseCase {
 }
 
 /** Treats a timeout like a missing connection: in both cases it's worth trying again later. */
-export function isWithoutConnection(error: unknown): boolean {
+export function isConnectionOrTimeoutError(error: unknown): boolean {
   return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
 }
 
@@ -155,7 +156,7 @@ function isForbidden(error: unknown): boolean {
 }
 
 /** Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count. */
-export function isRefusal(error: unknown): boolean {
-  if (error instanceof AuthError) return error.reason === 'noToken' || isRefusal(error.cause)
+export function isCredentialRefusal(error: unknown): boolean {
+  if (error instanceof AuthError) return error.reason === 'noToken' || isCredentialRefusal(error.cause)
   return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429
 }

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { SessionEvents } from './session_events'
@@ -20,7 +20,7 @@ export class SpecialModeUseCase {
     private readonly events: SessionEvents,
   ) {}
 
-  get mode(): Value<SpecialModeTypeModel> {
+  get mode(): ReadonlyValue<SpecialModeTypeModel> {
     return this.#mode
   }
 
@@ -28,7 +28,7 @@ export class SpecialModeUseCase {
    * Clears the cache first: a user whose session expired has left cameras and photos, which the demo would show as its own.
    */
   async enterDemoMode(): Promise<void> {
-    this.cloud.forgetUser()
+    this.cloud.endUserSession()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(true)
     // If the app is closed in the demo, the next start must not take the demo's cameras for the user's.
@@ -39,7 +39,7 @@ export class SpecialModeUseCase {
   /** Closes the home, then deletes the demo's cameras and photos so that the next user doesn't see them. */
   async exitDemoMode(): Promise<void> {
     this.events.ended.next('asked')
-    this.cloud.forgetUser()
+    this.cloud.endUserSession()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(false)
     this.#mode.next('none')

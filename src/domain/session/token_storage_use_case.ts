@@ -56,17 +56,17 @@ export class TokenStorageUseCase {
   }
 
   /** Whether the stored session is encrypted, so that the user has to unlock it at the next start. */
-  async isSealed(): Promise<boolean> {
+  async isEncrypted(): Promise<boolean> {
     return isSealed(await this.store.read(keys.refreshToken))
   }
 
   /** Whether there is a stored session that the user has to unlock first. */
   async isLocked(): Promise<boolean> {
-    return this.#key === undefined && (await this.isSealed())
+    return this.#key === undefined && (await this.isEncrypted())
   }
 
   /** Whether an older app version has left a guest's session. It stored their access token, but not their password. */
-  async isLeftByGuest(): Promise<boolean> {
+  async hasOldGuestSession(): Promise<boolean> {
     const [accessToken, password] = await Promise.all([
       this.store.read(keys.accessToken),
       this.store.read(keys.password),
@@ -91,7 +91,7 @@ export class TokenStorageUseCase {
    * Encrypts the stored credentials with this key, or decrypts them if it's undefined. A guest's credentials are stored from
    * then on.
    */
-  async guardWith(key: CryptoKey | undefined): Promise<void> {
+  async encryptWith(key: CryptoKey | undefined): Promise<void> {
     const [previousKey, guest] = [this.#key, this.#guest]
     this.#key = key
     this.#guest = undefined
@@ -112,7 +112,7 @@ export class TokenStorageUseCase {
   }
 
   /** Returns credentials of a guest that `read` withholds. Only for changes to the account that the user makes. */
-  readOfGuest(name: Name): string | undefined {
+  readGuestCredential(name: Name): string | undefined {
     return this.#guest?.[name]
   }
 

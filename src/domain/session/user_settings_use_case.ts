@@ -5,7 +5,7 @@ import { getUserSettings } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inApp } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -31,7 +31,7 @@ export class UserSettingsUseCase {
     clearCache.register('user settings', () => this.#settings.next(undefined))
   }
 
-  get settings(): Value<UserSettingsModel | undefined> {
+  get settings(): ReadonlyValue<UserSettingsModel | undefined> {
     return this.#settings
   }
 

@@ -1,20 +1,20 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ChatHandoverState } from '../../cloud/operations/support_chat'
 import { AppFailure } from '../../kernel/failure'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { ChatMessageModel, Delivery } from './chat_message'
 import type { Conversation } from './conversation'
-import { joinHistory } from './join_history'
+import { mergeHistory } from './merge_history'
 import type { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import type { SupportChatWsProvider } from './support_chat_ws_provider'
 
 interface DeliveryParts {
   readonly conversation: Conversation
   readonly streaming: SupportChatStreamingHandler
-  readonly line: Pick<SupportChatWsProvider, 'state' | 'connect'>
-  readonly handoverState: Value<ChatHandoverState>
-  readonly write: (message: ChatMessageModel) => void
+  readonly connection: Pick<SupportChatWsProvider, 'state' | 'connect'>
+  readonly handoverState: ReadonlyValue<ChatHandoverState>
+  readonly send: (message: ChatMessageModel) => void
   /** Loads the session's messages. Undefined if the service responds with an error; rejects if it can't be reached. */
   readonly readHistory: () => Promise<readonly ChatMessageModel[] | undefined>
   readonly onAnswered: () => void
@@ -78,7 +78,7 @@ export class ChatDelivery {
   constructor(private readonly parts: DeliveryParts) {}
 
   /** The questions that the assistant has yet to answer. */
-  get awaited(): Value<readonly string[]> {
+  get unansweredQuestions(): ReadonlyValue<readonly string[]> {
     return this.#awaited
   }
 
@@ -91,7 +91,7 @@ export class ChatDelivery {
   }
 
   /** Whether the browser seems to block requests for the history. Their failure then doesn't mean a dead connection. */
-  get isBarred(): boolean {
+  get isHistoryBlocked(): boolean {
     return this.#historyFailures >= blockedAfterFailures
   }
 
@@ -110,7 +110,7 @@ export class ChatDelivery {
     this.#stopTimers()
     this.#answeredInHistory = this.#awaited.value
     this.#isGreeting = false
-    this.parts.streaming.breakOff()
+    this.parts.streaming.onConnectionLost()
     this.#changeDelivery('sent', 'mayBeLost')
   }
 
@@ -145,8 +145,8 @@ export class ChatDelivery {
     const isNothingReceived = eventCount === this.#eventCount
     if (!(result instanceof AppFailure)) this.#historyFailures = Number.NEGATIVE_INFINITY
     else if (result.kind === 'unreachable') this.#historyFailures++
-    if (result instanceof AppFailure && !this.isBarred) {
-      if (isNothingReceived) void this.parts.line.connect()
+    if (result instanceof AppFailure && !this.isHistoryBlocked) {
+      if (isNothingReceived) void this.parts.connection.connect()
       else this.#scheduleCheck()
       return
     }
@@ -155,7 +155,7 @@ export class ChatDelivery {
     const isLost =
       history !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && overdue.has(id))
     if (isNothingReceived && when === 'after silence' && (isLost || (hasNewMessages && !neededHistory))) {
-      void this.parts.line.connect()
+      void this.parts.connection.connect()
       return
     }
     if (!this.#isAssistant) this.#awaited.next([])
@@ -198,12 +198,12 @@ export class ChatDelivery {
 
   /** Sends the waiting messages in order. Does nothing until it's clear whether earlier ones were lost. */
   #deliver(): void {
-    if (this.parts.line.state.value !== 'connected') return
+    if (this.parts.connection.state.value !== 'connected') return
     if (this.#messages.some(({ delivery }) => delivery === 'mayBeLost')) return
     const waiting = this.#messages.filter(({ delivery }) => delivery === 'waits')
     if (waiting.length === 0) return
     for (const message of waiting) {
-      this.parts.write(message)
+      this.parts.send(message)
       this.#sentAtMs.set(message.id, Date.now())
     }
     this.#changeDelivery('waits', 'sent')
@@ -235,7 +235,7 @@ export class ChatDelivery {
     const previousAnswers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
     const previousIds = new Set(this.#messages.map(({ id }) => id))
     const uncertain = this.#messages.filter(({ delivery }) => delivery === 'mayBeLost').map(({ id }) => id)
-    conversation.change(shown => joinHistory(shown, history, { liveId: streaming.liveId, nowMs: Date.now() }))
+    conversation.change(shown => mergeHistory(shown, history, { liveId: streaming.liveId, nowMs: Date.now() }))
     const questionIndex = this.#messages.findIndex(({ id }) => id === this.#awaited.value[0])
     const messagesSince = questionIndex < 0 ? [] : this.#messages.slice(questionIndex + 1)
     const newAnswers = messagesSince.filter(message => isAnswer(message) && !previousAnswers.has(message.id)).length
@@ -263,7 +263,7 @@ export class ChatDelivery {
   #scheduleCheck(): void {
     clearTimeout(this.#checkTimer)
     const delayMs = this.#checkDelayMs
-    if (this.parts.line.state.value !== 'connected' || !delayMs) return
+    if (this.parts.connection.state.value !== 'connected' || !delayMs) return
     this.#checkTimer = setTimeout(() => void this.check('after silence'), delayMs)
   }
 
@@ -286,7 +286,7 @@ export class ChatDelivery {
   #onAnswerTimeout(): void {
     // The answer may have arrived with the history.
     if (!this.isAnswerDue) return
-    this.parts.streaming.drop()
+    this.parts.streaming.removeIncomplete()
     this.#awaited.next([])
     this.#scheduleCheck()
     this.parts.onTimeout()

@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { WsChatEventModel } from './chat_event'
 
 /** A message or event that was sent or received over the socket. */
-export interface WsEventLogEntry {
+interface WsEventLogEntry {
   readonly direction: 'sent' | 'received'
   readonly eventType: string
   readonly atMs: number
@@ -25,18 +25,18 @@ function summaryOf(event: WsChatEventModel): string {
 export class ChatLog {
   readonly #entries = new BehaviorSubject<readonly WsEventLogEntry[]>([])
 
-  constructor(private readonly isWanted: () => boolean) {}
+  constructor(private readonly isEnabled: () => boolean) {}
 
-  get entries(): Value<readonly WsEventLogEntry[]> {
+  get entries(): ReadonlyValue<readonly WsEventLogEntry[]> {
     return this.#entries
   }
 
-  noteReceived(event: WsChatEventModel, frame: string): void {
+  addReceived(event: WsChatEventModel, frame: string): void {
     const payload = () => JSON.stringify(JSON.parse(frame), null, 2)
     this.#add('received', event.type, summaryOf(event), payload)
   }
 
-  noteSent(sessionId: string, userId: string, text: string): void {
+  addSent(sessionId: string, userId: string, text: string): void {
     const payload = () => `session_id: ${sessionId}\nuser_id: ${userId}\nmessage: ${text}`
     this.#add('sent', 'message', truncate(text), payload)
   }
@@ -46,7 +46,7 @@ export class ChatLog {
   }
 
   #add(direction: WsEventLogEntry['direction'], eventType: string, summary: string, payload: () => string): void {
-    if (!this.isWanted()) return
+    if (!this.isEnabled()) return
     const entry = { direction, eventType, atMs: Date.now(), summary, payload: payload() }
     this.#entries.next([...this.#entries.value, entry])
   }

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
 import { settings } from '../../kernel/settings'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { ChannelProvider, hostCall } from '../../platform/channel_provider'
 import { Choices, phoneChoice } from '../../storage/choices'
 
@@ -28,7 +28,7 @@ export class ChatProxy {
   ) {}
 
   /** Empty if no proxy is set. */
-  get address(): Value<string> {
+  get address(): ReadonlyValue<string> {
     return this.choices.of(proxyAddress)
   }
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { newId } from '../../utils/new_id'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
@@ -16,7 +16,7 @@ export class Conversation {
 
   constructor(private readonly store: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
 
-  get messages(): Value<readonly ChatMessageModel[]> {
+  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
     return this.#messages
   }
 

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { newId } from '../../utils/new_id'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 import type { ChatMessageModel } from './chat_message'
@@ -10,9 +10,9 @@ export interface CurrentSessionParts {
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'deleteAll'>
   readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
-  readonly lifetimeMs: Value<number>
+  readonly lifetimeMs: ReadonlyValue<number>
   /** Called with the text of unsent messages that are too old to be sent automatically. */
-  readonly giveBack: (words: string) => void
+  readonly returnUnsentText: (words: string) => void
 }
 
 /** Older unsent messages aren't sent automatically: the user may have found the answer long ago. */
@@ -48,7 +48,7 @@ export class CurrentSession {
     await this.#opening
   }
 
-  keep(change: Partial<ChatSessionModel>): void {
+  update(change: Partial<ChatSessionModel>): void {
     if (!this.#session) return
     const next = { ...this.#session, ...change }
     const isSame =
@@ -59,13 +59,13 @@ export class CurrentSession {
   }
 
   /** Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again. */
-  leave(): void {
+  release(): void {
     this.#session = undefined
   }
 
-  async forget(): Promise<void> {
+  async delete(): Promise<void> {
     const id = this.#session?.id
-    this.leave()
+    this.release()
     if (id) await this.parts.sessions.delete(id)
   }
 
@@ -89,7 +89,7 @@ export class CurrentSession {
     )
     const toSend = undelivered.filter(({ timestampMs }) => Date.now() - timestampMs < autoSendLimitMs)
     const outdated = undelivered.filter(message => !toSend.includes(message))
-    if (outdated.length > 0) this.parts.giveBack(outdated.map(({ text }) => text).join(' '))
+    if (outdated.length > 0) this.parts.returnUnsentText(outdated.map(({ text }) => text).join(' '))
     const toDelete = storedMessages.filter(message => !isInActiveSession(message) && !toSend.includes(message))
     const expiredSessions = storedSessions.filter(each => !activeSessions.includes(each))
 

@@ -1,8 +1,8 @@
-import { ChangeRoad } from '../../cloud/change_road'
+import { ChangeSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
-import type { Ask, Operation } from '../../cloud/operation'
-import type { Line } from '../../cloud/patient_fetch'
+import type { Connection } from '../../cloud/idle_timeout_fetch'
+import type { Operation, Send } from '../../cloud/operation'
 import { inHome } from '../../kernel/scope'
 import { settings } from '../../kernel/settings'
 import { SessionUseCase } from '../session/session_use_case'
@@ -18,21 +18,21 @@ export class SupportChatApiProvider {
 
   readonly #closed = new AbortController()
   readonly #client: HttpClient
-  readonly #changes: ChangeRoad
+  readonly #changes: ChangeSender
 
   constructor(
-    line: Line,
+    line: Connection,
     private readonly token: () => string | undefined,
   ) {
     this.#client = new HttpClient(() => settings.supportChatUrl, line)
-    this.#changes = new ChangeRoad(line)
+    this.#changes = new ChangeSender(line)
   }
 
-  readonly send: Ask = <T>(operation: Operation<T>): Promise<T> => {
+  readonly send: Send = <T>(operation: Operation<T>): Promise<T> => {
     const { signal } = this.#closed
     const headers = { 'X-API-Key': settings.supportChatKey }
-    const ask: Ask = question => this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
-    return operation.ifUnclear ? this.#changes.send(operation, ask, signal) : ask(operation)
+    const ask: Send = question => this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
+    return operation.ifOutcomeUnknown ? this.#changes.send(operation, ask, signal) : ask(operation)
   }
 
   dispose(): void {

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ChatHandoverState } from '../../cloud/operations/support_chat'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { SystemMessageKey } from './chat_message'
 import type { Conversation } from './conversation'
@@ -22,25 +22,25 @@ export class SupportChatHandoverHandler {
   #agentName: string | undefined
   #typingTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** `keepId` stores the ID of the current handover, which is needed to cancel it. */
+  /** `storeId` stores the ID of the current handover, which is needed to cancel it. */
   constructor(
     private readonly conversation: Conversation,
-    private readonly keepId: (id: string | undefined) => void,
+    private readonly storeId: (id: string | undefined) => void,
   ) {}
 
-  get state(): Value<ChatHandoverState> {
+  get state(): ReadonlyValue<ChatHandoverState> {
     return this.#state
   }
 
   /** The agent's name while they are writing. */
-  get agentTypingName(): Value<string | undefined> {
+  get agentTypingName(): ReadonlyValue<string | undefined> {
     return this.#agentTypingName
   }
 
   handle(event: WsChatEventModel): void {
     const { type, agent_name: agentName } = event
     if (type === 'handoverInitiated') {
-      this.keepId(event.handover_id)
+      this.storeId(event.handover_id)
       this.#state.next('handoverPending')
       this.#addNotice('connectingToAgent', event)
     }
@@ -58,13 +58,13 @@ export class SupportChatHandoverHandler {
   }
 
   /** Call this when the service has accepted a request for an agent. An agent may have joined before the response. */
-  noteRequest(id: string): void {
-    this.keepId(id)
+  onRequested(id: string): void {
+    this.storeId(id)
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
   }
 
   /** Sets the state that the history reports: events may have been missed. */
-  follow(state: ChatHandoverState): void {
+  setState(state: ChatHandoverState): void {
     if (state !== this.#state.value) this.#state.next(state)
     if (state === 'aiActive') this.reset()
   }
@@ -72,7 +72,7 @@ export class SupportChatHandoverHandler {
   reset(): void {
     this.#setTyping(undefined)
     this.#agentName = undefined
-    this.keepId(undefined)
+    this.storeId(undefined)
     if (this.#state.value !== 'aiActive') this.#state.next('aiActive')
   }
 

@@ -23,16 +23,16 @@ export class SupportChatStreamingHandler {
     }
     if (type === 'metadata') this.conversation.update(this.#liveId, () => ({ metadata }))
     if (type === 'end') this.#end(event.ui_elements)
-    if (type === 'error') this.drop()
+    if (type === 'error') this.removeIncomplete()
   }
 
   /** Call this when the connection is lost. The incomplete answer stays until the history has all of it. */
-  breakOff(): void {
+  onConnectionLost(): void {
     this.#liveId = undefined
   }
 
   /** Removes answers that will never be complete. */
-  drop(): void {
+  removeIncomplete(): void {
     this.#liveId = undefined
     this.conversation.remove(({ isStreaming }) => isStreaming === true)
   }

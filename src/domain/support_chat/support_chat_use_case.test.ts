@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Ask, Operation } from '../../cloud/operation'
+import type { Operation, Send } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { MemoryPreferences } from '../../platform/preferences'
@@ -11,8 +11,8 @@ import { pause } from '../../utils/pause'
 import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel } from './chat_stores'
-import { chatDraft, hasUnsentMessages } from './left_over_messages'
 import { SupportChatUseCase } from './support_chat_use_case'
+import { chatDraft, hasUnsentMessages } from './unsent_messages'
 
 const close = expectNoLeaks()
 const hourMs = 3_600_000
@@ -71,7 +71,7 @@ function openChat({
       connections.push(connection)
       return { send: text => connection.sent.push(JSON.parse(text).message), close: () => {} }
     },
-    ask: ask as Ask,
+    send: ask as Send,
     messages: {
       getMessages: async () => [...phone.messages.values()],
       save: async saved => saved.every(message => phone.messages.set(message.id, message)),
@@ -89,10 +89,10 @@ function openChat({
     },
     session: { accessToken: 'token', renew: async () => {} },
     online,
-    signal: online,
+    hasNetwork: online,
     lifeCycle: { state: new BehaviorSubject<LifeCycleState>('resumed') },
     choices,
-    turn: {
+    windowLock: {
       take: async (_, onTakenAway) => {
         if (isMine) return true
         isMine = true
@@ -151,7 +151,7 @@ it('resends a question that was lost with its connection, but none that the serv
   await advance(2100)
   answer('a2', 'two')
   expect(messageTexts()).toEqual(['first', 'one', 'second', 'two'])
-  expect(chat.awaited.value).toEqual([])
+  expect(chat.unansweredQuestions.value).toEqual([])
 })
 
 it('reconnects if the connection is dead without having been closed', async () => {
@@ -261,10 +261,10 @@ it('receives an answer that was being written when the app was closed', async ()
   const { chat, connect, addToHistory, messageTexts, advance, connection } = openChat({ phone: first.phone })
   addToHistory('user', 'hello')
   await connect()
-  expect([messageTexts(), chat.awaited.value.length]).toEqual([['hello'], 1])
+  expect([messageTexts(), chat.unansweredQuestions.value.length]).toEqual([['hello'], 1])
   addToHistory('ai', 'Turn it off', 'a1')
   await advance(2100)
-  expect([messageTexts(), chat.awaited.value.length]).toEqual([['hello', 'Turn it off'], 0])
+  expect([messageTexts(), chat.unansweredQuestions.value.length]).toEqual([['hello', 'Turn it off'], 0])
   expect(connection().sent).toEqual([])
   await advance(130_000)
   expect(chat.error.value).toBeUndefined()
@@ -355,7 +355,7 @@ it('hands over to an agent and back', async () => {
   expect(chat.handoverState.value).toBe('handoverPending')
   receive({ type: 'agent_joined', agent_name: 'Dana' })
   await chat.sendMessage('hi')
-  expect(chat.awaited.value).toEqual([])
+  expect(chat.unansweredQuestions.value).toEqual([])
   receive({ type: 'agent_typing', agent_name: 'Dana' })
   await advance(3000)
   receive({ type: 'agent_typing', agent_name: 'Dana' })
@@ -385,7 +385,7 @@ it('doesn’t wait for the assistant after an agent has answered, even if the co
   await advance(1000)
   await connect()
   await advance(8100)
-  expect([chat.awaited.value, choices.of(hasUnsentMessages).value]).toEqual([[], false])
+  expect([chat.unansweredQuestions.value, choices.of(hasUnsentMessages).value]).toEqual([[], false])
 })
 
 it.each(['handover_complete', 'ticket_created'])(
@@ -437,14 +437,14 @@ it('distinguishes an answer from the suggestions that follow a greeting', async 
   await chat.sendMessage('first')
   receive({ type: 'greeting', content: 'Hello' })
   answer('offer', 'What is it about?')
-  expect(chat.awaited.value).toHaveLength(1)
+  expect(chat.unansweredQuestions.value).toHaveLength(1)
   answer('a1', 'one')
-  expect(chat.awaited.value).toEqual([])
+  expect(chat.unansweredQuestions.value).toEqual([])
   receive({ type: 'greeting', content: 'Hello' })
   await advance(1000)
   await chat.sendMessage('second')
   answer('a2', 'two')
-  expect(chat.awaited.value).toEqual([])
+  expect(chat.unansweredQuestions.value).toEqual([])
 })
 
 it('works on a phone without free storage', async () => {

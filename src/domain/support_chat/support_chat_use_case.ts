@@ -1,6 +1,6 @@
 import { BehaviorSubject, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import type { Ask } from '../../cloud/operation'
+import type { Send } from '../../cloud/operation'
 import {
   type ChatHandoverState,
   cancelHandover,
@@ -14,7 +14,7 @@ import { AppConfig } from '../../kernel/app_config'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
 import { WindowTurn } from '../../platform/window_turn'
@@ -30,12 +30,12 @@ import { ChatProxy } from './chat_proxy'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
 import { CurrentSession, type CurrentSessionParts } from './current_session'
-import { toMessages } from './join_history'
-import { chatDraft, hasUnsentMessages } from './left_over_messages'
+import { historyToMessages } from './merge_history'
 import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type ConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
+import { chatDraft, hasUnsentMessages } from './unsent_messages'
 
 export type SupportChatErrorType =
   | 'notAuthenticated'
@@ -46,18 +46,18 @@ export type SupportChatErrorType =
   | 'cancelHandoverFailed'
   | 'openElsewhere'
 
-export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs' | 'giveBack'> {
+interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs' | 'returnUnsentText'> {
   readonly openSocket: OpenSocket
-  readonly ask: Ask
+  readonly send: Send
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
-  readonly online: Value<boolean>
+  readonly online: ReadonlyValue<boolean>
   /** Whether the phone has any network. */
-  readonly signal: Value<boolean>
+  readonly hasNetwork: ReadonlyValue<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
   /** Lets only one window use the chat: two of them would send waiting messages twice. */
-  readonly turn: Pick<WindowTurn, 'take' | 'giveBack'>
+  readonly windowLock: Pick<WindowTurn, 'take' | 'giveBack'>
   readonly eventLog: ChatLog
   readonly proxy: Pick<ChatProxy, 'applyStored'>
 }
@@ -75,16 +75,16 @@ export class SupportChatUseCase {
     get =>
       new SupportChatUseCase({
         openSocket: get(TextSockets).open,
-        ask: get(SupportChatApiProvider).send,
+        send: get(SupportChatApiProvider).send,
         messages: get(SupportChatDbProvider),
         sessions: get(ChatSessionDbProvider),
         tokens: get(TokenStorageUseCase),
         session: get(SessionUseCase),
         online: get(ConnectivityUseCase).online,
-        signal: get(ConnectivityUseCase).signal,
+        hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(LifeCycle),
         choices: get(Choices),
-        turn: new WindowTurn('support chat'),
+        windowLock: new WindowTurn('support chat'),
         proxy: get(ChatProxy),
         eventLog: new ChatLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),
@@ -109,11 +109,11 @@ export class SupportChatUseCase {
     this.#session = new CurrentSession(this.#conversation, {
       ...parts,
       lifetimeMs,
-      giveBack: words => parts.choices.change(chatDraft, draft => `${draft} ${words}`.trim()),
+      returnUnsentText: words => parts.choices.change(chatDraft, draft => `${draft} ${words}`.trim()),
     })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
-      this.#session.keep({ handoverId }),
+      this.#session.update({ handoverId }),
     )
     this.#socket = new SupportChatWsProvider(parts.openSocket, () => this.#findAddress(), {
       onConnected: () => this.#onConnected(),
@@ -127,18 +127,18 @@ export class SupportChatUseCase {
     this.#delivery = new ChatDelivery({
       conversation: this.#conversation,
       streaming: this.#streaming,
-      line: this.#socket,
+      connection: this.#socket,
       handoverState: this.#handover.state,
-      write: message => this.#write(message),
+      send: message => this.#write(message),
       readHistory: () => this.#readHistory(),
-      onAnswered: () => this.#session.keep({ lastActivityAtMs: Date.now() }),
+      onAnswered: () => this.#session.update({ lastActivityAtMs: Date.now() }),
       onTimeout: () => this.#error.next('responseTimeout'),
     })
     this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
-    this.#disposables.add(this.#delivery.awaited.subscribe(() => this.#closeIfDone()))
+    this.#disposables.add(this.#delivery.unansweredQuestions.subscribe(() => this.#closeIfDone()))
     this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
     // The socket doesn't notice that the network is gone. Messages sent over it would be lost.
-    this.#disposables.add(parts.signal.subscribe(isUp => !isUp && this.#socket.close()))
+    this.#disposables.add(parts.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
     let pausedAtMs = Date.now()
     this.#disposables.add(
       parts.lifeCycle.state.pipe(skip(1)).subscribe(state => {
@@ -150,32 +150,32 @@ export class SupportChatUseCase {
   }
 
   /** Oldest first. */
-  get messages(): Value<readonly ChatMessageModel[]> {
+  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
     return this.#conversation.messages
   }
 
-  get connection(): Value<ConnectionState> {
+  get connection(): ReadonlyValue<ConnectionState> {
     return this.#socket.state
   }
 
-  get online(): Value<boolean> {
+  get online(): ReadonlyValue<boolean> {
     return this.parts.online
   }
 
-  get error(): Value<SupportChatErrorType | undefined> {
+  get error(): ReadonlyValue<SupportChatErrorType | undefined> {
     return this.#error
   }
 
   /** The questions that the assistant has yet to answer. */
-  get awaited(): Value<readonly string[]> {
-    return this.#delivery.awaited
+  get unansweredQuestions(): ReadonlyValue<readonly string[]> {
+    return this.#delivery.unansweredQuestions
   }
 
-  get handoverState(): Value<ChatHandoverState> {
+  get handoverState(): ReadonlyValue<ChatHandoverState> {
     return this.#handover.state
   }
 
-  get agentTypingName(): Value<string | undefined> {
+  get agentTypingName(): ReadonlyValue<string | undefined> {
     return this.#handover.agentTypingName
   }
 
@@ -197,7 +197,7 @@ export class SupportChatUseCase {
   }
 
   /** Sends messages from before the last restart, unless another window uses the chat. */
-  async sendLeftOver(): Promise<void> {
+  async sendUnsentMessages(): Promise<void> {
     await this.#connect('ifFree')
     this.#closeIfDone()
   }
@@ -207,7 +207,7 @@ export class SupportChatUseCase {
     if (text.trim() === '' || this.#isDoubleTap(text)) return true
     this.#error.next(undefined)
     if (!(await this.#prepare())) return false
-    this.#session.keep({ lastActivityAtMs: Date.now() })
+    this.#session.update({ lastActivityAtMs: Date.now() })
     this.#delivery.send(text)
     this.#connectIfDown()
     return true
@@ -217,16 +217,16 @@ export class SupportChatUseCase {
   async retry(): Promise<void> {
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
-    const canCheck = this.#socket.state.value === 'connected' && !this.#delivery.isBarred
+    const canCheck = this.#socket.state.value === 'connected' && !this.#delivery.isHistoryBlocked
     if (canCheck) await this.#delivery.check('after silence')
-    else await this.#socket.connectAnew()
+    else await this.#socket.reconnect()
   }
 
   async submitMessageFeedback(messageId: string, isPositive: boolean): Promise<void> {
     const session = await this.#takeSession()
     if (!session) return
     const [rating, ratingText] = isPositive ? [5, 'good'] : [1, 'bad']
-    await this.parts.ask(submitFeedback(session.id, messageId, rating, `${messageId} ${ratingText}`))
+    await this.parts.send(submitFeedback(session.id, messageId, rating, `${messageId} ${ratingText}`))
     this.#conversation.update(messageId, () => ({ feedbackRating: rating }))
   }
 
@@ -235,7 +235,7 @@ export class SupportChatUseCase {
     const session = await this.#takeSession()
     if (!session) return
     try {
-      this.#handover.noteRequest(await this.parts.ask(initiateHandover(session.id, session.userId)))
+      this.#handover.onRequested(await this.parts.send(initiateHandover(session.id, session.userId)))
     } catch (error) {
       // The handover may have started although the response was lost.
       if (AppFailure.from(error).kind !== 'refused') await this.#delivery.check('after silence')
@@ -250,7 +250,7 @@ export class SupportChatUseCase {
     const id = (await this.#takeSession())?.handoverId
     try {
       if (!id) throw new AppFailure('unexpected', 'The handover’s ID is unknown')
-      await this.parts.ask(cancelHandover(id))
+      await this.parts.send(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
       // An agent may just have joined, or the service has already stopped looking for one.
@@ -272,14 +272,14 @@ export class SupportChatUseCase {
     this.#delivery.reset()
     this.#conversation.remove(() => true)
     this.#handover.reset()
-    await this.#session.forget()
+    await this.#session.delete()
     this.#error.next(undefined)
     await this.#connect()
   }
 
   dispose(): void {
     this.#disposables.dispose()
-    this.parts.turn.giveBack()
+    this.parts.windowLock.giveBack()
   }
 
   async #connect(how?: 'ifFree'): Promise<void> {
@@ -296,7 +296,7 @@ export class SupportChatUseCase {
   #onTakenAway(): void {
     this.#socket.close()
     this.#delivery.reset()
-    this.#session.leave()
+    this.#session.release()
     this.#error.next('openElsewhere')
   }
 
@@ -321,7 +321,7 @@ export class SupportChatUseCase {
    * Resolves to whether this window can use the chat and there is a session. `ifFree` doesn't take over from other windows.
    */
   async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
-    if (!(await this.parts.turn.take(how, () => this.#onTakenAway()))) return false
+    if (!(await this.parts.windowLock.take(how, () => this.#onTakenAway()))) return false
     try {
       await this.#session.ensure()
       return true
@@ -351,7 +351,7 @@ export class SupportChatUseCase {
     if (!this.#session.value || (!this.#isOpen && !this.#delivery.hasUnsent)) return
     this.#error.next(undefined)
     if (this.#socket.state.value === 'connected') void this.#delivery.check('after silence')
-    else void this.#socket.connectAnew()
+    else void this.#socket.reconnect()
   }
 
   /** Phones close the connections of apps in the background without reporting it. */
@@ -359,7 +359,7 @@ export class SupportChatUseCase {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return
     if (this.#socket.state.value === 'connected' && awayMs < reconnectAfterMs) return
     this.#error.next(undefined)
-    void this.#socket.connectAnew()
+    void this.#socket.reconnect()
   }
 
   #onText(text: string): void {
@@ -368,7 +368,7 @@ export class SupportChatUseCase {
       this.#log('Error parsing WS event')
       return
     }
-    this.eventLog.noteReceived(event, text)
+    this.eventLog.addReceived(event, text)
     if (event.type === 'unknown') this.#log('Unknown WebSocket event type received')
     if (event.type === 'auth') {
       this.#log(`WS auth confirmed: userId=${event.user_id}, method=WsChatAuthMethod.${event.auth_method}`)
@@ -388,7 +388,7 @@ export class SupportChatUseCase {
     const { id, userId } = session
     const misc = { app_version: AppConfig.version, platform: 'android' }
     this.#socket.send({ session_id: id, user_id: userId, message: text, email, misc })
-    this.eventLog.noteSent(id, userId, text)
+    this.eventLog.addSent(id, userId, text)
   }
 
   async #readHistory(): Promise<readonly ChatMessageModel[] | undefined> {
@@ -397,10 +397,10 @@ export class SupportChatUseCase {
     const { id: sessionId, userId } = session
     const { value: previousState } = this.#handover.state
     try {
-      const history = await this.parts.ask(getConversationHistory(sessionId, historyTimeoutMs))
+      const history = await this.parts.send(getConversationHistory(sessionId, historyTimeoutMs))
       // If the state has changed meanwhile, the socket's event is newer than the history.
-      if (this.#handover.state.value === previousState) this.#handover.follow(history.summary.current_state)
-      return toMessages(history, { sessionId, userId })
+      if (this.#handover.state.value === previousState) this.#handover.setState(history.summary.current_state)
+      return historyToMessages(history, { sessionId, userId })
     } catch (error) {
       const { kind, status } = AppFailure.from(error)
       if (status === 404) return []

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { OpenSocket, SocketAddress, TextSocket } from '../../platform/text_sockets'
 
 export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
@@ -8,7 +8,7 @@ export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 /** Errors after which the chat doesn't reconnect on its own. */
 type ConnectionError = 'connectionLost' | 'authFailure'
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   onConnected(): void
   onText(text: string): void
   /** Called when an open connection is lost, closed or replaced. */
@@ -38,7 +38,7 @@ export class SupportChatWsProvider {
     private readonly events: ConnectionEvents,
   ) {}
 
-  get state(): Value<ConnectionState> {
+  get state(): ReadonlyValue<ConnectionState> {
     return this.#state
   }
 
@@ -68,7 +68,7 @@ export class SupportChatWsProvider {
   }
 
   /** Connects and resets the delays. Call this when the phone is online again or the user retries. */
-  connectAnew(): Promise<void> {
+  reconnect(): Promise<void> {
     this.#attempts = 0
     return this.connect()
   }

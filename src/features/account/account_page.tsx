@@ -7,22 +7,22 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
-import { hasUnsentMessages } from '../../domain/support_chat/left_over_messages'
+import { hasUnsentMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { ScopeContext, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
-import { type AccountEntry, accountPlaces } from '../../widgets/frames/account_entry'
+import { type AccountEntry, accountEntryOrder } from '../../widgets/frames/account_entry'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
@@ -37,7 +37,7 @@ const files = import.meta.glob<readonly AccountEntry[]>('../*/account_entries.ts
   import: 'accountEntries',
 })
 const entries = Object.values(files).flat()
-const groups = accountPlaces.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
+const groups = accountEntryOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
 /** The account tab: links to everything about the user, as opposed to their cameras. */
 export default function AccountPage() {
@@ -57,12 +57,12 @@ export default function AccountPage() {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   const logOut = async () => {
-    await feedback.whileLoading(settingsChanges.hurry()).catch(() => {})
+    await feedback.whileLoading(settingsChanges.flush()).catch(() => {})
     // Unsent changes are only stored on this phone and are deleted with the user's data.
-    const hasUnsentChanges = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
+    const hasUnsentChanges = settingsChanges.pending.value.length > 0 || choices.of(hasUnsentMessages).value
     const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.accountLogOutQuestion,
       message: cloud.isDemoMode ? texts.accountLeaveDemo : message,
       action: texts.accountLogOut,
@@ -88,7 +88,7 @@ export default function AccountPage() {
         className={styles.row}
         data-lines={2}
         onClick={() => void showAbout()}
-        {...marked('about_entry')}
+        {...testAttributes('about_entry')}
       >
         <Icon of={Info} />
         <span>
@@ -96,7 +96,7 @@ export default function AccountPage() {
           <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
         </span>
       </button>
-      <button type="button" className={styles.row} onClick={() => void logOut()} {...marked('accountLogOut')}>
+      <button type="button" className={styles.row} onClick={() => void logOut()} {...testAttributes('accountLogOut')}>
         <Icon of={LogOut} />
         <span className={text.bodyLarge}>{texts.accountLogOut}</span>
       </button>
@@ -154,7 +154,9 @@ function MoreActions() {
     else void router.push(deletingAccountRoute)
   }
   return (
-    <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...marked('moreVertical')} />}>
+    <Menu
+      button={<IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...testAttributes('moreVertical')} />}
+    >
       <MenuItem label={texts.deleteAccountTitle} tone="danger" onChoose={openDeletion} />
     </Menu>
   )
@@ -165,9 +167,9 @@ function AboutDialog({ close }: DialogProps<void, boolean>) {
   const legal = texts.aboutApplicationLegalese(new Date().getFullYear())
   const region = AppConfig.userRegion.toUpperCase()
   return (
-    <div className={styles.aboutDialog} {...marked('about_dialog')}>
+    <div className={styles.aboutDialog} {...testAttributes('about_dialog')}>
       <PlainDialog
-        title={<span {...marked('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>}
+        title={<span {...testAttributes('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>}
         actions={
           <>
             <DialogTextButton label={texts.aboutLicenses} onPressed={() => close(true)} />
@@ -178,9 +180,9 @@ function AboutDialog({ close }: DialogProps<void, boolean>) {
         <div className={styles.about}>
           <Logo size={64} />
           <div className={text.bodyMedium}>
-            <p {...marked('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
-            <p {...marked('about_region', { value: region })}>{region}</p>
-            <p {...marked('about_legal', { value: legal })}>{legal}</p>
+            <p {...testAttributes('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
+            <p {...testAttributes('about_region', { value: region })}>{region}</p>
+            <p {...testAttributes('about_legal', { value: legal })}>{legal}</p>
           </div>
         </div>
       </PlainDialog>

@@ -1,6 +1,9 @@
 import { route } from '../../kernel/route'
 
-export const accountRoute = route('/home/account', () => import('./account_page'), { enter: 'none', tabOf: '/home' })
+export const accountRoute = route('/home/account', () => import('./account_page'), {
+  enter: 'none',
+  shellPath: '/home',
+})
 
 export const personalInfoRoute = route('/personal_info', () => import('./personal_info_page'))
 

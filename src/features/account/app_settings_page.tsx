@@ -3,12 +3,12 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { useFlag } from '../../diagnostics/use_flag'
-import { buysWithoutAsking } from '../../domain/plans/beyond_plan'
+import { autoBuysMedia } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import { galleryModes, measurementUnits } from '../../models/view_choices'
 import { useChoice } from '../../storage/choices'
 import { areBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
@@ -58,7 +58,7 @@ function GeneralTab() {
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
           hint={texts.appSettingsForcedHqOdPhotoHint}
-          {...useSwitch(buysWithoutAsking, 'Profile_Settings_Plans')}
+          {...useSwitch(autoBuysMedia, 'Profile_Settings_Plans')}
         />
       </RowGroup>
       {!isDemo && <UnlockingGroup />}
@@ -71,7 +71,7 @@ function UnlockingGroup() {
   const biometry = useInstance(BiometryUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const model = useValue(biometry.model)
-  useVisits(() => void biometry.refresh())
+  useOnVisible(() => void biometry.refresh())
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()

@@ -9,7 +9,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { validateAll } from '../../utils/text_field_validator'
-import { leadOn, useMissing } from '../../widgets/fields/checked_field'
+import { focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
@@ -29,7 +29,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   /** Whether the server has refused the current password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { isAsked, ask } = useMissing(form)
+  const { wasSubmitted, showMissing } = useMissingFields(form)
   useBackEvent('Personal Info_Change Password_Back')
 
   const problems = problemsOf(current, newPassword, repeated)
@@ -37,7 +37,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
 
   const change = async (event: FormEvent) => {
     event.preventDefault()
-    if (!isComplete) return ask()
+    if (!isComplete) return showMissing()
     analytics.track('Personal Info_Change Password_Confirm')
     const messages = {
       done: texts.accountPasswordChangedSuccessfully,
@@ -56,7 +56,13 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   }
   return (
     <PageFrame title={texts.accountChangePassword}>
-      <form ref={form} className={styles.form} onSubmit={event => void change(event)} onKeyDown={leadOn} noValidate>
+      <form
+        ref={form}
+        className={styles.form}
+        onSubmit={event => void change(event)}
+        onKeyDown={focusNextFieldOnEnter}
+        noValidate
+      >
         {/* Tells password managers whose password it is. */}
         <input type="text" autoComplete="username" value={email ?? ''} readOnly hidden />
         <PasswordField
@@ -70,7 +76,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
           }}
           error={isRefused ? texts.changePasswordInvalidCurrentPassword : undefined}
           problem={problems.current}
-          isAsked={isAsked}
+          wasSubmitted={wasSubmitted}
         />
         <PasswordField
           label={texts.changePasswordNewPasswordPlaceholder}
@@ -78,9 +84,9 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
           enterKeyHint="next"
           value={newPassword}
           onValue={setNewPassword}
-          problem={problems.wanted}
+          problem={problems.newPassword}
           help={texts.validatorPassword}
-          isAsked={isAsked}
+          wasSubmitted={wasSubmitted}
         />
         <PasswordField
           label={texts.changePasswordConfirmNewPasswordPlaceholder}
@@ -89,7 +95,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
           value={repeated}
           onValue={setRepeated}
           problem={problems.repeated}
-          isAsked={isAsked}
+          wasSubmitted={wasSubmitted}
         />
         <div className={styles.space} />
         <Button type="submit" look="filled" aria-disabled={!isComplete}>
@@ -105,7 +111,7 @@ function problemsOf(current: string, newPassword: string, repeated: string) {
   const weakness = validateAll(['nonEmpty', 'password'], newPassword)
   return {
     current: current.trim() === '' ? texts.validatorNonEmpty : undefined,
-    wanted: isSame
+    newPassword: isSame
       ? texts.validatorPasswordMatched
       : weakness && texts[weakness === 'validatorNonEmpty' ? weakness : 'validatorPassword'],
     repeated: repeated === newPassword ? undefined : texts.validatorNotMatch,

@@ -5,7 +5,7 @@ import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { useMissing } from '../../widgets/fields/checked_field'
+import { useMissingFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
@@ -22,13 +22,13 @@ export default function DeletingAccountPage() {
   /** Whether the server has refused the password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { isAsked, ask } = useMissing(form)
+  const { wasSubmitted, showMissing } = useMissingFields(form)
   useBackEvent('Account Delete_Back')
   const isComplete = password.trim() !== '' && !isRefused
 
   const remove = async (event: FormEvent) => {
     event.preventDefault()
-    if (!isComplete) return ask()
+    if (!isComplete) return showMissing()
     analytics.track('Account Delete_Confirm')
     const messages = { done: texts.deleteAccountDone, failed: texts.deleteAccountCanNotDeleteAccount }
     try {
@@ -54,7 +54,7 @@ export default function DeletingAccountPage() {
           }}
           error={isRefused ? texts.deleteAccountInvalidPassword : undefined}
           problem={password.trim() === '' ? texts.validatorNonEmpty : undefined}
-          isAsked={isAsked}
+          wasSubmitted={wasSubmitted}
         />
         <div className={styles.space} />
         <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.deleteAccountWarningMessage}</p>

@@ -1,5 +1,5 @@
 import { CircleUserRound } from 'lucide-react'
-import { useLowLiveView } from '../../domain/live_view/use_low_live_view'
+import { useHasLowLiveViewTime } from '../../domain/live_view/use_has_low_live_view_time'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
@@ -10,13 +10,13 @@ const texts = defineTexts({ account: 'Account', fewLiveMinutes: 'few live minute
 export const homeTab: HomeTab = {
   place: 'account',
   path: accountRoute.path,
-  mark: 'profile_tab',
+  testId: 'profile_tab',
   label: texts.account,
   icon: CircleUserRound,
   event: 'Profile',
   open: get => get(Router).navigate(accountRoute),
   useDot: isOpen => {
-    const isLow = useLowLiveView()
+    const isLow = useHasLowLiveViewTime()
     return isLow && !isOpen ? texts.fewLiveMinutes : undefined
   },
 }

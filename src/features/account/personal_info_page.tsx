@@ -5,20 +5,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOnOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
 import { useLoaded } from '../../kernel/use_loaded'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
-import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
+import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
 import { PhoneField } from '../../widgets/fields/phone_field'
 import type { PhoneProblem } from '../../widgets/fields/phone_number'
 import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
-import { useSaving } from '../../widgets/frames/use_saving'
+import { usePendingSave } from '../../widgets/frames/use_pending_save'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -52,8 +52,8 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [firstPhone, setFirstPhone] = useState<string>()
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
-  const { isAsked, ask } = useMissing(form)
-  const saving = useSaving()
+  const { wasSubmitted, showMissing } = useMissingFields(form)
+  const saving = usePendingSave()
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
   const shown = { ...saved, ...edited }
@@ -65,7 +65,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
     data !== undefined && Object.entries(saved).some(([field, value]) => value !== changed[field as keyof EditedFields])
 
   const save = async (event: 'Personal Info_Save' | 'Personal Info_Back_Save') => {
-    if (!isValid) return ask()
+    if (!isValid) return showMissing()
     analytics.track(event)
     const messages = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
     const changes = {
@@ -73,15 +73,15 @@ export default function PersonalInfoPage({ close }: PageProps) {
       ...(changed.lastName !== saved.lastName && { lastName: changed.lastName }),
       ...(changed.mobilePhone !== saved.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
     }
-    const update = saving.follow(changed, profiles.updateProfile(changes))
-    if (!(await feedback.change(update, messages, { isSaid: true }))) return
+    const update = saving.track(changed, profiles.updateProfile(changes))
+    if (!(await feedback.change(update, messages, { showsSuccess: true }))) return
     void analytics.updateUserProperties()
     close()
   }
   useLeaveGuard(async () => {
     analytics.track('Personal Info_Back')
     if (!hasChanges || saving.isSaving(changed)) return true
-    const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+    const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnOutsideTap: false })
     if (choice === 'save') await save(backEvents.save)
     else analytics.track(choice ? backEvents.leave : 'Personal Info_Back_Cancel')
     return choice === 'leave'
@@ -91,7 +91,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
     void save('Personal Info_Save')
   }
   const nameField = (field: 'name' | 'lastName', label: string, autoComplete: string) => (
-    <CheckedField
+    <FormField
       label={label}
       autoComplete={autoComplete}
       autoCapitalize="words"
@@ -100,7 +100,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
       value={shown[field]}
       onValue={value => setEdited({ ...edited, [field]: value })}
       problem={problems[field]}
-      isAsked={isAsked}
+      wasSubmitted={wasSubmitted}
     />
   )
   return (
@@ -122,14 +122,21 @@ export default function PersonalInfoPage({ close }: PageProps) {
       >
         {({ email }) => (
           <>
-            <form id={id} ref={form} className={styles.fields} onSubmit={submit} onKeyDown={leadOn} noValidate>
+            <form
+              id={id}
+              ref={form}
+              className={styles.fields}
+              onSubmit={submit}
+              onKeyDown={focusNextFieldOnEnter}
+              noValidate
+            >
               {nameField('name', texts.firstName, 'given-name')}
               {nameField('lastName', texts.lastName, 'family-name')}
               <PhoneField
                 key={firstPhone ?? saved.mobilePhone}
                 initialNumber={shown.mobilePhone}
                 isOptional
-                isAsked={isAsked}
+                wasSubmitted={wasSubmitted}
                 onNumber={(mobilePhone, problem) => {
                   setFirstPhone(firstPhone ?? saved.mobilePhone)
                   setEdited({ ...edited, mobilePhone })
@@ -166,7 +173,7 @@ function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   const profiles = useInstance(ProfileUseCase)
   const data = useValue(profiles.profile)
   const [request, load] = useLoaded(() => profiles.getProfile({ canUseCache: false }))
-  useOpening(() => void profiles.getStoredProfile())
+  useOnOpen(() => void profiles.getStoredProfile())
   if (request.status === 'failed') return [failed(request.error, data && ready(data)), load]
   return [data ? ready(data) : loading(), load]
 }

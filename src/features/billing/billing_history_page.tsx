@@ -7,8 +7,8 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { useLoaded } from '../../kernel/use_loaded'
 import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
@@ -30,7 +30,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { addCard } from '../plans/plans_doors'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
+import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
 
 const cardKeys = {
   card: 'billingHistory_detail_card',
@@ -73,7 +73,7 @@ export default function BillingHistoryPage() {
           icon={Info}
           aria-label={texts.billingHistoryInfoTitle}
           onClick={() => void openInfo()}
-          {...marked('billingHistory_info_button')}
+          {...testAttributes('billingHistory_info_button')}
         />
       }
     >
@@ -86,7 +86,7 @@ export default function BillingHistoryPage() {
       >
         {data => (
           <>
-            <p className={`${styles.balance} ${text.titleMedium}`} {...marked('billingHistory_balance')}>
+            <p className={`${styles.balance} ${text.titleMedium}`} {...testAttributes('billingHistory_balance')}>
               {balanceText(amountOwed(data))}
             </p>
             {debt?.isOwed && (
@@ -107,7 +107,7 @@ export default function BillingHistoryPage() {
               />
             ) : (
               // biome-ignore lint/suspicious/noArrayIndexKey: bills have no number, and the list comes as a whole
-              inOrder(data.billingData).map((bill, index) => <BillRow key={index} bill={bill} />)
+              sortBills(data.billingData).map((bill, index) => <BillRow key={index} bill={bill} />)
             )}
           </>
         )}
@@ -130,12 +130,12 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const day = billingDayOf(bill.billingDate)
   const date = day ? formatDate(day) : texts.withoutDate
   const status = texts.billingHistoryPaymentStatus[state]
-  const price = formatBilledMoney(amountOf(bill))
+  const price = formatBilledMoney(billTotal(bill))
   return (
     <details onToggle={event => setIsOpen(event.currentTarget.open)}>
       <summary
         className={styles.bill}
-        {...marked('billingHistory_transactionRow', { value: `date:${date};status:${status};price:${price}` })}
+        {...testAttributes('billingHistory_transactionRow', { value: `date:${date};status:${status};price:${price}` })}
       >
         <span className={styles.words}>
           <span className={text.bodyLarge}>{date}</span>
@@ -179,10 +179,10 @@ const icons: Readonly<Record<BillingType, IconShape | undefined>> = {
 }
 
 function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
-  const lineText = wordsOf(line)
+  const lineText = billLineText(line)
   if (!lineText) return null
   const icon = icons[line.billingType]
-  const amount = lineAmount(line, vatRate)
+  const amount = billLineAmount(line, vatRate)
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
   const subtitles = [
     ['billingHistory_detail_kind', kind],
@@ -193,13 +193,13 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
     <div className={styles.line}>
       {icon && <Icon of={icon} data-testid="billingHistory_detail_icon" />}
       <span className={styles.words}>
-        <span className={text.bodyMedium} {...marked('billingHistory_detail_title', { value: lineText.title })}>
+        <span className={text.bodyMedium} {...testAttributes('billingHistory_detail_title', { value: lineText.title })}>
           {lineText.title}
         </span>
         {subtitles.map(
           ([key, value]) =>
             value && (
-              <span key={key} className={`${styles.second} ${text.bodySmall}`} {...marked(key, { value })}>
+              <span key={key} className={`${styles.second} ${text.bodySmall}`} {...testAttributes(key, { value })}>
                 {value}
               </span>
             ),
@@ -208,7 +208,7 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
       {amount !== undefined && (
         <span
           className={`${styles.amount} ${text.bodyMedium}`}
-          {...marked('billingHistory_detail_price', { value: formatBilledMoney(amount) })}
+          {...testAttributes('billingHistory_detail_price', { value: formatBilledMoney(amount) })}
         >
           {formatBilledMoney(amount)}
         </span>

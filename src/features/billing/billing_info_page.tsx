@@ -10,9 +10,9 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useLoaded } from '../../kernel/use_loaded'
 import { formatMoney } from '../../utils/money'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
@@ -54,7 +54,7 @@ export default function BillingInfoPage() {
     // Skipped if the user has left: the billing history offers the same.
     if (!debt?.isOwed || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
-    if (await feedback.dialog(QuestionDialog, { ...texts.payNow, title })) await pay()
+    if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay()
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
@@ -73,7 +73,7 @@ export default function BillingInfoPage() {
     )
   }
   const askToReplaceCard = async (cardId: string) => {
-    if (await feedback.dialog(QuestionDialog, paymentTexts.expiry)) await openCardPage(cardId)
+    if (await feedback.dialog(ConfirmationDialog, paymentTexts.expiry)) await openCardPage(cardId)
   }
   return (
     <PageFrame

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { BillingHistoryModel } from '../../models/plans/payment_models'
 import { billingDayOf } from '../../utils/billing_days'
-import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
+import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
 
 const history = BillingHistoryModel.parse({
   currentBalance: 10.5,
@@ -19,7 +19,7 @@ const history = BillingHistoryModel.parse({
 })
 
 it('puts the latest bill first, and those without a date last', () => {
-  const bills = inOrder(history.billingData)
+  const bills = sortBills(history.billingData)
   expect(bills.map(({ billingDate }) => billingDate?.slice(0, 7))).toEqual(['2024-05', '2024-03', undefined])
   expect(amountOwed(history)).toBe(12.5)
   expect(bills.map(bill => billingDayOf(bill.billingDate)?.toString())).toEqual(['2024-05-01', '2024-03-01', undefined])
@@ -27,14 +27,14 @@ it('puts the latest bill first, and those without a date last', () => {
 })
 
 it('includes VAT in all amounts, even if only the bill contains the rate', () => {
-  const [may, march, undated] = inOrder(history.billingData)
+  const [may, march, undated] = sortBills(history.billingData)
   if (!may || !march || !undated) throw new Error('three bills')
-  expect([may, march, undated].map(amountOf)).toEqual([11.9, 8, 0])
+  expect([may, march, undated].map(billTotal)).toEqual([11.9, 8, 0])
   const amounts = [may, march, undated].map(bill =>
-    bill.billingDataDetails.map(line => lineAmount(line, bill.vatBalanceInfo?.vatRate)),
+    bill.billingDataDetails.map(line => billLineAmount(line, bill.vatBalanceInfo?.vatRate)),
   )
   expect(amounts).toEqual([[expect.closeTo(11.9)], [8], [undefined]])
-  expect([may, march, undated].map(bill => bill.billingDataDetails.map(wordsOf))).toEqual([
+  expect([may, march, undated].map(bill => bill.billingDataDetails.map(billLineText))).toEqual([
     [{ title: 'Unlimited', second: 'Creek', third: '2' }],
     [{ title: 'Extra', second: undefined, third: '1' }],
     [undefined],

@@ -1,7 +1,7 @@
 import type { BillingDataDetailModel, BillingDataModel, BillingHistoryModel } from '../../models/plans/payment_models'
 
 /** Sorts bills by date, latest first, those without a date last. */
-export const inOrder = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>
+export const sortBills = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>
   bills.toSorted((one, other) => (other.billingDate ?? '').localeCompare(one.billingDate ?? ''))
 
 /** The unpaid amount. Negative if the user has credit. */
@@ -9,17 +9,17 @@ export const amountOwed = ({ currentBalance = 0, billAmount = 0 }: BillingHistor
   currentBalance + billAmount
 
 /** Total of a bill, including VAT. */
-export const amountOf = ({ vatBalanceInfo, balance = 0 }: BillingDataModel): number =>
+export const billTotal = ({ vatBalanceInfo, balance = 0 }: BillingDataModel): number =>
   vatBalanceInfo?.grossAmount ?? balance
 
 /** Amount of a line including VAT, computed with the bill's rate if necessary. Undefined if the line has no price. */
-export function lineAmount({ vatPriceInfo, balance }: BillingDataDetailModel, vatRate = 0): number | undefined {
+export function billLineAmount({ vatPriceInfo, balance }: BillingDataDetailModel, vatRate = 0): number | undefined {
   if (balance === undefined) return undefined
   return vatPriceInfo?.grossAmount ?? balance * (1 + vatRate / 100)
 }
 
 /** Title of a line and up to two subtitles. Undefined if the line has no title. */
-export function wordsOf({ planName, note, deviceName, imei }: BillingDataDetailModel) {
+export function billLineText({ planName, note, deviceName, imei }: BillingDataDetailModel) {
   const title = planName ?? note
   if (!title) return undefined
   return { title, second: deviceName, third: planName ? (note ?? imei) : imei }

@@ -1,9 +1,9 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
+import { appLink, closeOpenPages, isOpenAppLink } from '../../domain/home/app_link'
 import { readPushLinkTo } from '../../domain/home/push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
 import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
@@ -14,7 +14,7 @@ export const appLinks = [
     find: url => (isOpenAppLink(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined),
     async open(get) {
       const router = get(Router)
-      if ((await leaveOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
+      if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
     },
   }),
   appLink({
@@ -31,7 +31,7 @@ export const appLinks = [
           message: texts.watchCosts,
           action: texts.startLiveView,
         }
-        if (!(await get(Feedback).dialog(QuestionDialog, question))) return
+        if (!(await get(Feedback).dialog(ConfirmationDialog, question))) return
       }
       // Resolves only when the live view has ended, and the next link shouldn't wait for that.
       void get(LiveViewFlow).start(camera)

@@ -4,18 +4,18 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
-import { type CameraRow, type GroupContainer, toRows } from '../../domain/devices/group_container'
-import { SharingNews } from '../../domain/devices/sharing_news'
-import { DeviceInSight } from '../../domain/home/device_in_sight'
+import { type CameraRow, type GroupContainer, toListRows } from '../../domain/devices/group_container'
+import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
+import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
-import { useVisits } from '../../kernel/use_visits'
+import { testAttributes } from '../../kernel/test_attributes'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -39,14 +39,14 @@ import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerEntry } from './list/deer_entry'
-import { ListPlace } from './list/list_place'
-import { standsOpen } from './list/opened_cards'
-import { closedGroups, viewModeOf } from './list/view_modes'
+import { defaultExpandedCard } from './list/expanded_cards'
+import { ListScrollPosition } from './list/list_scroll_position'
+import { collapsedGroups, viewModeOf } from './list/view_modes'
 import { MessagesButton } from './messages_button'
 import { SupportChatButton } from './support_chat_button'
-import { useDeviceWatch } from './use_device_watch'
+import { useDevicePolling } from './use_device_polling'
 
-const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = lazyComponent(() => import('./list/view_mode_sheet'))
 
 /** Reading the cached devices takes no longer than this. */
 const cacheTimeoutMs = 700
@@ -61,16 +61,16 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   // Preloads the photos as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
-  useVisits(() => void bloc.refreshIfOld())
+  useOnVisible(() => void bloc.refreshIfStale())
   // Also when the connection is back.
   useEffect(() => {
-    const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack())
+    const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
     return () => returns.unsubscribe()
   }, [bloc, connectivity])
 
-  const news = useInstance(SharingNews)
+  const news = useInstance(SharedDevicesPoller)
   useEffect(() => news.watch(sharingIntervalMs), [news])
-  useDeviceWatch()
+  useDevicePolling()
   useEntrySequence(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'
@@ -114,10 +114,10 @@ function CamerasAppBar() {
         icon={icon}
         aria-label={texts.viewMode}
         onClick={() => void choose()}
-        {...marked('deviceList_view_mode')}
+        {...testAttributes('deviceList_view_mode')}
       />
       <SupportChatButton />
-      <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
+      <h1 className={styles.logo} {...testAttributes('deviceList_logo', { label: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
       <MessagesButton />
@@ -127,7 +127,7 @@ function CamerasAppBar() {
         aria-label={texts.addDevice}
         onClick={addDevice}
         iconKey="deviceList_add"
-        {...marked('deviceList_add_device')}
+        {...testAttributes('deviceList_add_device')}
       />
       {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
     </header>
@@ -147,18 +147,18 @@ const isRowOf = (row: CameraRow, id: string | undefined) => row.kind === 'camera
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
-  const place = useInstance(ListPlace)
+  const place = useInstance(ListScrollPosition)
   const feedback = useInstance(Feedback)
   const addDevice = useTrackedAddDevice()
   const choices = useInstance(Choices)
-  const closed = useValue(choices.of(closedGroups))
+  const closed = useValue(choices.of(collapsedGroups))
   const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useValue(bloc.areGroupsMissing)
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
-  const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const scrollTargetId = useValue(useInstance(DeviceInSight).wanted)
+  const rows = useMemo(() => toListRows(container, isGrouped, closed), [container, isGrouped, closed])
+  const scrollTargetId = useValue(useInstance(DeviceScrollTarget).deviceId)
   useEffect(() => {
     // The device may be in a group that is collapsed or not selected.
     const isHidden =
@@ -166,7 +166,7 @@ function Devices({ container }: { container: GroupContainer }) {
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
     const group = container.allGroups.find(({ devices }) => devices.includes(scrollTargetId ?? ''))
-    choices.change(closedGroups, ids => ids.filter(id => id !== group?.id))
+    choices.change(collapsedGroups, ids => ids.filter(id => id !== group?.id))
   }, [scrollTargetId, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
@@ -181,14 +181,14 @@ function Devices({ container }: { container: GroupContainer }) {
   const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
-      choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
+      choices.change(collapsedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
     [choices],
   )
   const refresh = () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     return bloc.refresh()
   }
-  const refreshStaleList = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const refreshStaleList = useCallback(() => void bloc.refreshIfStale(), [bloc])
 
   return (
     <div className={styles.content}>
@@ -211,7 +211,7 @@ function Devices({ container }: { container: GroupContainer }) {
             <CameraList
               scroller={scroller}
               rows={rows}
-              openId={standsOpen(container.cameras)}
+              openId={defaultExpandedCard(container.cameras)}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx + deerPx}

@@ -1,6 +1,6 @@
 import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
-import { camerasPath } from '../../domain/home/quiet_moment'
+import { camerasPath } from '../../domain/home/idle_detector'
 import { route } from '../../kernel/route'
 
 /** Undefined if the user has closed the page without sending feedback. */
@@ -8,7 +8,7 @@ export type FeedBackPageResult = 'success'
 
 export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath, () => import('./cameras_page'), {
   enter: 'none',
-  tabOf: '/home',
+  shellPath: '/home',
 })
 
 /** These pages open by themselves once the list has been loaded. */

@@ -40,7 +40,7 @@ export const cardParts: readonly CardPart[] = [
     rank: 'last',
     isShown: ({ isForeign }) => isForeign,
     Content: RemoveSharedButton,
-    isForIdle: true,
+    isShownOutOfService: true,
   },
   {
     place: 'tap',
@@ -49,8 +49,8 @@ export const cardParts: readonly CardPart[] = [
     label: camerasTexts.openGallery,
     open: (get, camera) => {
       const count = get(LocalCamerasUseCase).cameras.records.value?.length ?? 0
-      const beginsLarge = viewModeOf(get(Choices).of(camerasViewMode).value, count).layout === 'item'
-      void get(Router).push(innerGalleryRoute, { camera, beginsLarge })
+      const startsWithLargeTiles = viewModeOf(get(Choices).of(camerasViewMode).value, count).layout === 'item'
+      void get(Router).push(innerGalleryRoute, { camera, startsWithLargeTiles })
     },
   },
 ]

@@ -9,7 +9,7 @@ const texts = defineTexts({ cameras: 'Cameras' })
 export const homeTab: HomeTab = {
   place: 'cameras',
   path: camerasRoute.path,
-  mark: 'home_tab',
+  testId: 'home_tab',
   label: texts.cameras,
   icon: LayoutGrid,
   open: get => get(Router).navigate(camerasRoute),

@@ -1,9 +1,9 @@
 import { Bell } from 'lucide-react'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
 import { messageCenterRoute } from '../messages/messages_routes'
 import styles from './cameras_page.module.css'
@@ -20,7 +20,7 @@ export function MessagesButton() {
       aria-label={isUnread ? texts.unreadMessages : texts.messages}
       onPointerDown={() => void messageCenterRoute.load().catch(() => {})}
       onClick={() => void router.push(messageCenterRoute)}
-      {...marked(isUnread ? 'deviceList_notifications_unread' : 'deviceList_notifications')}
+      {...testAttributes(isUnread ? 'deviceList_notifications_unread' : 'deviceList_notifications')}
     />
   )
 }

@@ -1,8 +1,8 @@
 import { MessageCircle } from 'lucide-react'
 import { use } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { marked } from '../../kernel/labels'
 import { ScopeContext } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
 import { camerasTexts as texts } from './cameras_texts'
@@ -17,7 +17,7 @@ export function SupportChatButton() {
       icon={MessageCircle}
       aria-label={texts.supportChat}
       onClick={() => scope && openSupportChat(scope.get)}
-      {...marked('deviceList_support_chat')}
+      {...testAttributes('deviceList_support_chat')}
     />
   )
 }

@@ -1,8 +1,8 @@
 import { Images, Pencil, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { SheetMenu, SheetMenuItem } from '../../widgets/frames/sheet_menu'
 import { Icon } from '../../widgets/icons/icon'
 import { galleryPickerRoute } from '../gallery/gallery_routes'
@@ -31,7 +31,7 @@ export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
       onPick: (item, done) =>
         void router.push(deerProfileCropRoute, {
           item,
-          onCut: picture => {
+          onCropped: picture => {
             onChange({ picture, imageGuid: item.imageGuid, deviceId: item.deviceId })
             done()
           },
@@ -50,7 +50,7 @@ export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
       className={styles.picker}
       aria-label={shown ? texts.changePicture : texts.addPicture}
       onClick={() => void open()}
-      {...marked('deer_avatar')}
+      {...testAttributes('deer_avatar')}
     >
       <DeerAvatarView url={shown} sizePx={128} />
       <span className={styles.badge}>

@@ -1,13 +1,13 @@
 import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
-import { watchFingers } from '../../widgets/touch/fingers'
+import { watchGestures } from '../../widgets/touch/gestures'
 import type { Pinch, Size, Zoom } from '../../widgets/touch/zoom'
 import styles from './circular_crop_viewer.module.css'
-import { centred, keepCovering, laidOut, pinched, windowOf, zoomedBy } from './crop_rules'
+import { applyPinch, centerPhoto, fitPhoto, limitToWindow, windowSizeOf, zoomAround } from './crop_rules'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 export interface Cropper {
   /** Returns the part of the photo in the round window, as a small JPEG with white corners. */
-  cut(): Promise<Blob>
+  crop(): Promise<Blob>
 }
 
 interface CropViewerProps {
@@ -35,7 +35,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   const moveTo = (zoom: Zoom) => {
     const { current } = layout
     if (!current || !image.current) return
-    current.zoom = keepCovering(zoom, current.photo, current.view)
+    current.zoom = limitToWindow(zoom, current.photo, current.view)
     const { x, y, scale } = current.zoom
     image.current.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
   }
@@ -43,11 +43,11 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const fitted = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar }, size)
+    const fitted = fitPhoto({ width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar }, size)
     photo.style.width = `${fitted.width}px`
     photo.style.height = `${fitted.height / heightWithoutInfoBar}px`
-    view.style.setProperty('--window', `${windowOf(size)}px`)
-    layout.current = { view: size, photo: fitted, zoom: centred(fitted, size) }
+    view.style.setProperty('--window', `${windowSizeOf(size)}px`)
+    layout.current = { view: size, photo: fitted, zoom: centerPhoto(fitted, size) }
     moveTo(layout.current.zoom)
   }
 
@@ -60,7 +60,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const start = () => {
       startZoom = layout.current?.zoom ?? startZoom
     }
-    const stopWatching = watchFingers(element, {
+    const stopWatching = watchGestures(element, {
       onDown: start,
       onDragStart: start,
       onDrag: ({ x, y }) => moveTo({ ...startZoom, x: startZoom.x + x, y: startZoom.y + y }),
@@ -68,17 +68,17 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
         start()
         startPinch = pinch
       },
-      onPinch: pinch => moveTo(pinched(startZoom, startPinch, pinch)),
+      onPinch: pinch => moveTo(applyPinch(startZoom, startPinch, pinch)),
       onRelease: () => {},
       onTap: () => {},
       onDoubleTap: at =>
-        layout.current && moveTo(zoomedBy(layout.current.zoom.scale > 1.01 ? 0 : 2.5, layout.current.zoom, at)),
+        layout.current && moveTo(zoomAround(layout.current.zoom.scale > 1.01 ? 0 : 2.5, layout.current.zoom, at)),
     })
     const onWheel = (event: WheelEvent) => {
       event.preventDefault()
       const { left, top } = element.getBoundingClientRect()
       const at = { x: event.clientX - left, y: event.clientY - top }
-      if (layout.current) moveTo(zoomedBy(Math.exp(-event.deltaY / 400), layout.current.zoom, at))
+      if (layout.current) moveTo(zoomAround(Math.exp(-event.deltaY / 400), layout.current.zoom, at))
     }
     element.addEventListener('wheel', onWheel, { passive: false })
     const observer = new ResizeObserver(layOut)
@@ -100,9 +100,9 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
       ArrowRight: { ...zoom, x: zoom.x - stepPx },
       ArrowUp: { ...zoom, y: zoom.y + stepPx },
       ArrowDown: { ...zoom, y: zoom.y - stepPx },
-      '+': zoomedBy(zoomStep, zoom, middle),
-      '=': zoomedBy(zoomStep, zoom, middle),
-      '-': zoomedBy(1 / zoomStep, zoom, middle),
+      '+': zoomAround(zoomStep, zoom, middle),
+      '=': zoomAround(zoomStep, zoom, middle),
+      '-': zoomAround(1 / zoomStep, zoom, middle),
     }
     const zoomAfter = moves[event.key]
     if (!zoomAfter) return
@@ -111,7 +111,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   }
 
   useImperativeHandle(cropper, () => ({
-    cut: () => {
+    crop: () => {
       if (!layout.current || !image.current) throw new Error('There is no photo to crop')
       return cutOut(image.current, layout.current)
     },
@@ -153,7 +153,7 @@ function cutOut(
   canvas.height = picturePx
   const drawing = canvas.getContext('2d')
   if (!drawing) throw new Error('The browser has no canvas')
-  const size = windowOf(view)
+  const size = windowSizeOf(view)
   const scale = picturePx / size
   drawing.fillStyle = '#fff'
   drawing.fillRect(0, 0, picturePx, picturePx)

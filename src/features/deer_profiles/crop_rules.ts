@@ -1,41 +1,41 @@
-import type { Pinch, Point, Size, Zoom } from '../../widgets/touch/zoom'
+import type { Pinch, Size, TouchPoint, Zoom } from '../../widgets/touch/zoom'
 
 // Positions a photo under the round window that crops a deer's face. The photo always fills the window.
 
 const maxZoom = 8
 
 /** Returns the window's diameter. It is in the center of the view, as large as possible. */
-export const windowOf = ({ width, height }: Size): number => Math.min(width, height)
+export const windowSizeOf = ({ width, height }: Size): number => Math.min(width, height)
 
 /** Returns the photo's smallest size: its shorter side is as long as the window's diameter. */
-export function laidOut(photo: Size, view: Size): Size {
-  const scale = windowOf(view) / Math.min(photo.width, photo.height)
+export function fitPhoto(photo: Size, view: Size): Size {
+  const scale = windowSizeOf(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }
 
-export const centred = (photo: Size, view: Size): Zoom => ({
+export const centerPhoto = (photo: Size, view: Size): Zoom => ({
   x: (view.width - photo.width) / 2,
   y: (view.height - photo.height) / 2,
   scale: 1,
 })
 
-export function keepCovering({ x, y, scale }: Zoom, photo: Size, view: Size): Zoom {
+export function limitToWindow({ x, y, scale }: Zoom, photo: Size, view: Size): Zoom {
   const clamp = (at: number, room: number, length: number) => {
-    const start = (room - windowOf(view)) / 2
+    const start = (room - windowSizeOf(view)) / 2
     return Math.min(Math.max(at, room - start - length * scale), start)
   }
   return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
 }
 
 /** Zooms around a point, which stays in place. */
-export function zoomedBy(factor: number, { x, y, scale }: Zoom, around: Point): Zoom {
+export function zoomAround(factor: number, { x, y, scale }: Zoom, around: TouchPoint): Zoom {
   const next = Math.min(Math.max(scale * factor, 1), maxZoom)
   const growth = next / scale
   return { x: around.x - (around.x - x) * growth, y: around.y - (around.y - y) * growth, scale: next }
 }
 
 /** Applies a pinch gesture. The point between the two fingers stays between them. */
-export function pinched(begun: Zoom, from: Pinch, to: Pinch): Zoom {
-  const { x, y, scale } = zoomedBy(to.spread / from.spread, begun, from)
+export function applyPinch(begun: Zoom, from: Pinch, to: Pinch): Zoom {
+  const { x, y, scale } = zoomAround(to.spread / from.spread, begun, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
 }

@@ -4,9 +4,9 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { testAttributes } from '../../kernel/test_attributes'
 import { usePicture } from '../../media/use_picture'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
@@ -20,7 +20,7 @@ import type { CropArgument } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 /** Lets the user crop a photo to the deer's face. */
-export default function DeerProfileCropPage({ argument: { item, onCut }, close }: PageProps<CropArgument>) {
+export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<CropArgument>) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const feedback = useInstance(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
@@ -29,10 +29,10 @@ export default function DeerProfileCropPage({ argument: { item, onCut }, close }
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)
   const cut = async () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsCutting(true)
     try {
-      if (cropper.current) onCut(await cropper.current.cut())
+      if (cropper.current) onCropped(await cropper.current.crop())
     } catch (error) {
       AppLogger.e(`Cropping a deer's photo failed: ${error}`)
       feedback.showMessage(texts.cropFailed, { type: 'error' })
@@ -51,7 +51,7 @@ export default function DeerProfileCropPage({ argument: { item, onCut }, close }
             disabled={!isShown}
             isWorking={isCutting}
             onClick={() => void cut()}
-            {...marked('deer_crop_choose')}
+            {...testAttributes('deer_crop_choose')}
           >
             {texts.choose}
           </Button>

@@ -8,10 +8,10 @@ import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import text from '../../theme/text.module.css'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -39,7 +39,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
   const remove = async () => {
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
-    if (!(await feedback.dialog(QuestionDialog, question))) return
+    if (!(await feedback.dialog(ConfirmationDialog, question))) return
     // Also runs if the user has stopped waiting.
     const removing = useCase.remove(id).then(() => {
       analytics.track('Deer_profiles Delete', properties)

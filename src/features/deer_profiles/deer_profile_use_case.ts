@@ -12,9 +12,9 @@ import {
 } from '../../cloud/operations/deer_profiles'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { SharedRequest } from '../../kernel/shared_request'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import { cacheKey } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { ObjectUrls } from '../../media/object_urls'
@@ -36,7 +36,7 @@ export interface SavedProfile {
 }
 
 /** A change that the server has accepted. Shown immediately, before the profile is loaded again. */
-export interface SavedChange {
+interface SavedChange {
   readonly id: number
   readonly change: DeerProfileModificationData & { readonly avatarUrl?: undefined }
 }
@@ -65,10 +65,10 @@ export class DeerProfileUseCase {
   )
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
-  readonly #load = new FreshLoad(signal => this.#request(signal))
+  readonly #load = new SharedRequest(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
   /** The latest saved change, even if the user had stopped waiting for it. */
-  readonly saved: Value<SavedChange | undefined> = this.#saved
+  readonly saved: ReadonlyValue<SavedChange | undefined> = this.#saved
   #creationCount = 0
 
   constructor(
@@ -78,7 +78,7 @@ export class DeerProfileUseCase {
   ) {}
 
   /** Sorted by name. */
-  get profiles(): Value<Loadable<readonly DeerProfile[]>> {
+  get profiles(): ReadonlyValue<Loadable<readonly DeerProfile[]>> {
     return this.#profiles
   }
 
@@ -143,7 +143,7 @@ export class DeerProfileUseCase {
     const initial = new Map<string, unknown>(Object.entries(modificationOf(original, sightingNow())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // On a bad connection, this request is retried like the change itself.
-    const request = { ...getDeerProfile(original.deerProfileId), ifUnclear: 'repeat' } as const
+    const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
     const current = modificationOf(await this.cloud.send(request), sightingNow())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }

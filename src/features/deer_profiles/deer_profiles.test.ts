@@ -5,7 +5,7 @@ import { DeerDetailedProfile, DeerProfile, modificationOf, modificationToJson } 
 import { readRecord } from '../../models/json'
 import { formatDeerProfileDate } from './deer_dates'
 import { DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
-import { isNumberText, numberOf, numberText } from './number_texts'
+import { isPartialNumber, numberText, parseNumber } from './number_input'
 
 const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
 const read = (json: object) =>
@@ -35,8 +35,8 @@ it('parses profiles with only a name or with invalid dates', () => {
 })
 
 it('accepts numbers with a comma or period', () => {
-  expect(['2,5', '.5', '', ','].map(numberOf)).toEqual([2.5, 0.5, undefined, undefined])
-  expect(['1.2', '1.2.3', '-1', '3a'].map(isNumberText)).toEqual([true, false, false, false])
+  expect(['2,5', '.5', '', ','].map(parseNumber)).toEqual([2.5, 0.5, undefined, undefined])
+  expect(['1.2', '1.2.3', '-1', '3a'].map(isPartialNumber)).toEqual([true, false, false, false])
   expect([5.0, 2.5, undefined].map(numberText)).toEqual(['5', '2.5', ''])
 })
 

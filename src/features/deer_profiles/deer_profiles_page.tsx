@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { marked } from '../../kernel/labels'
-import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
+import { useInstance, useOnOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
@@ -26,13 +26,13 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
   const useCase = useInstance(DeerProfileUseCase)
   const router = useRouter()
   const profiles = useValue(useCase.profiles)
-  useOpening(() => void useCase.refresh())
+  useOnOpen(() => void useCase.refresh())
   const add = () => void router.push(editDeerProfileRoute, {})
   return (
     <PageFrame
       title={texts.title}
       banner={<ModeBanner />}
-      actions={<IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...marked('deer_add')} />}
+      actions={<IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...testAttributes('deer_add')} />}
     >
       <LoadableRows
         value={profiles}

@@ -24,7 +24,7 @@ export const editDeerProfileRoute = route<{ readonly profile?: DeerDetailedProfi
 
 export interface CropArgument {
   readonly item: GalleryItemModel
-  readonly onCut: (picture: Blob) => void
+  readonly onCropped: (picture: Blob) => void
 }
 
 /** Lets the user crop a deer's face from a photo. */

@@ -4,20 +4,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { DeerDetailedProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
 import { Choices, userChoice } from '../../storage/choices'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
 import { sameValue } from '../../utils/same_value'
-import { LinesField } from '../../widgets/fields/lines_field'
+import { MultilineField } from '../../widgets/fields/multiline_field'
 import { TextField } from '../../widgets/fields/text_field'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
 import { Button } from '../../widgets/touch/button'
 import { AvatarPicker } from './avatar_picker'
@@ -25,7 +25,7 @@ import { formatDeerProfileDate } from './deer_dates'
 import { type AvatarChange, DeerProfileUseCase, ProfileDraft, type SavedProfile } from './deer_profile_use_case'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 import styles from './edit_deer_profile_page.module.css'
-import { isNumberText, numberOf, numberText } from './number_texts'
+import { isPartialNumber, numberText, parseNumber } from './number_input'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
@@ -59,7 +59,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [avatar, setAvatar] = useState<AvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
-  const dataWithNumbers = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
+  const dataWithNumbers = { ...data, estimatedAge: parseNumber(age), estimatedScore: parseNumber(score) }
   const serialized = JSON.stringify(modificationToJson(dataWithNumbers))
   const hasChanges = serialized !== JSON.stringify(modificationToJson(initialData))
   useEffect(() => {
@@ -96,7 +96,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       action: texts.discard,
       tone: 'danger',
     } as const
-    if (!(await feedback.dialog(QuestionDialog, question))) return false
+    if (!(await feedback.dialog(ConfirmationDialog, question))) return false
     if (!profile) choices.set(storedDraft, undefined)
     return true
   })
@@ -150,7 +150,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       banner={<ModeBanner />}
       bottom={
         <>
-          <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...marked('deer_save')}>
+          <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...testAttributes('deer_save')}>
             {profile ? texts.save : texts.create}
           </Button>
           <Button onClick={() => void router.maybePop()}>{commonTexts.actionCancel}</Button>
@@ -194,7 +194,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
           autoCapitalize="sentences"
           onValue={huntingProperty => change({ huntingProperty })}
         />
-        <LinesField
+        <MultilineField
           label={texts.summary}
           value={data.summary}
           maxLength={800}
@@ -255,7 +255,7 @@ function NumberField({ onValue, ...field }: NumberFieldProps) {
       inputMode="decimal"
       autoComplete="off"
       maxLength={10}
-      onValue={typed => isNumberText(typed) && onValue(typed)}
+      onValue={typed => isPartialNumber(typed) && onValue(typed)}
     />
   )
 }

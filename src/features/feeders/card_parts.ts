@@ -1,4 +1,4 @@
-import type { CardMoment, CardPart } from '../../domain/home/card_part'
+import type { CardContext, CardPart } from '../../domain/home/card_part'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -12,7 +12,7 @@ import {
 } from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
 import { FeederWeek } from './card/feeder_week'
-import { mayPlan } from './card/may_plan'
+import { hasPlanner } from './card/has_planner'
 import { feederPlannerRoute } from './feeders_routes'
 
 const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
@@ -31,10 +31,10 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
   camera.isCalibrated === false
 
 /** A firmware update comes first: the new version may measure differently. */
-const needsCalibration = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+const needsCalibration = (camera: AppCameraModel, { events }: CardContext): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
-const needsUpdate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+const needsUpdate = (camera: AppCameraModel, { events }: CardContext): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68
@@ -63,7 +63,7 @@ export const cardParts: readonly CardPart[] = [
   {
     place: 'tap',
     key: 'planner',
-    isShown: mayPlan,
+    isShown: hasPlanner,
     label: texts.openPlanner,
     load: () => feederPlannerRoute.load(),
     open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),

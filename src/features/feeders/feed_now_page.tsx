@@ -1,11 +1,11 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
-import { usePresentDevice } from '../../domain/devices/use_device'
+import { useCurrentDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
-import { feedingSeconds, lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
+import { feedingSecondsRange, lastFeedingSeconds, lastFeedingSpeed } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useOpening } from '../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useChoice } from '../../storage/choices'
@@ -16,7 +16,7 @@ import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { Button } from '../../widgets/touch/button'
-import { useReadyFeeder } from './calibration/use_ready_feeder'
+import { useReachableFeeder } from './calibration/use_reachable_feeder'
 import styles from './feed_now_page.module.css'
 import type { FeederArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
@@ -24,16 +24,16 @@ import { feedingSpeedTexts } from './feeding_speed_texts'
 
 /** Requests a feeding. Duration and speed are preset to the last ones. `FeedNowBloc` reports the result on any page. */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
-  const feeder = usePresentDevice(camera)
+  const feeder = useCurrentDevice(camera)
   const bloc = useInstance(FeedNowBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [seconds, setSeconds] = useChoice(lastSeconds(feeder.id))
-  const [speed, setSpeed] = useChoice(lastSpeed(feeder.id))
+  const [seconds, setSeconds] = useChoice(lastFeedingSeconds(feeder.id))
+  const [speed, setSpeed] = useChoice(lastFeedingSpeed(feeder.id))
   const isJammed = useChangedEvents(feeder.id).includes('feederMotorJam')
-  useReadyFeeder(feeder, 'feeding', close)
+  useReachableFeeder(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
-  useOpening(() => track('Feed Now'))
+  useOnOpen(() => track('Feed Now'))
 
   useBackEvent(() => {
     const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
@@ -67,7 +67,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
         name={texts.feederDuration}
         description={texts.feederDurationDescription}
         value={seconds}
-        {...feedingSeconds}
+        {...feedingSecondsRange}
         unit={texts.seconds}
         longUnit={texts.secondsLong}
         onChange={async value => setSeconds(value)}

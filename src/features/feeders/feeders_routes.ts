@@ -53,7 +53,7 @@ export const programNameRoute = route<FeederArgs>(
 
 export interface FeedingTimeArgs extends FeederArgs {
   /** The feeding time to edit: the first one of a new program, an additional one, or an existing one. */
-  readonly of:
+  readonly target:
     | { readonly newProgram: string }
     | { readonly program: FeederProgramModel; readonly slot?: FeederProgramTimeSlot }
 }

@@ -9,7 +9,7 @@ export const chartHeight = 112
 
 const stepCount = 2
 
-export interface Scale {
+interface Scale {
   readonly low: number
   readonly high: number
 }
@@ -39,23 +39,22 @@ export function axisOf({ low, high }: Scale, formatter: MeasurementFormatter): A
   return { low: Math.min(...values), high: Math.max(...values), steps }
 }
 
-export const middleOf = (hour: number): number => (hour + 0.5) * columnWidth
-export const heightOn = ({ low, high }: Scale, value: number): number =>
-  chartHeight * (1 - (value - low) / (high - low))
+export const hourCenterX = (hour: number): number => (hour + 0.5) * columnWidth
+export const chartY = ({ low, high }: Scale, value: number): number => chartHeight * (1 - (value - low) / (high - low))
 
 const isDefined = (value: number | undefined): value is number => value !== undefined
 
-export const lineOf = (values: Values, scale: Scale): string =>
+export const linePath = (values: Values, scale: Scale): string =>
   line<number | undefined>()
     .defined(isDefined)
-    .x((_, hour) => middleOf(hour))
-    .y(value => heightOn(scale, value ?? 0))
+    .x((_, hour) => hourCenterX(hour))
+    .y(value => chartY(scale, value ?? 0))
     .digits(1)(values) ?? ''
 
-export const areaOf = (values: Values, scale: Scale): string =>
+export const areaPath = (values: Values, scale: Scale): string =>
   area<number | undefined>()
     .defined(isDefined)
-    .x((_, hour) => middleOf(hour))
+    .x((_, hour) => hourCenterX(hour))
     .y0(chartHeight)
-    .y1(value => heightOn(scale, value ?? 0))
+    .y1(value => chartY(scale, value ?? 0))
     .digits(1)(values) ?? ''

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
-import { clockOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { weatherTexts } from '../../models/gallery/weather_texts'
+import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -12,14 +12,14 @@ import { unbroken } from '../../utils/text'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
-import { moonIcons } from '../../widgets/icons/drawn_icons'
-import { Moonrise, Moonset } from '../../widgets/icons/drawn_sign_icons'
+import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
-import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
+import { Moonrise, Moonset } from '../../widgets/icons/media_and_sky_icons'
+import { formatOrDash, percentText, temperatureText } from '../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
 import { useTrackForecast } from './forecast_events'
-import { type ForecastDay, type ForecastHour, type ForecastTime, hourFor, windFor } from './forecast_model'
+import { type ForecastDay, type ForecastHour, type ForecastTime, representativeHour, windFor } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { RatingPill } from './rating_pill'
 
@@ -29,10 +29,10 @@ interface DailyForecastProps {
 }
 
 /** Shows up to three days side by side, starting with today. */
-export function DailyForecast({ days, camera }: DailyForecastProps) {
+export function DailyForecastView({ days, camera }: DailyForecastProps) {
   const track = useTrackForecast()
   const currentPage = useRef(0)
-  const today = clockOf(camera).toPlainDate()
+  const today = deviceTimeNow(camera).toPlainDate()
   const trackPageChange = (row: HTMLElement) => {
     const page = Math.round((row.scrollLeft / row.scrollWidth) * days.length)
     if (page !== currentPage.current) track('Daily_Change Date')
@@ -47,7 +47,7 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => trackPageChange(currentTarget)}
     >
       {days.map(day => (
-        <Day key={day.date.toString()} day={day} today={today} coming={hourFor(day, days, today)} />
+        <Day key={day.date.toString()} day={day} today={today} coming={representativeHour(day, days, today)} />
       ))}
     </section>
   )
@@ -98,7 +98,7 @@ function Day({ day, today, coming }: DayProps) {
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
   const wind = windFor(day, coming, today)
-  const rain = [percentText(chanceOfRain), written(new DistanceInchAndMmFormatter(unit), rainIn)]
+  const rain = [percentText(chanceOfRain), formatOrDash(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>
       <header>
@@ -107,7 +107,7 @@ function Day({ day, today, coming }: DayProps) {
           {phase !== undefined && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.phase(phase)}</p>}
         </div>
         {moonPhase && (
-          <span role="img" aria-label={weatherTexts.moonPhase[moonPhase]}>
+          <span role="img" aria-label={weatherValueTexts.moonPhase[moonPhase]}>
             <Icon of={moonIcons[moonPhase]} size={32} />
           </span>
         )}
@@ -138,10 +138,10 @@ function Day({ day, today, coming }: DayProps) {
       </div>
       <dl className={styles.facts}>
         <Fact icon={Wind} name={texts.wind}>
-          {[written(new WindFormatter(unit), wind.mph), wind.dir].filter(Boolean).join(', ')}
+          {[formatOrDash(new WindFormatter(unit), wind.mph), wind.dir].filter(Boolean).join(', ')}
         </Fact>
         <Fact icon={Pressure} name={texts.pressure}>
-          {written(new PressureFormatter(unit, 2), pressureIn)}
+          {formatOrDash(new PressureFormatter(unit, 2), pressureIn)}
         </Fact>
         <Fact icon={Drop} name={texts.rain}>
           {rain.join(' · ')}

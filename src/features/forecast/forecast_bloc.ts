@@ -3,13 +3,13 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getDeerForecast, setEstrousDate } from '../../cloud/operations/forecast'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { clockOf, zoneOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow, deviceTimeZone } from '../../domain/devices/device_clock'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import { failed, isShallowEqual, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { failed, isShallowEqual, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { Choices, userChoice } from '../../storage/choices'
@@ -19,7 +19,7 @@ import { type ForecastDay, toForecast } from './forecast_model'
 
 const forecastCamera = userChoice('forecast_camera', z.string(), '')
 
-export interface ForecastCameras {
+interface ForecastCameras {
   /** Cameras that can have a forecast. Undefined until the user's devices are loaded. */
   readonly offered: readonly AppCameraModel[] | undefined
   /** The camera of the forecast. Undefined if no camera has a location. */
@@ -33,9 +33,9 @@ export class ForecastBloc {
   static readonly provided = inHome(get => new ForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(Choices)))
 
   readonly #cameras = new BehaviorSubject<ForecastCameras>({ offered: undefined, selected: undefined })
-  readonly cameras: Value<ForecastCameras> = this.#cameras
+  readonly cameras: ReadonlyValue<ForecastCameras> = this.#cameras
   readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(loading())
-  readonly forecast: Value<Loadable<readonly ForecastDay[]>> = this.#forecast
+  readonly forecast: ReadonlyValue<Loadable<readonly ForecastDay[]>> = this.#forecast
   readonly #disposables = new Disposables()
   /** The latest request. The responses of earlier ones are ignored. */
   #request = new AbortController()
@@ -90,7 +90,7 @@ export class ForecastBloc {
     this.#forecast.next(loading(this.#forecast.value))
     try {
       const days = await this.cloud.send(getDeerForecast(parametersOf(selected)), { signal })
-      if (!signal.aborted) this.#forecast.next(ready(toForecast(days, zoneOf(selected))))
+      if (!signal.aborted) this.#forecast.next(ready(toForecast(days, deviceTimeZone(selected))))
     } catch (error) {
       if (signal.aborted) return
       this.#requestedAt = Number.NEGATIVE_INFINITY
@@ -121,7 +121,7 @@ const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31
-  return isDay ? Temporal.PlainDate.from({ year: clockOf(camera).year, month, day }) : undefined
+  return isDay ? Temporal.PlainDate.from({ year: deviceTimeNow(camera).year, month, day }) : undefined
 }
 
 function parametersOf({ id, lat = 0, lon = 0, estrousDate = '' }: AppCameraModel) {

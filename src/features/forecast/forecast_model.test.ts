@@ -2,25 +2,25 @@ import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/operations/forecast'
 import { readRecord } from '../../models/json'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { axisOf, chartHeight, lineOf, scaleOf } from './chart_lines'
+import { axisOf, chartHeight, linePath, scaleOf } from './chart_lines'
 import {
-  comingDay,
-  comingHour,
   currentRating,
-  daysFrom,
-  hourFor,
+  nextDayIndex,
+  nextHourIndex,
   normalizedRating,
+  representativeHour,
   toForecast,
   windFor,
+  withoutPastDays,
 } from './forecast_model'
 
 const zone = 'America/Chicago'
-const { answer } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
+const { responseSchema } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
 const read = (entity: object) => {
   const bounds = { practicalUpperBounds: 1, practicalLowerBounds: -1 }
   const whole = { latitude: 35, longitude: -93, retrievalDatetime: '2026-11-05T05:00:00Z', ...bounds, ...entity }
   const body = { viewCreatedAt: '2026-11-05T05:00:00Z', apiVersion: '1', entity: whole }
-  return answer && readRecord(answer, body, 'forecast')?.data
+  return responseSchema && readRecord(responseSchema, body, 'forecast')?.data
 }
 
 /** Returns a day with all its hours, from midnight to midnight. */
@@ -84,8 +84,8 @@ it.each([
 it('starts at the next hour, or at the first one if all are past', () => {
   const [day] = toForecast(read({ dailyForecast: [dayOf('2026-11-05')] }) ?? [], zone)
   const hours = day?.hours ?? []
-  expect(comingHour(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
-  expect(comingHour(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
+  expect(nextHourIndex(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
+  expect(nextHourIndex(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
 })
 
 it('ignores past days and hours of an old forecast', () => {
@@ -97,12 +97,12 @@ it('ignores past days and hours of an old forecast', () => {
   const today = Temporal.PlainDate.from('2026-11-05')
   expect(currentRating(days, today.toPlainDateTime('06:00'))).toBe('poor')
   expect(currentRating(days, today.add({ days: 3 }).toPlainDateTime('06:00'))).toBeUndefined()
-  expect(daysFrom(today, days).map(({ date }) => date.day)).toEqual([5, 6])
-  expect(daysFrom(today.add({ days: 3 }), days)).toBe(days)
+  expect(withoutPastDays(today, days).map(({ date }) => date.day)).toEqual([5, 6])
+  expect(withoutPastDays(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
-  expect(comingDay(days, late)).toBe(2)
-  const hours = days.map(day => hourFor(day, days, today, late)?.time.wall.toString())
+  expect(nextDayIndex(days, late)).toBe(2)
+  const hours = days.map(day => representativeHour(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
 
@@ -123,7 +123,7 @@ it('returns the next hour’s wind for today, and the average wind for other day
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
   const scale = scaleOf([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
-  expect(lineOf([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
+  expect(linePath([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
 })
 
 it.each([

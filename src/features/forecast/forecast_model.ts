@@ -145,7 +145,7 @@ export function normalizedRating(normalized: number | undefined): PredictionRati
 }
 
 /** Returns the index of the next hour, or 0 if all are in the past. */
-export function comingHour(hours: readonly ForecastHour[], nowMs = Date.now()): number {
+export function nextHourIndex(hours: readonly ForecastHour[], nowMs = Date.now()): number {
   return Math.max(
     0,
     hours.findIndex(({ time }) => time.epochMs > nowMs),
@@ -161,13 +161,13 @@ export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainD
 }
 
 /** Removes past days from the forecast, unless all of them are past. */
-export function daysFrom(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
+export function withoutPastDays(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
   const remaining = days.filter(({ date }) => !isAfter(today, date))
   return remaining.length > 0 ? remaining : days
 }
 
 /** Returns the index of the first day with an hour in the future. Late at night, that is tomorrow. */
-export function comingDay(days: readonly ForecastDay[], nowMs = Date.now()): number {
+export function nextDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
   return Math.max(
     0,
     days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),
@@ -186,12 +186,12 @@ export function windFor(day: ForecastDay, coming: ForecastHour | undefined, toda
 }
 
 /** Returns the hour that represents a day. For today, that is the next hour, which may be tomorrow's late at night. */
-export function hourFor(
+export function representativeHour(
   day: ForecastDay,
   days: readonly ForecastDay[],
   today: Temporal.PlainDate,
   nowMs = Date.now(),
 ): ForecastHour | undefined {
   const coming = day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
-  return coming || day.hours[comingHour(day.hours, nowMs)]
+  return coming || day.hours[nextHourIndex(day.hours, nowMs)]
 }

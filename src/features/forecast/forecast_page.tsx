@@ -3,14 +3,14 @@ import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { clockOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { useClock } from '../../kernel/use_clock'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { openLink } from '../../platform/links'
@@ -26,16 +26,16 @@ import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
-import { DailyForecast } from './daily_forecast'
+import { DailyForecastView } from './daily_forecast'
 import { EstrusDateDialog } from './estrus_date_dialog'
 import { estrusDateOf, ForecastBloc } from './forecast_bloc'
 import { useTrackForecast } from './forecast_events'
-import { currentRating, daysFrom, type ForecastDay } from './forecast_model'
+import { currentRating, type ForecastDay, withoutPastDays } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
-import { placingTexts } from './placing_texts'
-import { useFirstQuestions, usePlacing } from './use_placing'
+import { setLocationTexts } from './set_location_texts'
+import { useAskForLocations, useSetCameraLocation } from './use_set_camera_location'
 
 /** For the phone's own time, used while no camera has a location. */
 const phoneTime = { timezone: undefined }
@@ -45,14 +45,14 @@ export default function ForecastPage() {
   const bloc = useInstance(ForecastBloc)
   const devices = useInstance(CamerasBloc)
   const { selected } = useValue(bloc.cameras)
-  useVisits(() => {
-    void devices.refreshIfOld()
+  useOnVisible(() => {
+    void devices.refreshIfStale()
     bloc.open()
   })
-  useFirstQuestions()
+  useAskForLocations()
   // Renders the page again each hour, for the current day and the next hour.
   useClock(() =>
-    clockOf(selected ?? phoneTime)
+    deviceTimeNow(selected ?? phoneTime)
       .toString()
       .slice(0, 13),
   )
@@ -76,7 +76,7 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   const track = useTrackForecast()
   const change = async () => {
     track('Setting')
-    const today = clockOf(camera).toPlainDate()
+    const today = deviceTimeNow(camera).toPlainDate()
     const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), today, track })
     if (date) {
       await feedback.change(bloc.saveEstrusDate(camera, date), { done: texts.dateSaved, failed: texts.dateNotSaved })
@@ -87,7 +87,7 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
       icon={CalendarHeart}
       aria-label={texts.peakDate}
       onClick={() => void change()}
-      {...marked('forecast_peak_date')}
+      {...testAttributes('forecast_peak_date')}
     />
   )
 }
@@ -97,11 +97,11 @@ function CameraChoice() {
   const bloc = useInstance(ForecastBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const track = useTrackForecast()
-  const place = usePlacing()
+  const place = useSetCameraLocation()
   const { offered = [], selected } = useValue(bloc.cameras)
   const { data } = useValue(bloc.forecast)
   if (offered.length === 0) return null
-  const now = clockOf(selected ?? phoneTime).toPlainDateTime()
+  const now = deviceTimeNow(selected ?? phoneTime).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return
@@ -113,7 +113,7 @@ function CameraChoice() {
     <div className={styles.choice}>
       <Menu
         button={
-          <button type="button" className={styles.camera} {...marked('forecast_camera')}>
+          <button type="button" className={styles.camera} {...testAttributes('forecast_camera')}>
             <span className={styles.words}>
               <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
               {rating && (
@@ -155,7 +155,7 @@ function DeerEntry() {
 /** Shown if no camera can have a forecast, or if none has a location yet. */
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
-  const place = usePlacing()
+  const place = useSetCameraLocation()
   const track = useTrackForecast()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
@@ -170,9 +170,9 @@ function NothingToForecast() {
   return (
     <PlaceholderWidget
       image={MapPin}
-      title={placingTexts.reasonTitle}
-      message={placingTexts.reasonMessage}
-      action={{ label: placingTexts.place, onTap: start }}
+      title={setLocationTexts.reasonTitle}
+      message={setLocationTexts.reasonMessage}
+      action={{ label: setLocationTexts.place, onTap: start }}
       ignoreConnectivity
     />
   )
@@ -185,7 +185,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   const forecast = useValue(bloc.forecast)
   const track = useTrackForecast()
   const [shown, setShown] = useState<Span>('daily')
-  const today = clockOf(camera).toPlainDate()
+  const today = deviceTimeNow(camera).toPlainDate()
   const choose = (span: Span) => {
     setShown(span)
     track(span === 'daily' ? 'Daily' : 'Hourly')
@@ -198,7 +198,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
         failed={texts.failed}
         onRetry={() => void bloc.reload()}
       >
-        {days => content(daysFrom(today, days))}
+        {days => content(withoutPastDays(today, days))}
       </LoadableView>
     </Tabs.Panel>
   )
@@ -218,7 +218,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           </Tabs.Tab>
         </Tabs.List>
         {panel('daily', days => (
-          <DailyForecast days={days} camera={camera} />
+          <DailyForecastView days={days} camera={camera} />
         ))}
         {panel('hourly', days => (
           // The key starts the list again at the next hour when the day or the camera changes.

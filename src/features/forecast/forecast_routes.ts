@@ -2,9 +2,12 @@ import { route } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** The tab with the forecast of deer movement. */
-export const forecastRoute = route('/home/vovariri', () => import('./forecast_page'), { enter: 'none', tabOf: '/home' })
+export const forecastRoute = route('/home/vovariri', () => import('./forecast_page'), {
+  enter: 'none',
+  shellPath: '/home',
+})
 
-export interface PlacingArgument {
+export interface SetLocationArgument {
   /** Cameras without a location. */
   readonly cameras: readonly AppCameraModel[]
   /** The first step: a welcome for new users, the reason why a location is needed, or the list of cameras. */
@@ -12,7 +15,7 @@ export interface PlacingArgument {
 }
 
 /** Lets the user set the location of a camera. The result is that camera. */
-export const placingRoute = route<PlacingArgument, AppCameraModel>(
+export const setCameraLocationRoute = route<SetLocationArgument, AppCameraModel>(
   '/home/vovariri_banner/',
-  () => import('./placing_page'),
+  () => import('./set_camera_location_page'),
 )

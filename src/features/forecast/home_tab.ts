@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import type { Get } from '../../kernel/scope'
 import { defineTexts } from '../../kernel/texts'
@@ -11,12 +11,12 @@ import { canHaveForecast } from './forecast_cameras'
 import { forecastRoute } from './forecast_routes'
 
 const texts = defineTexts({ forecast: 'Forecast' })
-const CameraRequiredDialog = loadLater(() => import('./camera_required_dialog'))
+const CameraRequiredDialog = lazyComponent(() => import('./camera_required_dialog'))
 
 export const homeTab: HomeTab = {
   place: 'forecast',
   path: forecastRoute.path,
-  mark: 'deer_cast_tab',
+  testId: 'deer_cast_tab',
   label: texts.forecast,
   icon: VovaririLogo,
   event: 'Vovariri',

@@ -9,9 +9,9 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { WindFormatter } from '../../utils/units'
 import { HourStrip, type StripHour } from '../../widgets/weather/hour_strip'
-import { dayText, hourText, temperatureText, written } from '../../widgets/weather/weather_formats'
+import { dayText, formatOrDash, hourText, temperatureText } from '../../widgets/weather/weather_formats'
 import { useTrackForecast } from './forecast_events'
-import { comingDay, comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
+import { type ForecastDay, type ForecastHour, nextDayIndex, nextHourIndex } from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hourly_forecast.module.css'
@@ -32,17 +32,17 @@ const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
   const [unit] = useChoice(measurementUnit)
-  const [first] = useState(() => comingDay(days))
+  const [first] = useState(() => nextDayIndex(days))
   const hoursOf = (span: Span) => (span === 1 ? days.slice(first, first + 1) : days).flatMap(day => day.hours)
   const [span, setSpan] = useState<Span>(1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: `hoursOf` depends only on these
   const hours = useMemo(() => hoursOf(span), [days, first, span])
-  const [selected, setSelected] = useState(() => comingHour(hours))
+  const [selected, setSelected] = useState(() => nextHourIndex(hours))
   const scrollToHour = useRef<(index: number) => void>(null)
   const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
   const chooseSpan = (chosen: Span) => {
     setSpan(chosen)
-    setSelected(comingHour(hoursOf(chosen)))
+    setSelected(nextHourIndex(hoursOf(chosen)))
     track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
   }
   const select = (index: number) => {
@@ -69,7 +69,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
         </Tabs.List>
       </div>
       <Tabs.Panel key={span} className={styles.hours} value={span}>
-        <HourStrip label={texts.hours} hours={strip} selected={index} onSelect={select} mover={scrollToHour} />
+        <HourStrip label={texts.hours} hours={strip} selected={index} onSelect={select} scrollRef={scrollToHour} />
         <WeatherCharts
           hours={hours}
           selected={index}
@@ -87,7 +87,7 @@ function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: Measur
   const date = time.wall.toPlainDate()
   const clock = hourText(time.wall)
   const from = windDegrees === undefined ? '' : compassTexts[windDirectionFromDegrees(windDegrees)].long
-  const wind = `${texts.wind} ${written(new WindFormatter(unit), windMph)} ${from}`
+  const wind = `${texts.wind} ${formatOrDash(new WindFormatter(unit), windMph)} ${from}`
   return {
     key: time.epochMs,
     date,

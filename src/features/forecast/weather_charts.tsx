@@ -6,9 +6,19 @@ import text from '../../theme/text.module.css'
 import { DistanceInchAndMmFormatter, PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { Icon } from '../../widgets/icons/icon'
-import { listenToFingers } from '../../widgets/touch/fingers'
-import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
-import { type Axis, areaOf, axisOf, chartHeight, columnWidth, heightOn, lineOf, middleOf, scaleOf } from './chart_lines'
+import { listenToPointers } from '../../widgets/touch/gestures'
+import { formatOrDash, percentText, temperatureText } from '../../widgets/weather/weather_formats'
+import {
+  type Axis,
+  areaPath,
+  axisOf,
+  chartHeight,
+  chartY,
+  columnWidth,
+  hourCenterX,
+  linePath,
+  scaleOf,
+} from './chart_lines'
 import type { ForecastHour } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './weather_charts.module.css'
@@ -74,7 +84,7 @@ export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherC
         drag = undefined
       },
     }
-    return listenToFingers(surface, handlers, () => drag?.hasMoved === true)
+    return listenToPointers(surface, handlers, () => drag?.hasMoved === true)
   }, [])
   const cssVariables = { '--hour': selected, '--count': hours.length } as CSSProperties
   const hour = hours[selected]
@@ -108,7 +118,7 @@ function TemperatureReadings({ hour, unit }: ReadingProps) {
       <Reading
         color={colors.wind}
         name={texts.wind}
-        value={[written(new WindFormatter(unit), windMph), from].filter(Boolean).join(', ')}
+        value={[formatOrDash(new WindFormatter(unit), windMph), from].filter(Boolean).join(', ')}
       />
       <Reading color={colors.averageHigh} name={texts.averageHigh} value={temperatureText(averageHighF, unit)} />
     </dl>
@@ -123,10 +133,10 @@ function PressureReadings({ hour, unit }: ReadingProps) {
       <Reading
         color={colors.pressure}
         name={texts.pressure}
-        value={written(new PressureFormatter(unit, 2), pressureIn)}
+        value={formatOrDash(new PressureFormatter(unit, 2), pressureIn)}
       />
-      <Reading color={colors.rain} name={texts.rain} value={written(length, rainIn)} />
-      {snowIn ? <Reading color={undefined} name={texts.snow} value={written(length, snowIn)} /> : null}
+      <Reading color={colors.rain} name={texts.rain} value={formatOrDash(length, rainIn)} />
+      {snowIn ? <Reading color={undefined} name={texts.snow} value={formatOrDash(length, snowIn)} /> : null}
       <Reading color={colors.clouds} name={texts.clouds} value={percentText(clouds)} />
     </dl>
   )
@@ -162,14 +172,14 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: Drawing
       left={{ axis: scale, color: colors.temperature, mark: '°' }}
       right={{ axis: windScale, color: colors.wind }}
     >
-      <path d={lineOf(winds, windScale)} stroke={colors.wind} />
+      <path d={linePath(winds, windScale)} stroke={colors.wind} />
       {hours.map(({ time, windMph, windDegrees }, hour) => {
         const isShown = windMph !== undefined && windDegrees !== undefined && hour % 2 === 0
-        const place = `translate(${middleOf(hour)} ${heightOn(windScale, windMph ?? 0)}) rotate(${windDegrees})`
+        const place = `translate(${hourCenterX(hour)} ${chartY(windScale, windMph ?? 0)}) rotate(${windDegrees})`
         return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
       })}
-      <path d={lineOf(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
-      <path d={lineOf(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
+      <path d={linePath(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
+      <path d={linePath(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
     </Chart>
   )
 })
@@ -191,15 +201,15 @@ const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps)
       right={{ axis: percent, color: colors.clouds, mark: '%' }}
     >
       <path
-        d={areaOf(
+        d={areaPath(
           hours.map(({ clouds }) => clouds),
           percent,
         )}
         fill={colors.clouds}
         fillOpacity="0.35"
       />
-      <path d={areaOf(rain, scaleOf(rain, { low: 0, high: 1 }))} fill={colors.rain} />
-      <path d={lineOf(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
+      <path d={areaPath(rain, scaleOf(rain, { low: 0, high: 1 }))} fill={colors.rain} />
+      <path d={linePath(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
     </Chart>
   )
 })
@@ -221,7 +231,7 @@ interface ChartProps {
 /** Hidden from screen readers, which get the same values from the list of hours above. */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * columnWidth
-  const lines = left.axis.steps.map(({ value }) => `M0,${heightOn(left.axis, value)}H${width}`).join('')
+  const lines = left.axis.steps.map(({ value }) => `M0,${chartY(left.axis, value)}H${width}`).join('')
   return (
     <div className={styles.framed} aria-hidden="true">
       <Labels side={left} />
@@ -247,7 +257,7 @@ function Labels({ side: { axis, color, mark = '' } }: { readonly side: Side }) {
   return (
     <div className={styles.labels} style={{ color }}>
       {axis.steps.map(({ value, label }) => (
-        <span key={value} style={{ top: `${(100 * heightOn(axis, value)) / chartHeight}%` }}>
+        <span key={value} style={{ top: `${(100 * chartY(axis, value)) / chartHeight}%` }}>
           {label}
           {mark}
         </span>

@@ -1,7 +1,7 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isBusy, isOpenAppLink } from '../../domain/home/app_link'
+import { NotificationPages } from '../../domain/home/notification_pages'
 import { type PushLink, readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
-import { PushedPages } from '../../domain/home/pushed_pages'
 import { Router } from '../../kernel/router'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { parseCameraLocal } from '../../utils/camera_time'
@@ -14,7 +14,7 @@ export const appLinks = [
       const camera = await findLinkedCamera(get, id)
       if (!camera) return
       // Opens on top of what the user is doing, which must not be lost.
-      if (isBusy(get)) get(PushedPages).show(innerGalleryRoute, { camera })
+      if (isBusy(get)) get(NotificationPages).show(innerGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
@@ -23,7 +23,7 @@ export const appLinks = [
     async open(get, link) {
       trackPushOpening(get, link)
       const camera = await findLinkedCamera(get, link.deviceId)
-      if (camera) get(PushedPages).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
+      if (camera) get(NotificationPages).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

@@ -5,17 +5,17 @@ import { groupThousands } from '../../utils/text'
 const plural = (count: number, one: string) => `${groupThousands(count)}\u00a0${count === 1 ? one : `${one}s`}`
 
 /** "3 photos and 1 video" */
-export function media({ count, videos }: MediaCount): string {
+export function describeMedia({ count, videos }: MediaCount): string {
   if (videos === undefined) return count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`
   const photos = count - videos
   return [photos > 0 && plural(photos, 'photo'), videos > 0 && plural(videos, 'video')].filter(Boolean).join(' and ')
 }
 
 const wasOrWere = ({ count }: MediaCount) => (count === 1 ? 'wasn’t' : 'weren’t')
-export const notDeleted = (left: MediaCount): string => `${media(left)} ${wasOrWere(left)} deleted`
-export const notRestored = (left: MediaCount): string => `${media(left)} ${wasOrWere(left)} restored`
+export const notDeleted = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} deleted`
+export const notRestored = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} restored`
 
-export const tryAgain = (isOffline: boolean): string =>
+export const retryText = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
 
 /** Counts the cameras instead if there are more than two: their names would fill the message. */
@@ -29,7 +29,7 @@ export const bulkTexts = defineTexts({
   stopping: 'Stopping after this step…',
   actionStop: 'Stop',
 
-  galleryDeleteConfirmTitle: (chosen: MediaCount) => `Delete ${media(chosen)}?`,
+  galleryDeleteConfirmTitle: (chosen: MediaCount) => `Delete ${describeMedia(chosen)}?`,
   galleryDeleteConfirmMessage: (count: number) =>
     count === 1
       ? 'It’ll be gone from your gallery, for everyone who sees this camera.'
@@ -43,7 +43,7 @@ export const bulkTexts = defineTexts({
   deleting: 'Deleting',
   notDeleted,
   stillInGallery: (count: number, isOffline: boolean) =>
-    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${tryAgain(isOffline)}`,
+    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${retryText(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${groupThousands(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
     `Photos from ${cameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,

@@ -1,16 +1,16 @@
 import { memo } from 'react'
 import { isNewMedia, type LastSeen } from '../../domain/gallery/gallery_new_media_use_case'
-import { type Chosen, isChosen } from '../../domain/gallery/gallery_selection'
-import { marked } from '../../kernel/labels'
+import { isSelected, type SelectedMedia } from '../../domain/gallery/gallery_selection'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { galleryDateLabel } from '../../utils/date_formats'
 import styles from './gallery_grid.module.css'
 import { GalleryTile } from './gallery_tile'
-import type { DayPlace } from './grid_layout'
+import type { DayLayout } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
-interface GalleryDayProps extends DayPlace {
+interface GalleryDayProps extends DayLayout {
   readonly today: Temporal.PlainDate
   /** The range of tiles to render: the index of the first one, and of the one after the last. */
   readonly from: number
@@ -19,7 +19,7 @@ interface GalleryDayProps extends DayPlace {
   readonly hasHeading: boolean
   readonly mode: GalleryViewMode
   readonly lastSeen: LastSeen | undefined
-  readonly chosen: Chosen | undefined
+  readonly chosen: SelectedMedia | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   readonly onExpired: (item: GalleryItemModel) => void
@@ -30,15 +30,28 @@ const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 
 /** A day of the grid: the sticky heading, and the tiles near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, today, items, freePlaces, topPx, heightPx, column, columns, isBeside, from, to, rowPx, hasHeading } =
-    props
+  const {
+    date,
+    today,
+    items,
+    placeholderCount,
+    topPx,
+    heightPx,
+    column,
+    columns,
+    sharesRow,
+    from,
+    to,
+    rowPx,
+    hasHeading,
+  } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
-  const places = items.length + freePlaces
-  const firstIndex = props.itemsAbove + Math.max(0, from - freePlaces) + 1
+  const places = items.length + placeholderCount
+  const firstIndex = props.itemsAbove + Math.max(0, from - placeholderCount) + 1
   const fullRows = Math.floor(places / columns)
-  const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))
-  const free = Array.from({ length: Math.max(0, Math.min(to, freePlaces) - from) }, (_, index) => index)
+  const drawn = items.slice(Math.max(0, from - placeholderCount), Math.max(0, to - placeholderCount))
+  const free = Array.from({ length: Math.max(0, Math.min(to, placeholderCount) - from) }, (_, index) => index)
   return (
     <section
       className={styles.day}
@@ -46,8 +59,11 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
       style={{ top: topPx, height: heightPx, '--column': column, '--columns': columns }}
     >
       {hasHeading && (
-        <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
-          {isBeside ? label.replace(longMonth, '$1 $2') : label}
+        <h2
+          className={`${styles.date} ${text.titleSmall}`}
+          {...testAttributes('gallery_page_date_header', { value: label })}
+        >
+          {sharesRow ? label.replace(longMonth, '$1 $2') : label}
         </h2>
       )}
       <div className={styles.rows}>
@@ -69,7 +85,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
               index={firstIndex + at}
               mode={mode}
               isNew={lastSeen !== undefined && isNewMedia(item, lastSeen)}
-              isChosen={chosen && isChosen(chosen, item)}
+              isChosen={chosen && isSelected(chosen, item)}
               onOpen={onOpen}
               onFavorite={onFavorite}
               onExpired={onExpired}

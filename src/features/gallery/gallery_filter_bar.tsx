@@ -2,12 +2,12 @@ import { Images, ListFilter, SearchX } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
-import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
+import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { FloatingHeader } from '../../widgets/frames/floating_header'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
@@ -21,13 +21,13 @@ const kindsOfOneCamera = defaultFilterKinds.filter(kind => kind !== 'camera' && 
 function useOpenFilter() {
   const router = useRouter()
   const gallery = useInstance(GalleryBloc)
-  const isOfOneCamera = useInstance(FilterBloc).unfiltered.cameras.length > 0
+  const isOfOneCamera = useInstance(FilterBloc).defaultFilter.cameras.length > 0
   const filters = isOfOneCamera ? kindsOfOneCamera : defaultFilterKinds
   return (initialTab?: 'saved') =>
     void router.push(filterRoute, {
       source: 'gallery',
       filters,
-      matching: gallery.total,
+      matchCount: gallery.total,
       ...(initialTab && { initialTab }),
     })
 }
@@ -39,7 +39,9 @@ export function FilterButton() {
     analytics.track('Gallery_Filters')
     open()
   }
-  return <IconButton icon={ListFilter} {...marked('gallery_page_filter')} aria-label={texts.filter} onClick={tap} />
+  return (
+    <IconButton icon={ListFilter} {...testAttributes('gallery_page_filter')} aria-label={texts.filter} onClick={tap} />
+  )
 }
 
 /** Shows the active restrictions. Hides while the user scrolls down, and reappears when they scroll up. */
@@ -47,7 +49,7 @@ export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
   const filters = useInstance(FilterBloc)
   const open = useOpenFilter()
   const save = useSaveFilter()
-  const hasSaved = useAreFiltersSaved() && filters.unfiltered.cameras.length === 0
+  const hasSaved = useCanSaveFilters() && filters.defaultFilter.cameras.length === 0
   const bookmark = async () => {
     const preset = await save(filters.appliedFilter.value.filter, 'Gallery Save_Filter')
     if (!preset) return

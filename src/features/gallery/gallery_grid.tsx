@@ -12,7 +12,7 @@ import {
 } from 'react'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_list'
-import type { Chosen } from '../../domain/gallery/gallery_selection'
+import type { SelectedMedia } from '../../domain/gallery/gallery_selection'
 import { useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -24,22 +24,22 @@ import { sameValue } from '../../utils/same_value'
 import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
-  dayNamePx,
+  dayHeadingWidthPx,
   type GridLayout,
   gapPx,
-  growTowards,
   itemAtHeight,
   layOutGrid,
-  placesWithin,
+  nextRenderedRange,
   rowTopOfItem,
-  type Stretch,
+  tilesWithin,
+  type VerticalRange,
 } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
 /** The list that the grid shows: a gallery or the trash. */
 export type GridSource = Pick<
   GalleryBloc,
-  'paging' | 'total' | 'topWanted' | 'loadMore' | 'renewAddresses' | 'place' | 'revealed'
+  'paging' | 'total' | 'scrollToTopRequests' | 'loadMore' | 'renewAddresses' | 'scrollPosition' | 'revealedGuid'
 >
 
 interface GalleryGridProps {
@@ -49,7 +49,7 @@ interface GalleryGridProps {
   /** Set to the scrolling element. */
   readonly scroller: RefObject<HTMLDivElement | null>
   /** The selection. Undefined outside of selection mode. */
-  readonly chosen?: Chosen | undefined
+  readonly chosen?: SelectedMedia | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   /** Shown below the last item if the next page has failed to load. */
@@ -105,7 +105,7 @@ export function GalleryGrid(props: GalleryGridProps) {
       <div className={styles.content} style={{ height: layout.heightPx + framesPx }}>
         {widthPx > 0 &&
           days.map(day => {
-            const [from, to] = placesWithin(day, layout, drawn.fromPx, drawn.toPx)
+            const [from, to] = tilesWithin(day, layout, drawn.fromPx, drawn.toPx)
             return (
               <GalleryDay
                 key={`${day.date.year}-${day.date.month}-${day.date.day}`}
@@ -152,13 +152,13 @@ interface View {
   /** The scroll position, rounded down to whole rows. */
   readonly topPx: number
   /** The part of the grid whose tiles are rendered. */
-  readonly drawn: Stretch
+  readonly drawn: VerticalRange
   /** How far below the screen items should be loaded. Grows with the scrolling speed. */
   readonly aheadPx: number
   readonly rowPx: number
 }
 
-const nothingDrawn: Stretch = { fromPx: 0, toPx: 0 }
+const nothingDrawn: VerticalRange = { fromPx: 0, toPx: 0 }
 
 /** Tracks the scroll position and renders the visible part of the grid step by step. */
 function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number, heightPx: number) {
@@ -174,7 +174,12 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
     const visible = { fromPx: topPx, toPx: topPx + heightPx + rowPx }
     const wanted = { fromPx: Math.max(0, visible.fromPx - tilesAheadPx), toPx: visible.toPx + tilesAheadPx }
     const current = latest.current
-    const drawn = growTowards(current.rowPx === rowPx ? current.drawn : nothingDrawn, visible, wanted, renderStepPx)
+    const drawn = nextRenderedRange(
+      current.rowPx === rowPx ? current.drawn : nothingDrawn,
+      visible,
+      wanted,
+      renderStepPx,
+    )
     const isGrown = drawn.fromPx !== current.drawn.fromPx || drawn.toPx !== current.drawn.toPx
     if (!isGrown && topPx === current.topPx && rowPx === current.rowPx) return
     const at = performance.now()
@@ -200,7 +205,7 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
 function savePlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
   // At the very top, the grid stays at the top when new media arrive.
   const first = scrollTopPx > layout.headerPx ? itemAtHeight(layout, scrollTopPx + layout.headerPx) : undefined
-  gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
+  gallery.scrollPosition = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
 /** Events that show that the user has taken over the scrolling. */
@@ -222,10 +227,10 @@ function useScrollPosition(
   /** Set while scrolling to the newest media. A position saved on the way would hold the grid there when they arrive. */
   const isScrollingToTop = useRef(false)
   useEffect(() => {
-    const subscription = gallery.topWanted.subscribe(() => {
+    const subscription = gallery.scrollToTopRequests.subscribe(() => {
       if (!scroller.current?.scrollTop) return
       isScrollingToTop.current = true
-      gallery.place = undefined
+      gallery.scrollPosition = undefined
       scrollToTop(scroller.current)
     })
     return () => subscription.unsubscribe()
@@ -237,19 +242,20 @@ function useScrollPosition(
       list.scrollTop = px
       follow()
     }
-    const { place } = gallery
-    const isMoved = place && itemAtHeight(layout, place.rowTopPx)?.item.imageGuid !== place.guid
-    if (place && (isMoved || shownRowPx.current !== layout.rowPx)) {
-      const rowTopPx = rowTopOfItem(layout, place.guid) ?? place.rowTopPx
+    const { scrollPosition } = gallery
+    const isMoved =
+      scrollPosition && itemAtHeight(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
+    if (scrollPosition && (isMoved || shownRowPx.current !== layout.rowPx)) {
+      const rowTopPx = rowTopOfItem(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
-      scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : place.scrollTopPx - place.rowTopPx))
+      scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : scrollPosition.scrollTopPx - scrollPosition.rowTopPx))
     }
     shownRowPx.current = layout.rowPx
 
-    const revealedPx = gallery.revealed === undefined ? undefined : rowTopOfItem(layout, gallery.revealed)
+    const revealedPx = gallery.revealedGuid === undefined ? undefined : rowTopOfItem(layout, gallery.revealedGuid)
     // A page that has just become visible again may still have the previous list, without the item.
     if (revealedPx !== undefined) {
-      gallery.revealed = undefined
+      gallery.revealedGuid = undefined
       const { scrollTop, clientHeight } = list
       const isInSight =
         revealedPx >= scrollTop + layout.headerPx && revealedPx + layout.rowPx <= scrollTop + clientHeight
@@ -283,7 +289,7 @@ function useScrollPosition(
  * The size of the scrolling element without its padding. Zero until it is measured, which happens before the first paint.
  */
 function useContentSize(scroller: RefObject<HTMLElement | null>) {
-  const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayNamePx })
+  const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayHeadingWidthPx })
   useLayoutEffect(() => {
     const list = scroller.current
     if (!list) return
@@ -292,7 +298,7 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
       const widthPx = list.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
       const heightPx = list.clientHeight
       if (widthPx <= 0) return
-      const size = { widthPx, heightPx, nameWidthPx: dayNamePx * textScale() }
+      const size = { widthPx, heightPx, nameWidthPx: dayHeadingWidthPx * textScale() }
       setSize(current => (sameValue(current, size) ? current : size))
     }
     measure()

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance, useOpening } from '../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { LaunchScreen } from '../../platform/launch_screen'
@@ -17,7 +17,7 @@ export default function GalleryPage({ argument }: PageProps<GalleryArgument | un
   const { cameras } = useInstance(LocalCamerasUseCase)
   useEffect(() => LaunchScreen.release(), [])
   // `GalleryView` has already applied the filter for the camera of a link.
-  useOpening(() => {
+  useOnOpen(() => {
     const [camera] = filters.appliedFilter.value.filter.cameras
     if (camera) analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(camera.id)))
   })

@@ -18,7 +18,7 @@ export function binds(scope: Scope): void {
     FilterBloc,
     FilterBloc.of(() => initialFilter),
   )
-  scope.bind(GalleryBloc, get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
+  scope.bind(GalleryBloc, get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
 }
 
 /** Lets the user choose one photo for the page that opened it. */

@@ -9,7 +9,7 @@ export interface GalleryArgument {
 
 export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/', () => import('./gallery_page'), {
   enter: 'none',
-  tabOf: '/home',
+  shellPath: '/home',
 })
 
 /** The trash: recently deleted media, to be restored or deleted permanently. */
@@ -27,7 +27,7 @@ export interface InnerGalleryArgument {
    */
   readonly filter?: FilterModel
   /** Set if the user has tapped a large photo. */
-  readonly beginsLarge?: boolean
+  readonly startsWithLargeTiles?: boolean
   /** Set if a notification has opened the page. */
   readonly isPushed?: boolean
 }

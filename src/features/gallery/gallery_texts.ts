@@ -1,13 +1,13 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
-import { cameraNames, media } from './bulk_texts'
+import { cameraNames, describeMedia } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
   galleryNewMediaAvailable: 'New photos are here',
   galleryTapToRefresh: 'Tap “Gallery” again to see them.',
 
   gallery: 'Gallery',
-  mediaCount: (count: number, videos?: number) => media({ count, videos }),
+  mediaCount: (count: number, videos?: number) => describeMedia({ count, videos }),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
   sizeChoice: 'Size of the photos',
 

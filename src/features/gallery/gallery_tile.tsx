@@ -1,7 +1,7 @@
 import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -14,7 +14,7 @@ import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
-import { PanoramaPicture } from './panorama_picture'
+import { PanoramaTileImage } from './panorama_tile_image'
 import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
@@ -55,7 +55,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       onImageExpired={() => onExpired(item)}
     />
   )
-  const AnimatedImages = isPanoramic(item) ? PanoramaPicture : AnimatedImageWidget
+  const AnimatedImages = isPanoramic(item) ? PanoramaTileImage : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -63,7 +63,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       data-size={mode}
       data-guid={item.imageGuid}
       data-chosen={isChosen}
-      {...marked('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
+      {...testAttributes('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
     >
       <button
         type="button"
@@ -71,10 +71,12 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-label={describe(item, isFilm, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
-        {...marked('gallery_page_media_item_index', { value: String(index) })}
+        {...testAttributes('gallery_page_media_item_index', { value: String(index) })}
       >
         {pictures.length > 1 ? <AnimatedImages count={pictures.length} image={picture} /> : picture(0)}
-        {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
+        {isNew && (
+          <span className={styles.new} {...testAttributes('gallery_page_new_media_indicator', { value: 'true' })} />
+        )}
         <Marks item={item} hasHeart={!isLarge} />
         {isChosen !== undefined && <span className={styles.choice}>{isChosen && <Icon of={Check} size={16} />}</span>}
       </button>
@@ -119,7 +121,7 @@ interface MarkProps {
 }
 
 function Mark({ name, label, icon, isFilled = false }: MarkProps) {
-  return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
+  return <span {...testAttributes(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
 }
 
 /**

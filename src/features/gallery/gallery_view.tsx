@@ -7,10 +7,10 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
-import { marked } from '../../kernel/labels'
-import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
+import { useInstance, useOnOpen, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useVisits } from '../../kernel/use_visits'
+import { testAttributes } from '../../kernel/test_attributes'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
@@ -29,8 +29,8 @@ import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsFor } from './grid_layout'
+import { LoadMoreError } from './load_more_error'
 import { NewImagesBubble } from './new_images_bubble'
-import { PagingFailed } from './paging_failed'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
@@ -67,8 +67,8 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
   // The argument applies to the first visit only.
-  useOpening(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
-  useVisits(() => gallery.open())
+  useOnOpen(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
+  useOnVisible(() => gallery.open())
   useEffect(() => {
     // A poor connection may come and go many times.
     const isBackOnline = connectivity.online.pipe(
@@ -131,7 +131,7 @@ function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number })
   return (
     <span
       className={`${styles.count} ${text.labelMedium}`}
-      {...marked('gallery_page_snapshot_count', { value: label })}
+      {...testAttributes('gallery_page_snapshot_count', { value: label })}
     >
       <span>{count} </span>
       <span>{words.join(' ')}</span>
@@ -203,7 +203,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
           chosen={chosen}
           onOpen={open}
           onFavorite={!chosen && !onPick && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
-          pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
+          pagingFailed={<LoadMoreError onRetry={() => void gallery.loadMore()} />}
         />
       ) : (
         <div ref={scroller} className={styles.empty}>

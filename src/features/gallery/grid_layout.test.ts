@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { growTowards, itemAtHeight, layOutGrid, placesWithin, rowTopOfItem } from './grid_layout'
+import { itemAtHeight, layOutGrid, nextRenderedRange, rowTopOfItem, tilesWithin } from './grid_layout'
 
 const day = (date: string, count: number) => ({
   date: Temporal.PlainDate.from(date),
@@ -65,16 +65,16 @@ it('has more columns in a wide window', () => {
 it('renders whole rows, and none of a day outside of the range', () => {
   const [first, second] = layout.days
   if (!first || !second) throw new Error('no days')
-  expect(placesWithin(first, layout, 100, 120)).toEqual([0, 6])
-  expect(placesWithin(first, layout, 190, 400)).toEqual([6, 7])
-  expect(placesWithin(second, layout, 0, 200)).toEqual([0, 0])
+  expect(tilesWithin(first, layout, 100, 120)).toEqual([0, 6])
+  expect(tilesWithin(first, layout, 190, 400)).toEqual([6, 7])
+  expect(tilesWithin(second, layout, 0, 200)).toEqual([0, 0])
 })
 
 it('reserves placeholders for new media in today’s section, which it adds if necessary', () => {
   const today = Temporal.Now.plainDateISO().toString()
   const places = (dates: readonly string[]) =>
     layOutGrid({ sections: dates.map(date => day(date, 2)), expectedNew: 4 }, 'small', 358).days.map(
-      ({ freePlaces, items }) => [freePlaces, items.length],
+      ({ placeholderCount, items }) => [placeholderCount, items.length],
     )
   expect(places([today, '2024-05-01'])).toEqual([
     [4, 2],
@@ -102,7 +102,7 @@ it('renders in small steps, starting with the visible rows', () => {
   ]) {
     let drawn = start
     for (let step = 0; step < 20; step++) {
-      const next = growTowards(drawn, seen, wanted, 220)
+      const next = nextRenderedRange(drawn, seen, wanted, 220)
       const kept = Math.max(0, Math.min(drawn.toPx, next.toPx) - Math.max(drawn.fromPx, next.fromPx))
       expect(next.toPx - next.fromPx - kept).toBeLessThanOrEqual(220)
       const isBeyond = next.fromPx < Math.min(drawn.fromPx, seen.fromPx) || next.toPx > Math.max(drawn.toPx, seen.toPx)

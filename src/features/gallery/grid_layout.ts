@@ -15,20 +15,20 @@ const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
 /** The position of a day in the grid. Placeholders for media that are about to load come first. */
-export interface DayPlace extends DateSection {
-  readonly freePlaces: number
+export interface DayLayout extends DateSection {
+  readonly placeholderCount: number
   /** Number of media of the days above. */
   readonly itemsAbove: number
   /** The first column of the day, and the number of its columns. Short days share a row. */
   readonly column: number
   readonly columns: number
-  readonly isBeside: boolean
+  readonly sharesRow: boolean
   readonly topPx: number
   readonly heightPx: number
 }
 
 /** The width of a day's heading at 100 % text size. */
-export const dayNamePx = 90
+export const dayHeadingWidthPx = 90
 
 /**
  * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number of its
@@ -42,7 +42,7 @@ export interface GridLayout {
   /** The height of a day's heading. 0 if the grid isn't grouped by day. */
   readonly headerPx: number
   readonly heightPx: number
-  readonly days: readonly DayPlace[]
+  readonly days: readonly DayLayout[]
 }
 
 interface Content {
@@ -55,7 +55,7 @@ export function layOutGrid(
   mode: GalleryViewMode,
   widthPx: number,
   isByDay = true,
-  nameWidthPx = dayNamePx,
+  nameWidthPx = dayHeadingWidthPx,
 ): GridLayout {
   const headerPx = isByDay ? dayHeadingPx : 0
   const columns = columnsFor(mode, widthPx)
@@ -70,7 +70,7 @@ export function layOutGrid(
   let usedColumns = columns
   let itemsAbove = 0
   const placed = all.map(day => {
-    const places = day.items.length + day.freePlaces
+    const places = day.items.length + day.placeholderCount
     const heightPx = headerPx + Math.ceil(places / columns) * rowPx
     const column = mayShare && usedColumns + places <= columns ? usedColumns : 0
     const topPx = column > 0 ? bottomPx - heightPx : bottomPx
@@ -79,15 +79,15 @@ export function layOutGrid(
     itemsAbove += day.items.length
     return { ...day, itemsAbove: itemsAbove - day.items.length, column, topPx, heightPx }
   })
-  const days = placed.map((day, at): DayPlace => {
+  const days = placed.map((day, at): DayLayout => {
     const end = placed[at + 1]?.column || columns
-    return { ...day, columns: end - day.column, isBeside: end - day.column < columns }
+    return { ...day, columns: end - day.column, sharesRow: end - day.column < columns }
   })
   return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: bottomPx, days }
 }
 
 const asOneDay = (sections: readonly DateSection[], expectedNew: number) => [
-  { date: Temporal.Now.plainDateISO(), items: sections.flatMap(({ items }) => items), freePlaces: expectedNew },
+  { date: Temporal.Now.plainDateISO(), items: sections.flatMap(({ items }) => items), placeholderCount: expectedNew },
 ]
 
 function withPlaceholders(sections: readonly DateSection[], expectedNew: number) {
@@ -96,15 +96,15 @@ function withPlaceholders(sections: readonly DateSection[], expectedNew: number)
   // A camera in a time zone further east may be a day ahead of the phone.
   const needsToday = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
   const days = needsToday ? [{ date: today, items: [] }, ...sections] : sections
-  return days.map((day, index) => ({ ...day, freePlaces: index === 0 ? expectedNew : 0 }))
+  return days.map((day, index) => ({ ...day, placeholderCount: index === 0 ? expectedNew : 0 }))
 }
 
 /**
  * The range of a day's tiles whose rows overlap a part of the grid: the index of the first one, and of the one after the
  * last.
  */
-export function placesWithin(
-  day: DayPlace,
+export function tilesWithin(
+  day: DayLayout,
   layout: GridLayout,
   fromPx: number,
   toPx: number,
@@ -112,7 +112,7 @@ export function placesWithin(
   const firstRowPx = day.topPx + layout.headerPx
   const from = Math.max(0, Math.floor((fromPx - firstRowPx) / layout.rowPx)) * day.columns
   const to = Math.max(0, Math.ceil((toPx - firstRowPx) / layout.rowPx)) * day.columns
-  const count = day.freePlaces + day.items.length
+  const count = day.placeholderCount + day.items.length
   return from < Math.min(to, count) ? [from, Math.min(to, count)] : [0, 0]
 }
 
@@ -124,22 +124,22 @@ export function itemAtHeight(
   const day = layout.days.find(each => each.topPx + each.heightPx > heightPx)
   if (!day) return undefined
   const row = Math.max(0, Math.floor((heightPx - day.topPx - layout.headerPx) / layout.rowPx))
-  const item = day.items[Math.max(0, row * day.columns - day.freePlaces)]
+  const item = day.items[Math.max(0, row * day.columns - day.placeholderCount)]
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
 
 export function rowTopOfItem(layout: GridLayout, guid: string): number | undefined {
   for (const day of layout.days) {
     const at = day.items.findIndex(item => item.imageGuid === guid)
-    if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.freePlaces) / day.columns))
+    if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.placeholderCount) / day.columns))
   }
   return undefined
 }
 
-const rowTopOf = (day: DayPlace, layout: GridLayout, row: number) => day.topPx + layout.headerPx + row * layout.rowPx
+const rowTopOf = (day: DayLayout, layout: GridLayout, row: number) => day.topPx + layout.headerPx + row * layout.rowPx
 
 /** A vertical part of the grid. */
-export interface Stretch {
+export interface VerticalRange {
   readonly fromPx: number
   readonly toPx: number
 }
@@ -148,7 +148,12 @@ export interface Stretch {
  * The part of the grid to render next. It grows from the rendered part to the wanted one, `mostPx` at a time, so that no
  * step takes long. Visible rows come first. If the user has jumped elsewhere, it starts again at the top of the screen.
  */
-export function growTowards(drawn: Stretch, visible: Stretch, wanted: Stretch, maxStepPx: number): Stretch {
+export function nextRenderedRange(
+  drawn: VerticalRange,
+  visible: VerticalRange,
+  wanted: VerticalRange,
+  maxStepPx: number,
+): VerticalRange {
   const fromPx = Math.max(drawn.fromPx, wanted.fromPx)
   const toPx = Math.min(drawn.toPx, wanted.toPx)
   if (fromPx >= toPx) return { fromPx: visible.fromPx, toPx: Math.min(visible.fromPx + maxStepPx, wanted.toPx) }

@@ -14,12 +14,12 @@ const texts = defineTexts({ gallery: 'Gallery', newPhotos: 'new photos' })
 export const homeTab: HomeTab = {
   place: 'gallery',
   path: galleryRoute.path,
-  mark: 'gallery_tab',
+  testId: 'gallery_tab',
   label: texts.gallery,
   icon: Images,
   event: 'Gallery',
   open: get => get(Router).navigate(galleryRoute),
-  tapAgain: get => get(GalleryBloc).backToTop(),
+  onTapWhileOpen: get => get(GalleryBloc).backToTop(),
   useDot: () => {
     const isNews = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
     return isNews ? texts.newPhotos : undefined

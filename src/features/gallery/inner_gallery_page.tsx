@@ -2,7 +2,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance, useOpening } from '../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
@@ -16,9 +16,9 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
   const analytics = useInstance(AnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const { id } = argument.camera
-  useOpening(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
+  useOnOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
   useBackEvent('Gallery_Back')
-  return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.beginsLarge} />
+  return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 
 export function binds(scope: Scope, { camera, filter = initialFilter, isPushed }: InnerGalleryArgument): void {
@@ -29,5 +29,5 @@ export function binds(scope: Scope, { camera, filter = initialFilter, isPushed }
     return filters
   })
   const make = isPushed ? GalleryBloc.ofNotification : GalleryBloc.of
-  scope.bind(GalleryBloc, get => make(ofCamera)(get).follow(get(FilterBloc)))
+  scope.bind(GalleryBloc, get => make(ofCamera)(get).applyFilterOf(get(FilterBloc)))
 }

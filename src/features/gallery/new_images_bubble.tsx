@@ -35,7 +35,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
     if (!isOn || hasNewPhotos || !loadedUntil) return
     let isCounting = false
     const timer = setInterval(async () => {
-      const index = gallery.place ? gallery.indexOf(gallery.place.guid) : 0
+      const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
       // Without movement, the previous result remains valid.
       if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
       if (!last.current.isFarDown || isCounting || document.hidden) return

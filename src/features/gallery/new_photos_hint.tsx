@@ -4,7 +4,7 @@ import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/br
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { phoneChoice, useChoice } from '../../storage/choices'
-import { LaterMarks } from '../../widgets/guidance/later_marks'
+import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
 export const hasNewPhotos = (events: EventsByDevice): boolean =>
@@ -24,12 +24,12 @@ export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLEle
   useEffect(() => {
     if (isShown) return
     const subscription = crumbs.eventsByDevice.subscribe(events => {
-      const isFurtherDown = gallery.place !== undefined && gallery.indexOf(gallery.place.guid) > 0
+      const isFurtherDown = gallery.scrollPosition !== undefined && gallery.indexOf(gallery.scrollPosition.guid) > 0
       if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
     })
     return () => subscription.unsubscribe()
   }, [crumbs, gallery, isShown])
   if (!isDue || isShown) return null
   const marks = [{ control, title: texts.galleryNewMediaAvailable, text: texts.galleryTapToRefresh }]
-  return <LaterMarks look="bubble" marks={marks} onEnd={() => setIsShown(true)} />
+  return <LazyCoachMarks look="bubble" marks={marks} onEnd={() => setIsShown(true)} />
 }

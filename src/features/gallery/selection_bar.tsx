@@ -2,12 +2,12 @@ import { Heart, Share2, SquareCheckBig, Tag, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { countChosen } from '../../domain/gallery/gallery_selection'
+import { countSelected } from '../../domain/gallery/gallery_selection'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { IconButton } from '../../widgets/touch/button'
-import { ChoiceBar } from './choice_bar'
 import { galleryTexts as texts } from './gallery_texts'
+import { SelectionAppBar } from './selection_app_bar'
 import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
 
@@ -49,14 +49,14 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   useBackHandler(true, end)
   if (!chosen) return null
 
-  const count = countChosen(chosen, items, total)
+  const count = countSelected(chosen, items, total)
   const canAct = count > 0 && source === 'cloud' && areCamerasKnown
   const toggleAll = () => {
     if (!selection.isAll) analytics.track('Gallery_Select All')
     selection.toggleAll()
   }
   return (
-    <ChoiceBar
+    <SelectionAppBar
       count={count}
       total={Math.max(total ?? 0, items.length)}
       canChooseAll={source === 'cloud'}
@@ -91,6 +91,6 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
         disabled={!canAct}
         onClick={() => void askToDelete()}
       />
-    </ChoiceBar>
+    </SelectionAppBar>
   )
 }

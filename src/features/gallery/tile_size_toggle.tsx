@@ -1,5 +1,5 @@
 import { Grid3x3, LayoutGrid, RectangleHorizontal } from 'lucide-react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
@@ -33,7 +33,7 @@ export function TileSizeToggle({ chosen, onChoose, offered = galleryViewModes }:
           type="button"
           className={styles.size}
           aria-pressed={mode === chosen}
-          {...marked(buttons[mode].label, { says: galleryTexts.sizes[mode] })}
+          {...testAttributes(buttons[mode].label, { label: galleryTexts.sizes[mode] })}
           onClick={({ currentTarget }) => choose(mode, currentTarget)}
         >
           <Icon of={buttons[mode].icon} size={20} />

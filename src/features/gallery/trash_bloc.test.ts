@@ -17,7 +17,7 @@ let asked: unknown[]
 let gate: Promise<void> | undefined
 let failAt: { readonly call: number; readonly status: number } | undefined
 const forget = vi.fn(async () => {})
-const outdate = vi.fn()
+const markOutdated = vi.fn()
 
 beforeEach(() => {
   photos = Array.from({ length: 260 }, (_, at) => ({ imageGuid: `photo${at}` }))
@@ -49,7 +49,7 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
   const local = localCamerasIn()
   const cloud = new CloudProvider([])
   const flags = new Gatekeeper()
-  const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { outdate }, { forget }, flags)
+  const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { markOutdated }, { forget }, flags)
   expect(await trash.load()).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
   return trash
@@ -70,7 +70,7 @@ it('restores in batches; if one fails, earlier ones stay restored and the others
   expect(photos).toHaveLength(10)
   // All loaded photos are restored, but more are on the server.
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
-  expect(outdate).toHaveBeenCalled()
+  expect(markOutdated).toHaveBeenCalled()
 })
 
 it('keeps an excluded photo after a failure, even if the list was reloaded without it', async () => {

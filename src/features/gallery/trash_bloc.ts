@@ -7,15 +7,15 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { ContinualOperation } from '../../domain/gallery/continual_operation'
-import { datedItems } from '../../domain/gallery/dated_items'
-import type { GridPlace, Paging } from '../../domain/gallery/gallery_bloc'
+import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
 import { GalleryList } from '../../domain/gallery/gallery_list'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
+import { groupByDate } from '../../domain/gallery/items_by_date'
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -49,11 +49,11 @@ export class TrashBloc implements GridSource {
     )
 
   readonly selection: GallerySelection
-  readonly topWanted = NEVER
-  place: GridPlace | undefined
-  revealed: string | undefined
+  readonly scrollToTopRequests = NEVER
+  scrollPosition: GridScrollPosition | undefined
+  revealedGuid: string | undefined
   readonly #list: GalleryList
-  readonly #paging = new BehaviorSubject<Paging>('idle')
+  readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #opened = new Disposables()
   /** Aborted when the list is reloaded, so that late responses change nothing. */
   #loading = new AbortController()
@@ -62,13 +62,13 @@ export class TrashBloc implements GridSource {
   constructor(
     private readonly media: CloudGalleryUseCase,
     private readonly cloud: CloudProvider,
-    private readonly cards: Pick<CamerasBloc, 'outdate'>,
+    private readonly cards: Pick<CamerasBloc, 'markOutdated'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
     private readonly gatekeeper: Gatekeeper,
   ) {
     this.#list = new GalleryList(media.devices)
     this.selection = new GallerySelection(this.#list)
-    this.#opened.add(media.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
+    this.#opened.add(media.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
     this.#opened.add(() => this.#loading.abort())
   }
 
@@ -76,11 +76,11 @@ export class TrashBloc implements GridSource {
     return this.#list.lists
   }
 
-  get total(): Value<number | undefined> {
+  get total(): ReadonlyValue<number | undefined> {
     return this.#list.total
   }
 
-  get paging(): Value<Paging> {
+  get paging(): ReadonlyValue<PagingState> {
     return this.#paging
   }
 
@@ -93,13 +93,13 @@ export class TrashBloc implements GridSource {
     this.#loading.abort()
     this.#loading = new AbortController()
     const { signal } = this.#loading
-    this.#list.wait()
+    this.#list.startReload()
     this.#paging.next('loading')
     const counted = this.#loadTotal(signal)
     try {
       const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
       if (signal.aborted) return undefined
-      this.#list.show(datedItems(page), { lastSeen: undefined, loadedUntil: endOfTime })
+      this.#list.show(groupByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return undefined
@@ -143,15 +143,16 @@ export class TrashBloc implements GridSource {
    * fail.
    */
   async run(action: TrashAction, operation: ContinualOperation): Promise<void> {
-    const { allUntil, others = new Set<string>() } = this.selection.chosen.value ?? {}
+    const { allUploadedUntil, toggledGuids = new Set<string>() } = this.selection.chosen.value ?? {}
     try {
-      if (allUntil !== undefined && this.#paging.value !== 'complete') await this.#runAllBut(others, action, operation)
+      if (allUploadedUntil !== undefined && this.#paging.value !== 'complete')
+        await this.#runAllBut(toggledGuids, action, operation)
       else await this.#runInBatches(action, operation)
     } finally {
       // Even if the request has failed, the server may have restored them.
       if (action === 'restore') {
-        this.media.rearranged.next()
-        this.cards.outdate()
+        this.media.listsOutdated.next()
+        this.cards.markOutdated()
       }
     }
     // More media may follow if all loaded ones are gone, and an earlier error no longer applies.
@@ -180,11 +181,11 @@ export class TrashBloc implements GridSource {
     }
     operation.advance(operation.status.value.total)
     this.#removeFromList(action, items)
-    this.#list.count(excluded.size)
+    this.#list.setTotal(excluded.size)
   }
 
   #removeFromList(action: TrashAction, items: readonly GalleryItemModel[]): void {
-    this.#list.drop(new Set(items.map(item => item.imageGuid)))
+    this.#list.remove(new Set(items.map(item => item.imageGuid)))
     if (action === 'remove') for (const item of items) this.#clearCachedImages(item)
   }
 
@@ -199,7 +200,7 @@ export class TrashBloc implements GridSource {
   async #loadTotal(signal: AbortSignal): Promise<number> {
     try {
       const count = await this.media.countTrash(signal)
-      this.#list.count(count)
+      this.#list.setTotal(count)
       return count
     } catch (error) {
       if (!signal.aborted) AppLogger.e('TrashBloc: fetchCount failed', error)

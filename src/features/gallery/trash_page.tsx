@@ -1,8 +1,8 @@
 import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { countChosen } from '../../domain/gallery/gallery_selection'
-import { useBackHandler, useInstance, useOpening } from '../../kernel/page_context'
+import { countSelected } from '../../domain/gallery/gallery_selection'
+import { useBackHandler, useInstance, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -13,12 +13,12 @@ import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { ChoiceBar } from './choice_bar'
 import { GalleryGrid } from './gallery_grid'
 import type { TrashArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { columnsFor } from './grid_layout'
-import { PagingFailed } from './paging_failed'
+import { LoadMoreError } from './load_more_error'
+import { SelectionAppBar } from './selection_app_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import type { GalleryViewMode } from './tile_sizes'
 import { TrashBloc } from './trash_bloc'
@@ -39,7 +39,7 @@ export default function TrashPage({ argument }: PageProps<TrashArgument>) {
   const analytics = useInstance(AnalyticsUseCase)
   const [size, setSize] = useState<GalleryViewMode>('large')
   const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
-  useOpening(() => {
+  useOnOpen(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
     void trash.load().then(count => {
       if (count !== undefined) analytics.track(event, { 'Media Count in Trash Can': count })
@@ -72,12 +72,12 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
   if (!chosen) return <AppBar title={texts.deletedMediaPageTitle} />
   const toggleAll = () => {
     trash.selection.toggleAll()
-    const isAll = trash.selection.chosen.value?.allUntil !== undefined
+    const isAll = trash.selection.chosen.value?.allUploadedUntil !== undefined
     if (isAll) analytics.track('Deleted Media_Select All', { 'Media Count in Trash Can': total })
   }
   return (
-    <ChoiceBar
-      count={countChosen(chosen, items, total)}
+    <SelectionAppBar
+      count={countSelected(chosen, items, total)}
       total={total}
       canChooseAll={items.length > 0}
       onToggleAll={toggleAll}
@@ -98,7 +98,7 @@ function TrashActions({ trash }: { readonly trash: TrashBloc }) {
   const total = useValue(trash.total)
   const run = useTrashActions(trash)
   if (!chosen) return null
-  const isNothing = countChosen(chosen, items, total) === 0
+  const isNothing = countSelected(chosen, items, total) === 0
   return (
     <footer className={styles.actions}>
       <Button tone="danger" disabled={isNothing} onClick={() => void run('remove')}>
@@ -139,7 +139,7 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
               chosen={chosen}
               onOpen={choose}
               onFavorite={undefined}
-              pagingFailed={<PagingFailed onRetry={() => void trash.loadMore()} />}
+              pagingFailed={<LoadMoreError onRetry={() => void trash.loadMore()} />}
             />
           )
         }

@@ -6,7 +6,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { tagsRoute } from '../tags/tags_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
@@ -32,7 +32,7 @@ export function useAddTags(gallery: GalleryBloc) {
       AppLogger.e('Failed to save the tags of the selected photos', error)
       const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }
       const answers = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
-      return (await feedback.dialog(QuestionDialog, { ...question, ...answers })) === true && save(names)
+      return (await feedback.dialog(ConfirmationDialog, { ...question, ...answers })) === true && save(names)
     }
   }
 
@@ -40,7 +40,7 @@ export function useAddTags(gallery: GalleryBloc) {
     const { selection } = gallery
     if (selection.count > maxTagged) return feedback.showMessage(texts.taggingLimit(maxTagged))
     if (selection.count > selection.items.length) return feedback.showMessage(texts.taggingNeedsFewer)
-    const leftOut = selection.leaveOutProtected('tagManagement')
+    const leftOut = selection.deselectProtected('tagManagement')
     if (leftOut.length > 0) return feedback.showMessage(texts.taggingNotAllowed(leftOut))
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const names = await router.push(tagsRoute, undefined)

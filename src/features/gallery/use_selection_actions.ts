@@ -5,17 +5,17 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { ContinualOperation } from '../../domain/gallery/continual_operation'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { isAllowed } from '../../domain/gallery/gallery_selection'
+import { isItemPermitted } from '../../domain/gallery/gallery_selection'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletion } from '../../domain/gallery/media_deletion'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { watchOperation } from './bulk_dialogs'
 import { bulkTexts } from './bulk_texts'
 import { galleryTexts as texts } from './gallery_texts'
+import { showOperationProgress } from './operation_progress'
 
 const maxFavorites = 10
 
@@ -38,7 +38,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
       feedback.showMessage(texts.galleryFavoritesLimit(maxFavorites))
       return
     }
-    const allowed = selection.items.filter(item => isAllowed(item, 'favoritePhoto'))
+    const allowed = selection.items.filter(item => isItemPermitted(item, 'favoritePhoto'))
     const isSaved = await feedback.whileLoading(gallery.addFavorites(allowed)).catch(() => false)
     if (!isSaved) return
     if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
@@ -57,12 +57,12 @@ export function useSelectionActions(gallery: GalleryBloc) {
       const operation = new ContinualOperation(remaining)
       const goesBeyondList = selection.count > selection.items.length
       const work = deletion.deleteChosen(gallery, operation)
-      const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
+      const failure = await showOperationProgress(feedback, bulkTexts.deleting, operation, work)
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
       // After a lost response, the photos may be deleted anyway. A successful request may have left out some.
-      const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : remaining))
+      const left = await deletion.countRemaining(gallery).catch(() => (isDone ? 0 : remaining))
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
@@ -70,7 +70,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
       AppLogger.e('Continue deletion fails', failure)
       const title = bulkTexts.notDeleted(selection.countMedia(left))
       if (!isStillHere()) return feedback.showMessage(title, { type: 'error', force: true })
-      const isWanted = await feedback.dialog(QuestionDialog, {
+      const isWanted = await feedback.dialog(ConfirmationDialog, {
         title,
         message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
         action: commonTexts.actionTryAgain,
@@ -83,7 +83,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
 
   const askToDelete = async () => {
     const { isAll } = selection
-    const leftOut = selection.leaveOutProtected('removePhoto')
+    const leftOut = selection.deselectProtected('removePhoto')
     if (leftOut.length > 0) {
       await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
       feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
@@ -102,7 +102,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
     const message = gatekeeper.isOn('deletedMedia')
       ? bulkTexts.galleryDeleteConfirmMessageNew
       : bulkTexts.galleryDeleteConfirmMessage
-    const isWanted = await feedback.dialog(QuestionDialog, {
+    const isWanted = await feedback.dialog(ConfirmationDialog, {
       title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
       message: count < chosen ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
       action: bulkTexts.actionDelete,

@@ -5,8 +5,8 @@ import { ContinualOperation } from '../../domain/gallery/continual_operation'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
-import { watchOperation } from './bulk_dialogs'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { showOperationProgress } from './operation_progress'
 import type { TrashBloc } from './trash_bloc'
 import { trashTexts as texts } from './trash_texts'
 
@@ -48,7 +48,7 @@ export function useTrashActions(trash: TrashBloc) {
       const chosen = selection.countMedia()
       for (;;) {
         const operation = new ContinualOperation(selection.count)
-        const failure = await watchOperation(feedback, running, operation, trash.run(action, operation))
+        const failure = await showOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
         // Items that are done are no longer selected.
         const { count } = selection
@@ -63,7 +63,7 @@ export function useTrashActions(trash: TrashBloc) {
           selection.end()
           return void trash.load()
         }
-        const isWanted = await feedback.dialog(QuestionDialog, {
+        const isWanted = await feedback.dialog(ConfirmationDialog, {
           title: left(selection.countMedia()),
           message: texts.stillHere(count, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
@@ -75,13 +75,13 @@ export function useTrashActions(trash: TrashBloc) {
 
     return async (action: keyof typeof actionTexts) => {
       const { event, title, message, action: verb, tone } = actionTexts[action]
-      const mode = selection.chosen.value?.allUntil === undefined ? 'Select' : 'Select All'
+      const mode = selection.chosen.value?.allUploadedUntil === undefined ? 'Select' : 'Select All'
       const { count } = selection
       const track = (step: string) =>
         analytics.track(`Deleted Media_${mode}_${event}${step}`, { 'Media Count in Trash Can': trash.total.value ?? 0 })
       track('')
       const question = { title: title(selection.countMedia()), message: message(count), action: verb, tone }
-      const isWanted = await feedback.dialog(QuestionDialog, question)
+      const isWanted = await feedback.dialog(ConfirmationDialog, question)
       track(isWanted ? '_Confirm' : '_Cancel')
       if (isWanted) await runAll(action)
     }

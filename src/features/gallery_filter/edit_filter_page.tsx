@@ -9,9 +9,9 @@ import { isSameFilter } from '../../models/gallery/filter_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { filterTexts } from '../../widgets/filters/filter_texts'
 import { presetNameError } from '../../widgets/filters/save_filter'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_filter_page.module.css'
 import { FilterSections } from './filter_sections'
@@ -25,18 +25,18 @@ export default function EditFilterPage({ argument, close }: PageProps<EditFilter
   const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
   const feedback = useInstance(Feedback)
   const [name, setName] = useState(preset.name)
-  const [opened] = useState(() => presets.cleaned(preset.filter))
+  const [opened] = useState(() => presets.withoutDeleted(preset.filter))
   const [filter, setFilter] = useState(opened)
   const error = presetNameError(name, others)
   const isChanged = name !== preset.name || !isSameFilter(filter, opened)
 
   useLeaveGuard(async () => {
     if (!isChanged) return true
-    return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+    return (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
   })
 
   const save = () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     if (presets.updatePreset(preset.id, filter, name)) close(true)
     else feedback.showMessage(filterTexts.saveError, { type: 'error' })
   }

@@ -4,13 +4,13 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue, type Value } from '../../kernel/state'
+import { type ReadonlyValue, useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
+import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -26,7 +26,7 @@ import { SavedFiltersTab } from './saved_filters_tab'
  * Edits the filter of the page that opened it. Each change applies at once, so that page is up to date when this one closes.
  */
 export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
-  const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matching } = argument
+  const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matchCount } = argument
   const filters = useInstance(FilterBloc)
   const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
@@ -34,7 +34,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
   const tags = useInstance(TagsUseCase)
   const save = useSaveFilter()
   // Saved filters may name other cameras, so the gallery of a single camera doesn't offer them.
-  const hasSaved = useAreFiltersSaved() && source !== 'cameraMap' && filters.unfiltered.cameras.length === 0
+  const hasSaved = useCanSaveFilters() && source !== 'cameraMap' && filters.defaultFilter.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
   useEffect(() => {
     void offers.refresh()
@@ -99,8 +99,8 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
         </>
       }
       bottom={
-        <Button look="filled" {...marked('show_filtered')} onClick={leave}>
-          {matching ? <Matching count={matching} /> : texts.showIn[source]}
+        <Button look="filled" {...testAttributes('show_filtered')} onClick={leave}>
+          {matchCount ? <Matching count={matchCount} /> : texts.showIn[source]}
         </Button>
       }
     >
@@ -125,7 +125,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
 }
 
 /** The label of the button: how many media match the filter. */
-function Matching({ count }: { readonly count: Value<number | undefined> }) {
+function Matching({ count }: { readonly count: ReadonlyValue<number | undefined> }) {
   const matches = useValue(count)
   if (matches === undefined) return texts.showIn.gallery
   return matches === 0 ? texts.showNone : texts.showMatching(matches)

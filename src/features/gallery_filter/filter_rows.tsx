@@ -6,13 +6,13 @@ import { useInstance } from '../../kernel/page_context'
 import { CheckRow } from '../../widgets/fields/option_row'
 import {
   type FilterRowName,
+  type FilterRowProperties,
   type FilterSource,
-  type Told,
   trackFilterRow,
 } from '../../widgets/filters/filter_analytics'
-import { ChoiceChip, Marks } from '../../widgets/filters/filter_chip'
+import { ChipIcons, ChoiceChip } from '../../widgets/filters/filter_chip'
 import chips from '../../widgets/filters/filter_chip.module.css'
-import type { Mark } from '../../widgets/filters/filter_parts'
+import type { ChipIcon } from '../../widgets/filters/filter_restrictions'
 import { CheckBoxDialog } from '../../widgets/frames/check_box_dialog'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
@@ -30,7 +30,7 @@ interface QuickLineProps {
 const startPx = 56
 
 /** Chips for common options, below the row that opens all of them. */
-export function QuickLine({ name, children }: QuickLineProps) {
+export function QuickOptions({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
   // Scrolls to the first selected chip.
   useLayoutEffect(() => {
@@ -45,7 +45,7 @@ export function QuickLine({ name, children }: QuickLineProps) {
 }
 
 /** Placeholder for a line of chips that is still loading, so that the rows below don't move. */
-export function ComingLine() {
+export function QuickOptionsPlaceholder() {
   return (
     <ShaderProgressWidget>
       <div className={styles.coming} />
@@ -57,17 +57,17 @@ interface ChosenProps<T> {
   readonly options: readonly T[]
   readonly textOf: (option: T) => string
   /** Icons to show instead of the text. */
-  readonly marksOf?: ((option: T) => readonly Mark[]) | undefined
+  readonly marksOf?: ((option: T) => readonly ChipIcon[]) | undefined
 }
 
 /** The selected options on one line: as many as fit, and the number of the others. */
-export function Chosen<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
+export function SelectedOptions<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
   return (
     <WrapCounterWidget>
       {options.map((option, at) =>
         marksOf ? (
           <span key={option} role="img" aria-label={textOf(option)}>
-            <Marks marks={marksOf(option)} />
+            <ChipIcons marks={marksOf(option)} />
           </span>
         ) : (
           <Fragment key={option}>
@@ -91,48 +91,48 @@ interface ChoicesFilterProps<T> {
   readonly textOf: (option: T) => string
   readonly leadOf?: (option: T) => ReactNode
   /** Icons that represent an option where space is limited. */
-  readonly marksOf?: (option: T) => readonly Mark[]
+  readonly marksOf?: (option: T) => readonly ChipIcon[]
   /** Whether each option is also a chip below the row. */
-  readonly isQuick?: boolean
+  readonly hasQuickOptions?: boolean
   /** Analytics properties of a selection. */
-  readonly toldOf?: (chosen: readonly T[]) => Told
+  readonly analyticsOf?: (chosen: readonly T[]) => FilterRowProperties
   /** Analytics properties for opening the row on the heat map. */
-  readonly toldFirst?: Properties
+  readonly openingAnalytics?: Properties
   /** Called with an empty list if all options are selected. */
   readonly onChange: (chosen: readonly T[]) => void
 }
 
 /** A filter with several options. None or all of them mean no restriction. */
-export function ChoicesFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
-  const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, isQuick, onChange } = props
-  const { toldOf = (): Told => ({}), toldFirst } = props
+export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
+  const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, hasQuickOptions, onChange } = props
+  const { analyticsOf = (): FilterRowProperties => ({}), openingAnalytics } = props
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = chosen.length === 0 || options.every(option => chosen.includes(option))
   const effective = isAll ? options : chosen
   const change = (selected: readonly T[]) => {
     const isNone = selected.length === 0 || options.every(option => selected.includes(option))
-    trackFilterRow(analytics, source, row, 'Save', toldOf(isNone ? options : selected))
+    trackFilterRow(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
     onChange(isNone ? [] : selected)
   }
   const open = async () => {
-    trackFilterRow(analytics, source, row, '', { onMap: toldFirst })
+    trackFilterRow(analytics, source, row, '', { onMap: openingAnalytics })
     const boxes = { title: name, options, value: effective, textOf, leadOf }
-    const selected = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnTapBeside: false })
+    const selected = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnOutsideTap: false })
     if (selected) change(selected)
-    else trackFilterRow(analytics, source, row, 'Cancel', { chosen: toldOf(effective).chosen })
+    else trackFilterRow(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
   }
   return (
     <div>
       <SettingRow
         name={name}
-        value={isAll ? texts.all : <Chosen options={chosen} textOf={textOf} marksOf={marksOf} />}
+        value={isAll ? texts.all : <SelectedOptions options={chosen} textOf={textOf} marksOf={marksOf} />}
         lead={<Icon of={icon} />}
         testId={`filter_${row}`}
         onOpen={options.length > 0 ? () => void open() : undefined}
       />
-      {isQuick && options.length > 1 && (
-        <QuickLine name={name}>
+      {hasQuickOptions && options.length > 1 && (
+        <QuickOptions name={name}>
           {options.map(option => (
             <ChoiceChip
               key={option}
@@ -145,7 +145,7 @@ export function ChoicesFilter<T extends string | number>(props: ChoicesFilterPro
               }}
             />
           ))}
-        </QuickLine>
+        </QuickOptions>
       )}
     </div>
   )

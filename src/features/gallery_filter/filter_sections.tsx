@@ -30,7 +30,7 @@ import { tagLook } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
-import { weatherTexts } from '../../models/gallery/weather_texts'
+import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { useChoice } from '../../storage/choices'
@@ -38,20 +38,26 @@ import { measurementUnit } from '../../storage/view_choices'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import {
   type FilterSource,
-  listOrAll,
-  toldOfSet,
-  toldOfTags,
+  formatSelection,
+  selectionProperties,
+  tagProperties,
   trackFilterRow,
   trackFilterSwitch,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
-import { windTurn } from '../../widgets/filters/filter_parts'
-import { moonIcons } from '../../widgets/icons/drawn_icons'
-import { FourK, Hd } from '../../widgets/icons/drawn_sign_icons'
+import { windArrowDegrees } from '../../widgets/filters/filter_restrictions'
+import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { FourK, Hd } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { filterTagsRoute } from '../tags/tags_routes'
-import { ChoicesFilter, Chosen, ComingLine, QuickLine, SwitchFilter } from './filter_rows'
+import {
+  MultipleChoiceFilter,
+  QuickOptions,
+  QuickOptionsPlaceholder,
+  SelectedOptions,
+  SwitchFilter,
+} from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { RangeFilterWidget } from './range_filter'
 import { DateTimePickerWidget, TimeOfTheDayPickerWidget } from './time_filters'
@@ -93,14 +99,14 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
 }
 
 function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
-  const { cameras } = useValue(useInstance(FilterUseCase).offer)
+  const { cameras } = useValue(useInstance(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
   const chosen = filter.cameras.map(({ id }) => id)
   if (!cameras && offered.length === 0) return <Missing name={texts.galleryFilterCamerasTitle} icon={LayoutGrid} />
   return (
-    <ChoicesFilter
+    <MultipleChoiceFilter
       row="camera"
       source={source}
       name={texts.galleryFilterCamerasTitle}
@@ -108,22 +114,22 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
       options={offered.map(({ id }) => id)}
       chosen={chosen}
       textOf={nameOf}
-      isQuick
-      toldOf={ids => ({ chosen: ids })}
-      toldFirst={{ 'Camera Model': listOrAll(modelsOf(chosen)) }}
+      hasQuickOptions
+      analyticsOf={ids => ({ chosen: ids })}
+      openingAnalytics={{ 'Camera Model': formatSelection(modelsOf(chosen)) }}
       onChange={chosen => onChange({ ...filter, cameras: offered.filter(({ id }) => chosen.includes(id)) })}
     />
   )
 }
 
 function Groups({ filter, source, onChange }: SectionProps) {
-  const { groups } = useValue(useInstance(FilterUseCase).offer)
+  const { groups } = useValue(useInstance(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
   const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
   if (!groups && offered.length === 0) return <Missing name={texts.galleryFilterGroupsTitle} icon={Group} />
   return (
-    <ChoicesFilter
+    <MultipleChoiceFilter
       row="group"
       source={source}
       name={texts.galleryFilterGroupsTitle}
@@ -131,7 +137,9 @@ function Groups({ filter, source, onChange }: SectionProps) {
       options={offered.map(({ id }) => id)}
       chosen={filter.groups.map(({ id }) => id)}
       textOf={nameOf}
-      toldFirst={{ 'Group Model': listOrAll(filter.groups.map(({ devices }) => `[${modelsOf(devices).join(', ')}]`)) }}
+      openingAnalytics={{
+        'Group Model': formatSelection(filter.groups.map(({ devices }) => `[${modelsOf(devices).join(', ')}]`)),
+      }}
       onChange={chosen => onChange({ ...filter, groups: offered.filter(({ id }) => chosen.includes(id)) })}
     />
   )
@@ -167,12 +175,12 @@ function Tags({ filter, source, onChange }: SectionProps) {
   const available = useValue(useInstance(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
-    trackFilterRow(analytics, source, 'tags', '', toldOfTags(filter.tags))
+    trackFilterRow(analytics, source, 'tags', '', tagProperties(filter.tags))
     const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
     if (tags) onChange({ ...filter, tags })
   }
   const choose = (tags: readonly string[]) => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Save', toldOfTags(tags))
+    trackFilterRow(analytics, source, 'tagsPage', 'Save', tagProperties(tags))
     onChange({ ...filter, tags })
   }
   const textOf = (tag: string) => tagLook(tag).label
@@ -180,14 +188,14 @@ function Tags({ filter, source, onChange }: SectionProps) {
     <div>
       <SettingRow
         name={texts.tags}
-        value={filter.tags.length > 0 ? <Chosen options={filter.tags} textOf={textOf} /> : texts.all}
+        value={filter.tags.length > 0 ? <SelectedOptions options={filter.tags} textOf={textOf} /> : texts.all}
         lead={<Icon of={Tag} />}
         testId="filter_tags"
         onOpen={() => void open()}
       />
-      {offered.length === 0 && available.status === 'loading' && <ComingLine />}
+      {offered.length === 0 && available.status === 'loading' && <QuickOptionsPlaceholder />}
       {offered.length > 0 && (
-        <QuickLine name={texts.tags}>
+        <QuickOptions name={texts.tags}>
           {offered.map(tag => (
             <ChoiceChip
               key={tag}
@@ -196,7 +204,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
               onChange={isOn => choose(isOn ? [...filter.tags, tag] : filter.tags.filter(each => each !== tag))}
             />
           ))}
-        </QuickLine>
+        </QuickOptions>
       )}
     </div>
   )
@@ -222,17 +230,17 @@ const moonPhases = { type: 'MoonPhase', onMap: 'Moon Phase', all: MoonPhase.memb
 
 function MoonPhases({ filter, source, onChange }: SectionProps) {
   return (
-    <ChoicesFilter
+    <MultipleChoiceFilter
       row="moonPhase"
       source={source}
       name={texts.moonPhaseTitle}
       icon={Moon}
       options={MoonPhase.members}
       chosen={filter.moonPhase}
-      textOf={phase => weatherTexts.moonPhase[phase]}
+      textOf={phase => weatherValueTexts.moonPhase[phase]}
       leadOf={phase => <Icon of={moonIcons[phase]} />}
       marksOf={phase => [{ icon: moonIcons[phase] }]}
-      toldOf={phases => toldOfSet(moonPhases, phases, MoonPhase.toWire)}
+      analyticsOf={phases => selectionProperties(moonPhases, phases, MoonPhase.toWire)}
       onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, initialFilter.moonPhase) })}
     />
   )
@@ -267,7 +275,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         bounds={{ from: initialFilter.windRangeFrom, to: initialFilter.windRangeTo }}
         onChange={({ from, to }) => onChange({ ...filter, windRangeFrom: from, windRangeTo: to })}
       />
-      <ChoicesFilter
+      <MultipleChoiceFilter
         row="windDirections"
         source={source}
         name={texts.filterWindDirection}
@@ -276,13 +284,15 @@ function Weather({ filter, source, onChange }: SectionProps) {
         chosen={filter.windDirections}
         textOf={direction => compassTexts[direction].long}
         leadOf={direction => (
-          <span style={{ rotate: `${windTurn(direction)}deg` }}>
+          <span style={{ rotate: `${windArrowDegrees(direction)}deg` }}>
             <Icon of={ArrowDown} />
           </span>
         )}
-        marksOf={direction => [{ icon: ArrowDown, text: compassTexts[direction].short, turn: windTurn(direction) }]}
-        isQuick
-        toldOf={directions => toldOfSet(windDirections, directions, nameOfDirection)}
+        marksOf={direction => [
+          { icon: ArrowDown, text: compassTexts[direction].short, turn: windArrowDegrees(direction) },
+        ]}
+        hasQuickOptions
+        analyticsOf={directions => selectionProperties(windDirections, directions, nameOfDirection)}
         onChange={chosen => onChange({ ...filter, windDirections: orAll(chosen, initialFilter.windDirections) })}
       />
       <RangeFilterWidget
@@ -295,16 +305,16 @@ function Weather({ filter, source, onChange }: SectionProps) {
         bounds={{ from: initialFilter.pressureRangeFrom, to: initialFilter.pressureRangeTo }}
         onChange={({ from, to }) => onChange({ ...filter, pressureRangeFrom: from, pressureRangeTo: to })}
       />
-      <ChoicesFilter
+      <MultipleChoiceFilter
         row="pressureTendencies"
         source={source}
         name={texts.filterPressureTendency}
         icon={Activity}
         options={initialFilter.pressureTendencies}
         chosen={filter.pressureTendencies}
-        textOf={tendency => weatherTexts.pressureTendency[tendency]}
+        textOf={tendency => weatherValueTexts.pressureTendency[tendency]}
         leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
-        toldOf={tendencies => toldOfSet(pressureTendencies, tendencies)}
+        analyticsOf={tendencies => selectionProperties(pressureTendencies, tendencies)}
         onChange={chosen =>
           onChange({ ...filter, pressureTendencies: orAll(chosen, initialFilter.pressureTendencies) })
         }

@@ -1,5 +1,5 @@
 import { route } from '../../kernel/route'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
@@ -13,7 +13,7 @@ export interface FilterPageArgument {
   readonly creationDate?: Temporal.PlainDate | undefined
   readonly initialTab?: 'filters' | 'saved'
   /** The number of matching media, if the page counts them. */
-  readonly matching?: Value<number | undefined>
+  readonly matchCount?: ReadonlyValue<number | undefined>
 }
 
 export const filterRoute = route<FilterPageArgument>('/filter', () => import('./filter_page'))

@@ -7,14 +7,14 @@ import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import type { MeasurementFormatter } from '../../utils/units'
 import { TextField } from '../../widgets/fields/text_field'
-import { type FilterSource, toldOfRange, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { type FilterSource, rangeProperties, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './range_filter.module.css'
-import { type MetricRange, rangeFault, readNumber, storedRange, withOtherSign } from './range_rules'
+import { type MetricRange, rangeError, readNumber, storedRange, toggleSign } from './range_rules'
 
 interface RangeFilterProps {
   readonly row: 'temperature' | 'wind' | 'pressure'
@@ -34,7 +34,7 @@ export function RangeFilterWidget(props: RangeFilterProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = range.from === bounds.from && range.to === bounds.to
-  const propertiesOf = (from: number, to: number) => toldOfRange(row, from, to, formatter.unitLabel())
+  const propertiesOf = (from: number, to: number) => rangeProperties(row, from, to, formatter.unitLabel())
   const open = async () => {
     trackFilterRow(analytics, source, row, '')
     const options = {
@@ -44,7 +44,7 @@ export function RangeFilterWidget(props: RangeFilterProps) {
       bounds,
       onDefault: () => trackFilterRow(analytics, source, row, 'Default'),
     }
-    const entered = await feedback.dialog(RangeFilterDialogWidget, options, { closesOnTapBeside: false })
+    const entered = await feedback.dialog(RangeFilterDialogWidget, options, { closesOnOutsideTap: false })
     if (!entered) {
       const { chosen } = propertiesOf(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
       trackFilterRow(analytics, source, row, 'Cancel', { chosen })
@@ -80,7 +80,7 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<RangeDialogOpt
   const [to, setTo] = useState(format(range.to))
   const entered = { from: readNumber(from), to: readNumber(to) }
   const shownBounds = { from: formatter.toDisplayUnit(bounds.from), to: formatter.toDisplayUnit(bounds.to) }
-  const error = rangeFault(entered, shownBounds)
+  const error = rangeError(entered, shownBounds)
   const errorTexts = {
     noNumber: texts.filterHintInvalidValue,
     order: texts.filterHintInvalidRange,
@@ -146,7 +146,7 @@ function SignButton({ value, onValue }: SignButtonProps) {
       aria-label={texts.changeSign}
       // Keeps the focus in the field, so that the keyboard stays open.
       onPointerDown={event => event.preventDefault()}
-      onClick={() => onValue(withOtherSign(value))}
+      onClick={() => onValue(toggleSign(value))}
     />
   )
 }

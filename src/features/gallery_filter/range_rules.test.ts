@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { rangeFault, readNumber, storedRange, withOtherSign } from './range_rules'
+import { rangeError, readNumber, storedRange, toggleSign } from './range_rules'
 
 it.each([
   ['12,5', 12.5],
@@ -21,7 +21,7 @@ it.each([
   ['the wrong order', 31, 30, 'order'],
   ['no number', Number.NaN, 30, 'noNumber'],
 ])('checks an entered range: %s', (_, from, to, fault) => {
-  expect(rangeFault({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
+  expect(rangeError({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
 })
 
 it('stores the exact bounds, even if they are rounded in the user’s unit', () => {
@@ -30,10 +30,10 @@ it('stores the exact bounds, even if they are rounded in the user’s unit', () 
   const degrees = { from: -20, to: 110 }
   const metric = new TemperatureFormatter('metric')
   const shown = { from: metric.toDisplayUnit(-20), to: metric.toDisplayUnit(110) }
-  expect(rangeFault(shown, shown)).toBeUndefined()
+  expect(rangeError(shown, shown)).toBeUndefined()
   expect(storedRange({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
 })
 
 it('changes the sign of a number', () => {
-  expect(['40', '-40', ''].map(withOtherSign)).toEqual(['-40', '40', '-'])
+  expect(['40', '-40', ''].map(toggleSign)).toEqual(['-40', '40', '-'])
 })

@@ -11,13 +11,13 @@ export function readNumber(text: string): number {
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
 }
 
-export const withOtherSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
+export const toggleSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
 
 /**
  * Checks the range that the user has entered. The bounds have decimals, but the next whole numbers beyond them are accepted,
  * too.
  */
-export function rangeFault(
+export function rangeError(
   { from, to }: MetricRange,
   bounds: MetricRange,
 ): 'noNumber' | 'outside' | 'order' | undefined {

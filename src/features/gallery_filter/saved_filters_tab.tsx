@@ -1,22 +1,22 @@
 import { Bookmark, Pencil, Trash } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { filterAnalyticsProperties } from '../../domain/gallery/filter_analytics_properties'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { filterProperties } from '../../domain/gallery/filter_properties'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
-import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { type FilterRestriction, restrictionsOf } from '../../widgets/filters/filter_restrictions'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { editFilterRoute } from './gallery_filter_routes'
@@ -35,7 +35,7 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const saved = useValue(presets.presets)
   const applied = useValue(filters.appliedFilter).preset
   // Renders again when these change, since they determine which saved filters are outdated.
-  useValue(useInstance(FilterUseCase).offer)
+  useValue(useInstance(FilterUseCase).options)
   useValue(useInstance(TagsUseCase).tags)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
@@ -45,16 +45,16 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const apply = async (preset: SavedFilterPresetModel) => {
     if (presets.isOutOfDate(preset)) {
       const question = { title: texts.outOfDateTitle, message: texts.outOfDateMessage, action: texts.actionEdit }
-      if (await feedback.dialog(QuestionDialog, question)) edit(preset)
+      if (await feedback.dialog(ConfirmationDialog, question)) edit(preset)
       return
     }
     filters.applySavedPreset(preset)
-    const properties = { 'Filter Name': preset.name, ...filterProperties(preset.filter) }
+    const properties = { 'Filter Name': preset.name, ...filterAnalyticsProperties(preset.filter) }
     analytics.track('Filters Apply_Saved_Filter', properties)
     onApplied()
   }
   const remove = async (preset: SavedFilterPresetModel) => {
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.deleteTitle(preset.name),
       message: texts.deleteMessage,
       action: texts.actionDelete,
@@ -115,12 +115,12 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
         type="button"
         className={styles.apply}
         aria-pressed={isOn}
-        {...marked('saved_filter', { value: name })}
+        {...testAttributes('saved_filter', { value: name })}
         onClick={onApply}
       >
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.summary} ${text.bodyMedium}`} data-old={isOutOfDate || undefined}>
-          {isOutOfDate ? texts.outOfDate : <Summary parts={filterParts(filter, unit)} />}
+          {isOutOfDate ? texts.outOfDate : <Summary parts={restrictionsOf(filter, unit)} />}
         </span>
       </button>
       <IconButton icon={Pencil} aria-label={texts.edit(name)} onClick={onEdit} />
@@ -132,7 +132,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
 const maxParts = 3
 
 /** The most telling restrictions of a filter: animals, cameras and weather come before the time of day. */
-function Summary({ parts }: { readonly parts: readonly FilterPart[] }) {
+function Summary({ parts }: { readonly parts: readonly FilterRestriction[] }) {
   const shown = parts.toReversed().slice(0, maxParts)
   const hiddenCount = parts.length - shown.length
   const words = [...shown.map(({ label }) => label), ...(hiddenCount > 0 ? [texts.moreItems(hiddenCount)] : [])]

@@ -5,13 +5,13 @@ import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { formatDate, formatTimeOfDay, spokenTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
-import { type FilterSource, type Told, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { type FilterRowProperties, type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { Icon } from '../../widgets/icons/icon'
 import { type TimeOfDayArgument, TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { DateRangeDialog } from './date_range_dialog'
-import { QuickLine } from './filter_rows'
+import { QuickOptions } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 interface TimeFilterProps {
@@ -49,7 +49,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     const chosen = await feedback.dialog(
       TimeOfDayDialogPicker,
       { ...options, use12HourFormat: usesTwelveHours() },
-      { closesOnTapBeside: false },
+      { closesOnOutsideTap: false },
     )
     if (chosen instanceof Temporal.PlainTime) return chosen
     track(step, chosen === 'default' ? 'Default' : 'Cancel', filter)
@@ -66,7 +66,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
       title: texts.filterTimeOfDayEnd,
       initialTime: endTime && !isTooEarly(endTime) ? endTime : dayEnd,
       confirmLabel: texts.actionSave,
-      faultOf: chosen => (isTooEarly(chosen) ? texts.filterTimeTooEarly(formatTimeOfDay(start)) : undefined),
+      validate: chosen => (isTooEarly(chosen) ? texts.filterTimeTooEarly(formatTimeOfDay(start)) : undefined),
     })
     if (!end) return
     track('End', 'Save', { startTime: start, endTime: end })
@@ -81,7 +81,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
         testId="filter_timeOfDay"
         onOpen={() => void open()}
       />
-      <QuickLine name={texts.filterTimeOfDay}>
+      <QuickOptions name={texts.filterTimeOfDay}>
         {partsOfDay.map(part => {
           const isOn = Boolean(startTime?.equals(part.startTime) && endTime?.equals(part.endTime))
           const choose = () => {
@@ -90,7 +90,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
           }
           return <ChoiceChip key={part.name} label={part.name} isOn={isOn} onChange={isOn ? () => set() : choose} />
         })}
-      </QuickLine>
+      </QuickOptions>
     </div>
   )
 }
@@ -98,7 +98,12 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
 type Times = Pick<FilterModel, 'startTime' | 'endTime'>
 
 /** The step and the properties of an analytics event. The heat map tracks the two dialogs separately. */
-function trackedTimes(source: FilterSource, step: string, how: string, { startTime, endTime }: Times): [string, Told] {
+function trackedTimes(
+  source: FilterSource,
+  step: string,
+  how: string,
+  { startTime, endTime }: Times,
+): [string, FilterRowProperties] {
   const picked = endTime ?? startTime
   const onMap = how === 'Save' && picked ? { [`${step} Time`]: plainTime(picked) } : {}
   const chosen = how === 'Default' ? undefined : spanText(startTime, endTime)
@@ -126,7 +131,7 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
   const open = async () => {
     trackFilterRow(analytics, source, 'date', '')
     const bounds = { first: startDate, last: phoneToday() }
-    const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnTapBeside: false })
+    const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnOutsideTap: false })
     if (!chosen || chosen === 'clear') {
       trackFilterRow(analytics, source, 'date', chosen ?? 'cancel')
       if (chosen) onChange({ ...filter, startDate: undefined, endDate: undefined, type: undefined })

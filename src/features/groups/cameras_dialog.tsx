@@ -48,7 +48,7 @@ export function CamerasDialog({ argument, close }: DialogProps<DialogArgument>) 
           label={texts.selectAll}
           isStrong
           isOn={all.length > 0 && chosen.length === all.length}
-          isPartly={chosen.length > 0 && chosen.length < all.length}
+          isPartlySelected={chosen.length > 0 && chosen.length < all.length}
           onChange={() => setChosen(chosen.length === 0 ? all : [])}
         />
         {membersFirst.map(({ id, name }) => (

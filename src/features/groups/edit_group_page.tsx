@@ -11,9 +11,9 @@ import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -22,9 +22,9 @@ import { Button } from '../../widgets/touch/button'
 import { CamerasDialog } from './cameras_dialog'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
 import styles from './edit_group_page.module.css'
-import { longestName, nameFault } from './group_names'
+import { groupNameError, maxGroupNameLength } from './group_name_error'
 import { groupsTexts as texts } from './groups_texts'
-import { UnsavedNames } from './unsaved_names'
+import { UnsavedGroupNames } from './unsaved_group_names'
 
 const event = 'Profile_My Group_Select Group_Edit'
 const errors = texts.cameraEditGroupErrorMessage
@@ -38,13 +38,13 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const container = useValue(bloc.container)
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
-  const { unsaved } = useInstance(UnsavedNames)
+  const { unsaved } = useInstance(UnsavedGroupNames)
   // Undefined until the user types, so that the name stays current if it's changed on another phone.
   const [draft, setDraft] = useState(unsaved.get(group.id))
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
-  const nameError = nameFault(name, groups, group)
-  useEffect(() => void bloc.refreshIfOld(), [bloc])
+  const nameError = groupNameError(name, groups, group)
+  useEffect(() => void bloc.refreshIfStale(), [bloc])
 
   const newName = name.trim()
   const isRenamed = !nameError && newName !== group.name
@@ -68,14 +68,14 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
       return feedback.change(useCase.updateCameras(group.id, chosen, offered), words)
     }
     const candidates = { groupName: group.name, cameras, selected: group.devices, save }
-    await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
+    await feedback.dialog(CamerasDialog, candidates, { closesOnOutsideTap: false })
   }
   const remove = async (camera: AppCameraModel) => {
     const properties = { 'Device Model Name': camera.name }
     analytics.track(`${event}_Delete Device`, properties)
     const { title, subtitle } = texts.cameraEditGroupDelete
     const question = { title, message: subtitle(camera.name), action: texts.actionRemove, tone: 'danger' } as const
-    const isSure = await feedback.dialog(QuestionDialog, question)
+    const isSure = await feedback.dialog(ConfirmationDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, properties)
     const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup(camera.name) }
@@ -109,7 +109,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
               <TextField
                 label={texts.groupNameTitle}
                 value={name}
-                maxLength={longestName}
+                maxLength={maxGroupNameLength}
                 autoComplete="off"
                 enterKeyHint="done"
                 error={nameError && (nameError === 'short' ? texts.groupNameMinCharacters : errors.hasAlreadyExist)}

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
-import type { Loadable, Value } from '../../kernel/state'
+import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { sameValue } from '../../utils/same_value'
 
@@ -27,7 +27,7 @@ export class MyGroupsBloc {
     this.#opened.add(combineLatest(parts).subscribe(() => this.#publish()))
   }
 
-  get groups(): Value<Loadable<Groups>> {
+  get groups(): ReadonlyValue<Loadable<Groups>> {
     return this.#groups
   }
 

@@ -9,9 +9,9 @@ import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableRows } from '../../widgets/states/loadable_rows'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
@@ -80,7 +80,7 @@ function Groups({ all, scroller }: GroupsProps) {
     analytics.track(event)
     const { title, subtitle } = texts.cameraGroupDelete
     const question = { title, message: subtitle(group.name), action: texts.actionDelete, tone: 'danger' } as const
-    const isSure = await feedback.dialog(QuestionDialog, question)
+    const isSure = await feedback.dialog(ConfirmationDialog, question)
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
     const words = {

@@ -5,7 +5,7 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { Button } from '../../widgets/touch/button'
-import { longestName, nameFault } from './group_names'
+import { groupNameError, maxGroupNameLength } from './group_name_error'
 import { editGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
@@ -19,12 +19,12 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const [isAdding, setIsAdding] = useState(false)
-  const nameError = nameFault(name, groups)
+  const nameError = groupNameError(name, groups)
 
   const add = async () => {
     if (nameError || isAdding) return
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsAdding(true)
     const isStillHere = feedback.rememberPlace()
     try {
@@ -51,7 +51,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
       <TextField
         label={texts.cameraGroupAddTitle}
         value={name}
-        maxLength={longestName}
+        maxLength={maxGroupNameLength}
         autoComplete="off"
         enterKeyHint="done"
         readOnly={isAdding}

@@ -3,13 +3,13 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
+import { useDisposable, useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import text from '../../theme/text.module.css'
 import { TextArea } from '../../widgets/fields/text_area'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
@@ -29,7 +29,7 @@ export default function BugReportPage({ close }: PageProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const [description, setDescription] = useState('')
   const [state, setState] = useState<'writing' | 'sending' | 'sent'>('writing')
-  const sending = useOwn(() => new Sending())
+  const sending = useDisposable(() => new Sending())
   const isEmpty = description.trim() === ''
 
   /** The last description that was sent without a response. */
@@ -37,14 +37,14 @@ export default function BugReportPage({ close }: PageProps) {
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
   useLeaveGuard(async () => {
     if (state !== 'sending') {
-      return !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+      return !isUnsent || (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
     }
     const question = { ...texts.stopSending, tone: 'danger' } as const
-    return (await feedback.dialog(QuestionDialog, question, { until: sending.running })) === true
+    return (await feedback.dialog(ConfirmationDialog, question, { until: sending.running })) === true
   })
   const send = async () => {
     setState('sending')
-    feedback.forgetMessage()
+    feedback.clearMessage()
     const result = await sending.run(signal => useCase.sendReport(description, signal))
     if (result === 'cancelled') return
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { packed, phoneOf } from './bug_report_use_case'
+import { compressLargeFile, describePhone } from './bug_report_use_case'
 
 it('compresses a log only if it is large', async () => {
   const log = (bytes: number) => new File([new Uint8Array(bytes)], 'log.txt', { type: 'text/plain' })
-  expect(await packed(log(1_048_576))).toMatchObject({ name: 'log.txt', type: 'text/plain' })
-  const { name, type, size } = await packed(log(1_048_577))
+  expect(await compressLargeFile(log(1_048_576))).toMatchObject({ name: 'log.txt', type: 'text/plain' })
+  const { name, type, size } = await compressLargeFile(log(1_048_577))
   expect({ name, type }).toEqual({ name: 'log.txt.gz', type: 'application/gzip' })
   expect(size).toBeLessThan(10_000)
 })
@@ -15,5 +15,5 @@ it.each([
   ['', '', '(Android 14; Mobile; rv:130.0)', 'Android 14', 'Android 14; Mobile; rv:130.0'],
   ['', '6.5.0', '(X11; Linux x86_64)', 'X11', 'X11; Linux x86_64'],
 ])('describes the phone: "%s", "%s", %s', (model, osVersion, told, device, system) => {
-  expect(phoneOf({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({ device, system })
+  expect(describePhone({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({ device, system })
 })

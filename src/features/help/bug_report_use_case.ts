@@ -11,7 +11,7 @@ import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
 
 /** `unclear`: there was no response, but the report may have arrived. */
-export type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
+type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
 
 /** Larger logs are compressed. */
 const maxUncompressedBytes = 1_048_576
@@ -31,19 +31,19 @@ export class BugReportUseCase {
       AppLogger.d('Bug report sent successfully')
       return 'success'
     } catch (error) {
-      const { kind, isLineLost, message } = AppFailure.from(error)
+      const { kind, isConnectionFailure, message } = AppFailure.from(error)
       if (kind === 'cancelled') {
         AppLogger.i(`Bug report request was cancelled: ${message}`)
         return 'cancelled'
       }
       AppLogger.e('Failed to send bug report', error)
-      if (!isLineLost) return 'unknown'
+      if (!isConnectionFailure) return 'unknown'
       return wasOnline ? 'unclear' : 'noInternet'
     }
   }
 
   async #describe(description: string): Promise<BugReport> {
-    const { device, system } = phoneOf(this.get(DeviceInfoManager), navigator.userAgent)
+    const { device, system } = describePhone(this.get(DeviceInfoManager), navigator.userAgent)
     const profile = await this.get(ProfileUseCase)
       .getProfile()
       .catch(error => {
@@ -72,7 +72,7 @@ export class BugReportUseCase {
 }
 
 /** iPhones, Firefox and desktop browsers reveal the device and its system only in the user agent. */
-export function phoneOf({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
+export function describePhone({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
   const details = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
   const isAndroid = osVersion !== '' && details.includes('Android')
   return { device: model || (details.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : details }
@@ -83,14 +83,14 @@ async function newestLog(): Promise<File | undefined> {
   try {
     const files = await AppLogger.logsStorage.getLogFiles()
     const newest = files.toSorted((one, other) => other.lastModified - one.lastModified)[0]
-    return newest && (await packed(newest))
+    return newest && (await compressLargeFile(newest))
   } catch (error) {
     AppLogger.e('Failed while compressing log file', error)
     return undefined
   }
 }
 
-export async function packed(file: File): Promise<File> {
+export async function compressLargeFile(file: File): Promise<File> {
   // Older phones can't compress files. The upload takes a little longer then.
   if (file.size <= maxUncompressedBytes || !('CompressionStream' in globalThis)) return file
   const zipped = file.stream().pipeThrough(new CompressionStream('gzip'))

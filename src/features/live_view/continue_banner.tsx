@@ -11,17 +11,17 @@ import { LiveViewBloc } from './session/live_view_bloc'
  * remaining time.
  */
 export function ContinueBanner() {
-  const { continuing } = useInstance(LiveViewBloc)
-  const { isShown, left, canContinue } = useValue(continuing.banner)
+  const { continuePrompt } = useInstance(LiveViewBloc)
+  const { isShown, remaining, canContinue } = useValue(continuePrompt.banner)
   if (!isShown) return null
   return (
     <section className={styles.banner} role="alert">
-      <span className={styles.left} style={{ '--left': left }} />
+      <span className={styles.left} style={{ '--left': remaining }} />
       <span className={text.titleMedium}>
         {canContinue ? texts.continueBanner.title : texts.liveViewStreamEndingSoon}
       </span>
       {canContinue && (
-        <Button look="filled" onClick={() => continuing.goOn()}>
+        <Button look="filled" onClick={() => continuePrompt.confirm()}>
           {texts.continueBanner.continueStream}
         </Button>
       )}

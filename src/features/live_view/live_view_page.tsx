@@ -12,11 +12,11 @@ import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { PageContext, useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Get, Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { is360Camera } from '../../models/camera/device_kind'
 import { LifeCycle } from '../../platform/life_cycle'
 import { ShareSheet } from '../../platform/share_sheet'
@@ -25,26 +25,26 @@ import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { ContinueBanner } from './continue_banner'
 import styles from './live_view_page.module.css'
+import { liveViewResultOf } from './live_view_result'
 import type { LiveViewArgument, LiveViewPageResult } from './live_view_routes'
 import { LiveViewStatus } from './live_view_status'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
 import { RecordButton, RecordingTime } from './record_button'
-import { resultOf } from './result_of'
+import { LiveVideo } from './session/live_video'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewLogger, type LogUploads } from './session/live_view_logger'
 import { LiveViewMetrics } from './session/live_view_metrics'
-import type { WayOut } from './session/live_view_reports'
+import type { LeaveMethod } from './session/live_view_session_analytics'
 import { LiveViewStatePoller } from './session/live_view_state_poller'
 import { LiveViewStatisticsBloc } from './session/live_view_statistics_bloc'
 import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import { LiveViewRecordingController } from './session/recording_controller'
 import { LiveViewRtcConnection } from './session/rtc_connection'
-import { placeFinder } from './session/signaling_client'
-import { VideoPicture } from './session/video_picture'
+import { signalingChannelFinder } from './session/signaling_client'
 import { SwipeWithIndicator } from './swipe_with_indicator'
 import { TimerText } from './timer_text'
-import { ZoneLabel, ZoneWheel } from './zones'
+import { ZoneLabel, ZoneWheel } from './zone_controls'
 
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
@@ -54,7 +54,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
   const { camera } = argument
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
-  const { isRendering } = useValue(useInstance(VideoPicture).state)
+  const { isRendering } = useValue(useInstance(LiveVideo).state)
   const connection = useValue(bloc.connectionState)
   const seconds = useValue(bloc.timer.seconds)
   const video = useRef<HTMLVideoElement>(null)
@@ -62,15 +62,15 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
   const zones = is360Camera(camera.model) ? zoneNumbers : []
   const hasZones = isRendering && zones.length > 0
 
-  const leave = async (by: WayOut) => {
+  const leave = async (by: LeaveMethod) => {
     if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
     bloc.leave(by)
-    const reason = await bloc.endByMinutes()
+    const reason = await bloc.reasonByMinutes()
     close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
   }
   useLeaveGuard(async () => {
     // If the user goes back while asked whether they are still watching, that counts as yes.
-    if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
+    if (bloc.continuePrompt.banner.value.isShown) bloc.continuePrompt.confirm()
     else await leave('back')
     return false
   })
@@ -86,7 +86,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
         className={styles.close}
         aria-label={commonTexts.actionClose}
         onClick={() => void leave('close')}
-        {...marked('live_view_close')}
+        {...testAttributes('live_view_close')}
       />
       <div className={styles.time}>{isRendering && <TimerText label={texts.liveViewTime} seconds={seconds} />}</div>
       <div className={styles.status}>
@@ -104,7 +104,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
           data-shown={connection === 'active'}
           disabled={connection !== 'active'}
           onClick={() => void leave('endButton')}
-          {...marked('live_view_end')}
+          {...testAttributes('live_view_end')}
         >
           {texts.liveViewEndButton}
         </Button>
@@ -122,7 +122,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
 function useSession(
   { camera }: LiveViewArgument,
   close: (result?: LiveViewPageResult) => void,
-  leave: (by: WayOut) => Promise<void>,
+  leave: (by: LeaveMethod) => Promise<void>,
 ): void {
   const bloc = useInstance(LiveViewBloc)
   const zones = useInstance(LiveViewZoneBloc)
@@ -134,7 +134,7 @@ function useSession(
   const leaveNow = useEffectEvent(leave)
 
   useEffect(() => {
-    bloc.begin()
+    bloc.start()
     return keepAwake()
   }, [bloc])
   useEffect(() => {
@@ -147,7 +147,7 @@ function useSession(
   }, [router, page])
   useEffect(() => {
     const end = bloc.ended.subscribe(reason => {
-      if (reason) closeNow(resultOf(reason, camera, bloc.timer.seconds.value))
+      if (reason) closeNow(liveViewResultOf(reason, camera, bloc.timer.seconds.value))
     })
     return () => end.unsubscribe()
   }, [bloc, camera])
@@ -160,7 +160,7 @@ function useSession(
   useEffect(() => {
     const errors = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
       feedback.showMessage(texts.liveViewZoneSwitchingFailed, { type: 'error' })
-      bloc.reports.turnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
+      bloc.analytics.turnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
     })
     return () => errors.unsubscribe()
   }, [bloc, zones, feedback])
@@ -170,7 +170,7 @@ function useSession(
  * Saves a recording if the live view ends during it. The message about it follows when the message about the end has
  * disappeared. Also tracks the end of every recording.
  */
-function useUnfinishedRecording(save: Save): void {
+function useUnfinishedRecording(save: SaveMedia): void {
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const { message } = useInstance(Feedback)
@@ -186,7 +186,7 @@ function useUnfinishedRecording(save: Save): void {
       skip(1),
       filter(isOn => !isOn),
     )
-    const reports = stops.subscribe(() => bloc.reports.capture('Video capture stop'))
+    const reports = stops.subscribe(() => bloc.analytics.capture('Video capture stop'))
     return () => {
       cuts.unsubscribe()
       end.unsubscribe()
@@ -195,10 +195,10 @@ function useUnfinishedRecording(save: Save): void {
   }, [bloc, recording, message])
 }
 
-export type Save = (work: Promise<void>, success: string) => Promise<void>
+export type SaveMedia = (work: Promise<void>, success: string) => Promise<void>
 
 /** Shows whether a photo or video was saved. */
-function useSaving(): Save {
+function useSaving(): SaveMedia {
   const feedback = useInstance(Feedback)
   return async (work, success) => {
     try {
@@ -223,19 +223,19 @@ export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow 
       const [cloud, files, metrics] = [get(CloudProvider), get(LiveViewLogFiles), get(LiveViewMetrics)]
       return new LiveViewLogger(camera.id, cloud, files, metrics, uploadsFor(get))
     })
-    .bind(VideoPicture, () => new VideoPicture())
+    .bind(LiveVideo, () => new LiveVideo())
     .bind(LiveViewStatePoller, get => new LiveViewStatePoller(get(CloudProvider), camera.id))
     .bind(
       LiveViewStatisticsBloc,
-      get => new LiveViewStatisticsBloc(get(LiveViewMetrics), get(LiveViewStatePoller), get(VideoPicture)),
+      get => new LiveViewStatisticsBloc(get(LiveViewMetrics), get(LiveViewStatePoller), get(LiveVideo)),
     )
     .bind(LiveViewRtcConnection, get => {
       const [logger, metrics, statistics] = [get(LiveViewLogger), get(LiveViewMetrics), get(LiveViewStatisticsBloc)]
-      return new LiveViewRtcConnection(placeFinder(get(CloudProvider)), logger, metrics, statistics)
+      return new LiveViewRtcConnection(signalingChannelFinder(get(CloudProvider)), logger, metrics, statistics)
     })
     .bind(
       LiveViewRecordingController,
-      get => new LiveViewRecordingController(get(VideoPicture), get(LiveViewLogger), get(ShareSheet)),
+      get => new LiveViewRecordingController(get(LiveVideo), get(LiveViewLogger), get(ShareSheet)),
     )
     .bind(LiveViewZoneBloc, get => {
       const zoneCount = is360Camera(camera.model) ? zoneNumbers.length : 0
@@ -250,7 +250,7 @@ export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow 
         minutes: get(LiveViewLowMinutesUseCase),
         connection: get(LiveViewRtcConnection),
         poller: get(LiveViewStatePoller),
-        picture: get(VideoPicture),
+        picture: get(LiveVideo),
         logger: get(LiveViewLogger),
         metrics: get(LiveViewMetrics),
         statistics: get(LiveViewStatisticsBloc),

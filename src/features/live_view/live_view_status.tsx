@@ -2,7 +2,7 @@ import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { MainBatterySign, SignalSign } from '../../widgets/device_signs/device_signs'
+import { MainBatteryIcon, SignalStrengthIcon } from '../../widgets/device_status/device_status_icons'
 import styles from './live_view_status.module.css'
 import { LiveViewBloc } from './session/live_view_bloc'
 
@@ -17,8 +17,8 @@ export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) 
   }
   return (
     <div className={styles.status}>
-      <SignalSign camera={current} />
-      <MainBatterySign camera={current} events={events} />
+      <SignalStrengthIcon camera={current} />
+      <MainBatteryIcon camera={current} events={events} />
     </div>
   )
 }

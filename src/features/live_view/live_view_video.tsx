@@ -7,10 +7,10 @@ import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import { GlassButton } from '../../widgets/touch/glass_button'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './live_view_video.module.css'
-import { usualRatio, VideoPicture } from './session/video_picture'
+import { LiveVideo, liveVideoAspectRatio } from './session/live_video'
 
 interface LiveViewVideoProps {
   readonly camera: AppCameraModel
@@ -22,13 +22,13 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 
 /** The live video. Until it starts, the camera's latest photo is shown. */
 export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
-  const picture = useInstance(VideoPicture)
+  const picture = useInstance(LiveVideo)
   const { isRendering, ratio } = useValue(picture.state)
   const sound = usePlaying(video)
   // The small photo is usually cached, and good enough since it's blurred.
   const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
   return (
-    <div className={styles.video} style={{ '--ratio': isRendering ? ratio : usualRatio }}>
+    <div className={styles.video} style={{ '--ratio': isRendering ? ratio : liveVideoAspectRatio }}>
       {!isRendering && lastPhoto && (
         <div className={styles.lastPhoto}>
           <MockableImageWidget source={lastPhoto} alt="" priority={priority} failed={<span />} />
@@ -38,7 +38,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
       <video ref={video} playsInline data-shown={isRendering} aria-label={texts.picture(camera.name)} />
       {!isRendering && (
         <div className={styles.loading} role="status">
-          <Ring />
+          <Spinner />
           <strong className={text.titleMedium}>{isReconnecting ? texts.reconnecting : texts.liveViewLoading}</strong>
           {!isReconnecting && <span className={text.bodyMedium}>{texts.liveViewLoadingHint}</span>}
         </div>
@@ -46,7 +46,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
       <div className={styles.veil} data-shown={isRendering && isReconnecting} role="status">
         {isRendering && isReconnecting && (
           <>
-            <Ring />
+            <Spinner />
             <strong className={text.titleMedium}>{texts.reconnecting}</strong>
           </>
         )}
@@ -65,7 +65,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
  * something, so the video may start muted.
  */
 function usePlaying(video: RefObject<HTMLVideoElement | null>) {
-  const picture = useInstance(VideoPicture)
+  const picture = useInstance(LiveVideo)
   const stream = useValue(picture.stream)
   const [isMuted, setIsMuted] = useState(false)
 

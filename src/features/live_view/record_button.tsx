@@ -1,12 +1,12 @@
 import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { StartRecord, StopRecord } from '../../widgets/icons/assets/live_view'
 import { Icon } from '../../widgets/icons/icon'
-import type { Save } from './live_view_page'
+import type { SaveMedia } from './live_view_page'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './record_button.module.css'
 import { LiveViewBloc } from './session/live_view_bloc'
@@ -16,7 +16,7 @@ import { minutesText } from './timer_text'
 
 interface RecordButtonProps {
   readonly video: RefObject<HTMLVideoElement | null>
-  readonly save: Save
+  readonly save: SaveMedia
 }
 
 const longPressMs = 500
@@ -56,7 +56,7 @@ export function RecordButton({ video, save }: RecordButtonProps) {
         onPointerLeave={release}
         onContextMenu={event => event.preventDefault()}
         onClick={tap}
-        {...marked('live_view_record')}
+        {...testAttributes('live_view_record')}
       >
         <Icon of={isRecording ? StopRecord : StartRecord} size={40} />
       </button>
@@ -76,7 +76,7 @@ export function RecordButton({ video, save }: RecordButtonProps) {
   )
 }
 
-function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
+function useCapture(video: RefObject<HTMLVideoElement | null>, save: SaveMedia) {
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const zones = useInstance(LiveViewZoneBloc)
@@ -92,7 +92,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
 
   /** Photos and videos would show nothing while the camera turns. */
   const canCapture = () => {
-    if (bloc.continuing.banner.value.isShown) return false
+    if (bloc.continuePrompt.banner.value.isShown) return false
     const { progress } = zones.zoneState.value
     if (progress === 0 || progress === 1) return true
     feedback.showMessage(texts.liveViewMessages.activeZoneChanging, { type: 'error' })
@@ -100,12 +100,12 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   }
   const takePhoto = () => {
     if (!video.current || !canCapture()) return
-    bloc.reports.capture('Photo captured')
+    bloc.analytics.capture('Photo captured')
     void save(recording.takePhoto(video.current), texts.liveViewMessages.screenShotSuccess)
   }
   const startRecording = () => {
     if (!canCapture()) return
-    bloc.reports.capture('Video capture start')
+    bloc.analytics.capture('Video capture start')
     try {
       recording.start()
     } catch (error) {

@@ -3,7 +3,7 @@ import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
@@ -38,7 +38,7 @@ export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
 
   const press = ({ clientX }: PointerEvent) => {
     const isLandscape = innerWidth > innerHeight
-    if (isEnabled && isLandscape && !busy && !bloc.continuing.banner.value.isShown) start.current = clientX
+    if (isEnabled && isLandscape && !busy && !bloc.continuePrompt.banner.value.isShown) start.current = clientX
   }
   const move = ({ clientX }: PointerEvent) => {
     const { current } = start
@@ -94,7 +94,7 @@ function Indicator({ side, distance, isBusy }: IndicatorProps) {
       aria-hidden="true"
     >
       {isBusy ? (
-        <Ring isAtOnce />
+        <Spinner isImmediate />
       ) : (
         <>
           {isPrevious && <Icon of={ChevronLeft} size={16} />}

@@ -3,19 +3,19 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
+import { appLink, closeOpenPages, isOpenAppLink } from '../../domain/home/app_link'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { Get } from '../../kernel/scope'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { mapRoute } from './map_routes'
 import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
+import { explainRequirements } from './objects/map_requirements'
 import { MapWorkBloc, type SharedObject } from './objects/map_work_bloc'
-import { tellWhatIsMissing } from './objects/object_rights'
 import { objectsTexts } from './objects/objects_texts'
-import { sharingTexts as texts } from './objects/shared_object_texts'
+import { sharedObjectTexts as texts } from './objects/shared_object_texts'
 
 interface SharedLink {
   readonly markerId: string
@@ -40,7 +40,7 @@ export const appLinks = [
       try {
         const shared = await feedback.whileLoading(load(get, link, isTool))
         if (shared) await show(get, shared)
-        else void tellWhatIsMissing(get(LocalCamerasUseCase).cameras.records.value ?? [], { feedback, analytics })
+        else void explainRequirements(get(LocalCamerasUseCase).cameras.records.value ?? [], { feedback, analytics })
       } catch (error) {
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
@@ -63,7 +63,7 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
     return undefined
   const objects = get(MapObjectsUseCase)
   // The user's own objects show whether they already have this one.
-  const ownObjects = objects.known()
+  const ownObjects = objects.waitForLists()
   const shared = isTool
     ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }
     : { ownerId, marker: await objects.markers.load(markerId, ownerId) }
@@ -73,14 +73,14 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
 
 async function show(get: Get, shared: SharedObject): Promise<void> {
   const [router, work] = [get(Router), get(MapWorkBloc)]
-  if (!(await leaveOpenPages(get))) return
+  if (!(await closeOpenPages(get))) return
   await work.restored
   // The recording of a path continues in the background. Other unsaved work would be lost.
   const { value } = work.work
   if (work.isBusy && value.kind !== 'walking') {
     const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts
     const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
-    if (!(await get(Feedback).dialog(QuestionDialog, { title, message, action, tone: 'danger' }))) return
+    if (!(await get(Feedback).dialog(ConfirmationDialog, { title, message, action, tone: 'danger' }))) return
   }
   if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)
   work.openShared(shared)

@@ -1,11 +1,11 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
-import { inOrderOfGroups } from '../../domain/devices/group_container'
+import { sortByGroup } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
-import type { CameraStateModel } from '../../map_sdk/map_view'
+import type { ReadonlyValue } from '../../kernel/state'
+import type { MapCameraState } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -46,11 +46,11 @@ export class CameraMapBloc {
   )
 
   /** The last viewport. It is restored when the user returns to the map tab, since its page is closed meanwhile. */
-  lastView: CameraStateModel | undefined
+  lastView: MapCameraState | undefined
   /** The heat map's filter if it was on when the user left the tab. Without dates, it was showing the current day. */
   lastHeatMap: FilterModel | undefined
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
-  readonly state: Value<CameraMapState> = this.#state
+  readonly state: ReadonlyValue<CameraMapState> = this.#state
   readonly #disposables = new Disposables()
   /** The user's position on which the map was centered. */
   #userPosition: LocationCoordinates | undefined
@@ -67,7 +67,7 @@ export class CameraMapBloc {
     ]).pipe(
       map(([all = [], groups = [], mode]) => {
         const own = all.filter(camera => hasPermission(camera, 'changeSettings'))
-        return mode === 'listByGroup' || mode === 'itemByGroup' ? inOrderOfGroups(own, groups) : own
+        return mode === 'listByGroup' || mode === 'itemByGroup' ? sortByGroup(own, groups) : own
       }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
     )
@@ -77,12 +77,17 @@ export class CameraMapBloc {
   /** Where the map starts: at the last viewport, the user's location or the first device that has one. */
   get startPoint(): LocationCoordinates {
     const { cameras } = this.#state.value
-    return this.lastView?.center ?? this.location.location.value ?? cameras.map(placeOf).find(isPlaced) ?? defaultPlace
+    return (
+      this.lastView?.center ??
+      this.location.location.value ??
+      cameras.map(deviceLocationOf).find(isPlaced) ??
+      defaultPlace
+    )
   }
 
-  /** Opens a device's card. This ends the current mode unless it `waits`. */
+  /** Opens a device's card. This ends the current mode unless it `staysBehindCards`. */
   select(selectedId: string | undefined): void {
-    const isOver = selectedId !== undefined && !this.#state.value.mode?.waits
+    const isOver = selectedId !== undefined && !this.#state.value.mode?.staysBehindCards
     this.#update({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
@@ -111,19 +116,19 @@ export class CameraMapBloc {
     return found
   }
 
-  turnWithPhone(): void {
+  startCompassMode(): void {
     this.#update({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: undefined })
   }
 
   /** Ends compass mode. The map stays centered on the user. */
-  stopTurning(): void {
+  endCompassMode(): void {
     this.#update({ compass: 'currentLocation' })
   }
 
   /**
    * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return there.
    */
-  onMapMoved({ center }: CameraStateModel): void {
+  onMapMoved({ center }: MapCameraState): void {
     const { compass } = this.#state.value
     if (compass === 'compass') this.#userPosition = center
     if (compass === 'currentLocation' && this.#userPosition && !isSameAs(center, this.#userPosition, 5))
@@ -152,7 +157,10 @@ export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
 }
 
 /** Returns a device's location. All devices without one are shown at the same default place. */
-export function placeOf({ lat = defaultPlace.lat, lon = defaultPlace.lon }: AppCameraModel): LocationCoordinates {
+export function deviceLocationOf({
+  lat = defaultPlace.lat,
+  lon = defaultPlace.lon,
+}: AppCameraModel): LocationCoordinates {
   return isOnEarth({ lat, lon }) ? { lat, lon } : defaultPlace
 }
 

@@ -3,9 +3,9 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import type { DialogProps } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import text from '../../theme/text.module.css'
 import { Switch } from '../../widgets/fields/switch'
@@ -85,7 +85,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
             aria-checked={each === style}
             className={styles.tile}
             onClick={() => choose(each)}
-            {...marked(`cameraMap_style_${each}`)}
+            {...testAttributes(`cameraMap_style_${each}`)}
           >
             <span className={styles.sample} style={{ background: styleSamples[each] }} />
             <span className={text.bodySmall}>{texts.mapLayer[each]}</span>

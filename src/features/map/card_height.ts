@@ -11,7 +11,7 @@ const scaleWithText = (px: number): number => px * textScale()
 export const cardHeight = (): number => scaleWithText(cardHeightPx)
 
 /** Height of the heat map's sheet at the user's text size. */
-export const heatSheetHeight = (): number => scaleWithText(300)
+export const heatMapSheetHeight = (): number => scaleWithText(300)
 
 interface MapSize {
   readonly width: number
@@ -27,7 +27,7 @@ const buttonsHeightPx = 424
  * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other buttons
  * would cover them.
  */
-export const hasPlaceForObjectButtons = (
+export const hasRoomForObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
   { width, height }: MapSize,
 ): boolean =>
@@ -37,7 +37,7 @@ export const hasPlaceForObjectButtons = (
  * Returns the distance from the top to the free space below those buttons, or below the button that replaces them during a
  * mode.
  */
-export function belowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
-  if (state.mode?.isAlone) return 76
-  return hasPlaceForObjectButtons(state, size) ? 172 : 16
+export function topBelowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
+  if (state.mode?.hidesControls) return 76
+  return hasRoomForObjectButtons(state, size) ? 172 : 16
 }

@@ -1,9 +1,9 @@
 import { CalendarClock, ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -21,14 +21,14 @@ import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
 import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
-import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
+import { CameraMapBloc, deviceLocationOf, isPlaced } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { mapDeviceProperties } from './device_analytics'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
 import { FeederSigns } from './feeder_signs'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
-import { reportedDevice } from './reported_device'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
@@ -50,7 +50,7 @@ export function DeviceSheet() {
   useEffect(() => {
     if (!opened || reportedOpening.current === sheet.opened) return
     reportedOpening.current = sheet.opened
-    analytics.track('Map_Camera', reportedDevice(opened))
+    analytics.track('Map_Camera', mapDeviceProperties(opened))
   }, [opened, sheet.opened, analytics])
 
   const selectedIndex = cameras.findIndex(({ id }) => id === selectedId)
@@ -60,7 +60,7 @@ export function DeviceSheet() {
     if (!camera) return
     setSheet({ ...sheet, at: camera.id })
     bloc.select(camera.id)
-    analytics.track('Map_Camera_Swipe', reportedDevice(camera))
+    analytics.track('Map_Camera_Swipe', mapDeviceProperties(camera))
   }
   return (
     <div ref={container} className={styles.place}>
@@ -118,20 +118,20 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
-  const isFeederAtWork = type === 'feeder' && isPlaced(placeOf(camera)) && camera.statusIs === 'known'
-  const weather = isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />
+  const isFeederAtWork = type === 'feeder' && isPlaced(deviceLocationOf(camera)) && camera.statusIs === 'known'
+  const weather = isOpen && isPlaced(deviceLocationOf(camera)) && <DeviceWeatherButton camera={camera} />
   const openFeeding = () => void router.push(feederPlannerRoute, { camera })
   const openPhotos = () => {
-    analytics.track('Map_Camera_Gallery', reportedDevice(camera))
+    analytics.track('Map_Camera_Gallery', mapDeviceProperties(camera))
     void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
   }
   const openEditor = () => {
-    analytics.track('Map_Camera_Edit Location', reportedDevice(camera))
+    analytics.track('Map_Camera_Edit Location', mapDeviceProperties(camera))
     void router.push(editLocationRoute, {
       cameraId: id,
       deviceModel: camera.model,
       mode: 'editLocationAndDirection',
-      currentPosition: placeOf(camera),
+      currentPosition: deviceLocationOf(camera),
       rotateAngle: camera.rotateAngle,
       imei: camera.imei,
     })
@@ -140,7 +140,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
     <article
       className={styles.card}
       data-week={isFeederAtWork || undefined}
-      {...marked('cameraMap_card', { value: name })}
+      {...testAttributes('cameraMap_card', { value: name })}
     >
       <div className={styles.about}>
         {!isFeederAtWork && (
@@ -204,7 +204,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
 /** Returns the device's direction or kind, or that it has no location. */
 function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
-  if (!isPlaced(placeOf(camera))) return texts.notPlaced
+  if (!isPlaced(deviceLocationOf(camera))) return texts.notPlaced
   if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]
   return texts.faces(compassTexts[windDirectionFromDegrees(camera.rotateAngle)].long)
 }

@@ -4,11 +4,11 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
 import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
-import { EditLocationReports } from './edit_location_reports'
 import type { EditLocationArgumentsModel } from './map_routes'
 import { PlaceSearchBloc } from './place_search_bloc'
-import { readCoordinates, seemsCoordinates } from './typed_coordinates'
+import { looksLikeCoordinates, parseCoordinates } from './typed_coordinates'
 
 const here = { lat: 34.65, lon: -94.18 }
 
@@ -55,10 +55,10 @@ describe('location editor', () => {
     const { bloc, bearings, tick } = editor({ mode: 'editDirection' })
     for (const heading of [-90, 359, 1, 3, 1]) bloc.turnTo(heading)
     expect(tick).toHaveBeenCalledTimes(3)
-    bloc.turnByPhone(true)
+    bloc.setCompassMode(true)
     bearings.next(450)
     expect(bloc.heading.value).toBe(90)
-    bloc.turnByPhone(false)
+    bloc.setCompassMode(false)
     expect(bearings.observed).toBe(false)
   })
 
@@ -80,9 +80,9 @@ describe('location editor', () => {
 test('tracks a saved or refused direction with the events of the editor’s opener', () => {
   const [track, onStep] = [vi.fn(), vi.fn()]
   const device = { cameraId: '509_1', deviceModel: 509, imei: '1' } as const
-  new EditLocationReports({ track }, { ...device, mode: 'onBoard', onStep }).saved(true, 'editDirectionMagnetometer')
+  new EditLocationAnalytics({ track }, { ...device, mode: 'onBoard', onStep }).saved(true, 'editDirectionMagnetometer')
   expect(onStep.mock.calls).toEqual([['directionConfirmed', { 'Compass Type': 'Live', Action: 'Success' }]])
-  new EditLocationReports({ track }, { ...device, mode: 'editDirection' }).saved(false, 'editDirectionManual')
+  new EditLocationAnalytics({ track }, { ...device, mode: 'editDirection' }).saved(false, 'editDirectionManual')
   const about = { 'IMEI Number': '1', 'Device Type': '360 camera', Action: 'Failed' }
   expect(track.mock.calls).toEqual([['Edit Direction_Confirm', about]])
 })
@@ -97,8 +97,8 @@ describe('place search', () => {
     ['45.5,', 'incomplete'],
     ['12.5', 'incomplete'],
   ])('"%s" is %s', (text, kind) => {
-    expect(seemsCoordinates(text)).toBe(true)
-    expect(readCoordinates(text).kind).toBe(kind)
+    expect(looksLikeCoordinates(text)).toBe(true)
+    expect(parseCoordinates(text).kind).toBe(kind)
   })
 
   test('sends one request after a pause in typing, and ignores outdated responses', async () => {

@@ -1,8 +1,8 @@
 import { asyncScheduler, BehaviorSubject, type Observable, type Subscription, throttleTime } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { wholeDegrees } from './drawn/compass_widget'
+import { wholeDegrees } from './instruments/compass_widget'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 
 /** Steps of the location editor: first the location, then the direction, by hand or with the phone's compass. */
@@ -26,19 +26,19 @@ const snapDegrees = 2
  */
 export class EditLocationBloc {
   readonly #step: BehaviorSubject<EditLocationState>
-  readonly step: Value<EditLocationState>
+  readonly step: ReadonlyValue<EditLocationState>
   readonly #heading: BehaviorSubject<number>
   /** The device's direction in degrees clockwise from north. */
-  readonly heading: Value<number>
+  readonly heading: ReadonlyValue<number>
   /** The direction step that the user has used last. */
   #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
   #bearingUpdates: Subscription | undefined
   #lastMainDirection: number | undefined
-  #hasMoved = false
+  #hasSavedLocation = false
 
   constructor(
     private readonly argument: EditLocationArgumentsModel,
-    private readonly surroundings: EditorDependencies,
+    private readonly dependencies: EditorDependencies,
   ) {
     this.#step = new BehaviorSubject<EditLocationState>(
       argument.mode === 'editDirection' ? 'editDirectionManual' : 'editLocation',
@@ -59,13 +59,13 @@ export class EditLocationBloc {
   }
 
   /** Whether the user has changed the direction. */
-  get hasTurned(): boolean {
+  get hasChangedDirection(): boolean {
     return wholeDegrees(this.#heading.value) !== wholeDegrees(this.argument.rotateAngle ?? 0)
   }
 
   /** Whether the server has the new location, but not yet the direction. */
-  get hasMoved(): boolean {
-    return this.#hasMoved
+  get hasSavedLocation(): boolean {
+    return this.#hasSavedLocation
   }
 
   /**
@@ -73,9 +73,9 @@ export class EditLocationBloc {
    * fails.
    */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
-    const { isWaiting } = await this.surroundings.save({ coordinates })
+    const { isWaiting } = await this.dependencies.save({ coordinates })
     if (!this.hasDirection) return { coordinates }
-    this.#hasMoved = !isWaiting
+    this.#hasSavedLocation = !isWaiting
     this.#goTo(this.#directionStep)
     return undefined
   }
@@ -84,7 +84,7 @@ export class EditLocationBloc {
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
     const angle = wholeDegrees(this.#heading.value)
     const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
-    await this.surroundings.save(place)
+    await this.dependencies.save(place)
     return place
   }
 
@@ -93,7 +93,7 @@ export class EditLocationBloc {
     this.#tickAtMainDirection()
   }
 
-  turnByPhone(isOn: boolean): void {
+  setCompassMode(isOn: boolean): void {
     this.#directionStep = isOn ? 'editDirectionMagnetometer' : 'editDirectionManual'
     this.#goTo(this.#directionStep)
   }
@@ -109,7 +109,7 @@ export class EditLocationBloc {
     this.#bearingUpdates?.unsubscribe()
     this.#bearingUpdates =
       step === 'editDirectionMagnetometer'
-        ? this.surroundings.bearings
+        ? this.dependencies.bearings
             .pipe(throttleTime(bearingIntervalMs, asyncScheduler, { leading: true, trailing: true }))
             .subscribe(bearing => this.turnTo(bearing))
         : undefined
@@ -120,7 +120,7 @@ export class EditLocationBloc {
   #tickAtMainDirection(): void {
     const heading = this.#heading.value
     const near = [0, 90, 180, 270].find(main => Math.abs(((heading - main + 540) % 360) - 180) <= snapDegrees)
-    if (near !== undefined && near !== this.#lastMainDirection) this.surroundings.tick()
+    if (near !== undefined && near !== this.#lastMainDirection) this.dependencies.tick()
     this.#lastMainDirection = near
   }
 

@@ -9,11 +9,11 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
-import { loadLater } from '../../kernel/load_later'
-import { useInstance, useLeaveGuard, useOpening, useOwn } from '../../kernel/page_context'
+import { lazyComponent } from '../../kernel/lazy_component'
+import { useDisposable, useInstance, useLeaveGuard, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
@@ -24,29 +24,29 @@ import { besideDefaultPlace, defaultPlace, hasValidLocation, isSameAs } from '..
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
-import { CompassWidget, wholeDegrees } from './drawn/compass_widget'
+import { compassTypeOf, EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
-import { compassOf, EditLocationReports } from './edit_location_reports'
+import { CompassWidget, wholeDegrees } from './instruments/compass_widget'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
-import { drawLayers } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { syncMapLayers } from './map_updater'
 import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useMapPlace } from './use_map_place'
-import { useUserPlace } from './use_user_place'
+import { useRememberMapPlace } from './use_remember_map_place'
+import { useUserLocation } from './use_user_location'
 
-const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
+const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
 
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
@@ -56,13 +56,15 @@ export default function EditLocationPage({
   argument,
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
-  const { deviceModel, mode, way } = argument
+  const { deviceModel, mode, flowProgress } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [reports] = useState(() => new EditLocationReports(analytics, argument))
+  const [reports] = useState(() => new EditLocationAnalytics(analytics, argument))
   const save = useSave(argument)
-  const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
-  const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'))
+  const bloc = useDisposable(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
+  const styleBloc = useDisposable(
+    get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'),
+  )
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)
@@ -71,7 +73,7 @@ export default function EditLocationPage({
   const isStation = type === 'weatherStation'
 
   const isNewFlow = useFlag('newOnboardingFlow')
-  useOpening(() => {
+  useOnOpen(() => {
     if (isNewFlow) reports.opened()
   })
   useLeaveGuard(() => {
@@ -79,14 +81,14 @@ export default function EditLocationPage({
     reports.trackSetupStep(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
     // The location has already been saved before the direction step.
-    if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
+    if (bloc.hasSavedLocation) feedback.showMessage(texts.placeSaved, { type: 'successful' })
     return true
   })
 
   /** Saves and closes the page. If saving fails, the page stays open. */
   const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsSaving(true)
     try {
       const result = await work(map)
@@ -118,21 +120,31 @@ export default function EditLocationPage({
     if (!hasChosen) reports.trackSetupStep('layersLeft')
   }
   const skipDirection = async () => {
-    if (isStation || bloc.hasTurned) {
+    if (isStation || bloc.hasChangedDirection) {
       const step = isStation ? 'directionSkip' : 'directionDiscard'
       reports.trackSetupStep(step)
-      const isSure = await feedback.dialog(QuestionDialog, isStation ? texts.skipOrientation : texts.discardDirection)
+      const isSure = await feedback.dialog(
+        ConfirmationDialog,
+        isStation ? texts.skipOrientation : texts.discardDirection,
+      )
       reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.trackSetupStep('directionLeftOut', compassOf(step))
+    if (!isStation) reports.trackSetupStep('directionLeftOut', compassTypeOf(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
   return (
     <PageFrame
       title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
-      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
+      banner={
+        flowProgress && (
+          <StepperWidget
+            title={flowProgress.title}
+            progress={isPlacing ? flowProgress.atLocation : flowProgress.atDirection}
+          />
+        )
+      }
       content="fills"
       bottom={
         <>
@@ -141,7 +153,7 @@ export default function EditLocationPage({
             disabled={!map}
             isWorking={isSaving}
             onClick={() => void confirm()}
-            {...marked('editLocationConfirmButton')}
+            {...testAttributes('editLocationConfirmButton')}
           >
             {isPlacing && bloc.hasDirection ? texts.next : texts.savePlace}
           </Button>
@@ -174,7 +186,7 @@ export default function EditLocationPage({
             <LocateButton
               map={map}
               onTap={() => reports.trackStep('locate')}
-              onLeft={() => reports.trackSetupStep('permissionLeft')}
+              onDismissed={() => reports.trackSetupStep('permissionLeft')}
             />
           </div>
         )}
@@ -194,7 +206,7 @@ function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   return async (place: EditLocationResultModel) => {
     const deviceData = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
     const result = await changes.saveRecord(local.cameras.find(cameraId) ?? deviceData, place)
-    const waitingMessage = changes.isKept.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
+    const waitingMessage = changes.isStored.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
     if (result.isWaiting) feedback.showMessage(waitingMessage, { force: true })
     return result
   }
@@ -220,7 +232,7 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   const drawnLayers = useRef<Disposables>(undefined)
   const open = (map: MapController) => {
     const unit = choices.of(measurementUnit)
-    drawnLayers.current = drawLayers(map, styleBloc.layers, unit)
+    drawnLayers.current = syncMapLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })
     onMap(map)
@@ -246,12 +258,12 @@ interface LocateButtonProps {
   readonly map: MapController
   readonly onTap: () => void
   /** Called if location access is off and the user closes the dialog that explains it. */
-  readonly onLeft: () => void
+  readonly onDismissed: () => void
 }
 
-function LocateButton({ map, onTap, onLeft }: LocateButtonProps) {
-  const findUser = useUserPlace(onLeft)
-  const rememberPlace = useMapPlace()
+function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
+  const findUser = useUserLocation(onDismissed)
+  const rememberPlace = useRememberMapPlace()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -300,7 +312,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useMapPlace()
+  const rememberPlace = useRememberMapPlace()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasCompass())
@@ -309,7 +321,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
       return
     }
-    bloc.turnByPhone(!isLive)
+    bloc.setCompassMode(!isLive)
     onSwitched(!isLive)
   }
   return (

@@ -1,6 +1,11 @@
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { FeedSensorBatterySign, HopperSign, MainBatterySign, SignalSign } from '../../widgets/device_signs/device_signs'
+import {
+  FeedSensorBatteryIcon,
+  HopperLevelIcon,
+  MainBatteryIcon,
+  SignalStrengthIcon,
+} from '../../widgets/device_status/device_status_icons'
 import styles from './feeder_signs.module.css'
 
 /** Compact status of a feeder: signal, batteries and how full the hopper is. */
@@ -8,10 +13,10 @@ export function FeederSigns({ feeder }: { readonly feeder: AppCameraModel }) {
   const events = useChangedEvents(feeder.id)
   return (
     <span className={styles.signs}>
-      <SignalSign camera={feeder} />
-      <MainBatterySign camera={feeder} events={events} />
-      <FeedSensorBatterySign camera={feeder} events={events} />
-      <HopperSign camera={feeder} events={events} />
+      <SignalStrengthIcon camera={feeder} />
+      <MainBatteryIcon camera={feeder} events={events} />
+      <FeedSensorBatteryIcon camera={feeder} events={events} />
+      <HopperLevelIcon camera={feeder} events={events} />
     </span>
   )
 }

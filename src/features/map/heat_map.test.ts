@@ -83,12 +83,12 @@ test('counts only cameras in both the chosen cameras and groups, and resets the 
   bloc.toggle()
   answers[0]?.resolve(counted(1))
   await settled()
-  expect(bloc.takeNewPlaces()).toEqual([])
+  expect(bloc.takeNewSelection()).toEqual([])
   const group = { id: 4, name: 'Plots', devices: [creek.id] }
   appliedFilter.next({ filter: { ...initialFilter, groups: [group] } })
   answers[1]?.resolve(counted(2))
   await settled()
-  expect([bloc.takeNewPlaces(), bloc.takeNewPlaces()].map(({ length }) => length)).toEqual([1, 0])
+  expect([bloc.takeNewSelection(), bloc.takeNewSelection()].map(({ length }) => length)).toEqual([1, 0])
   appliedFilter.next({ filter: { ...initialFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] } })
   expect(bloc.state.value.data).toEqual([])
   expect(send).toHaveBeenCalledTimes(2)
@@ -148,7 +148,7 @@ test('restores the filter when the user returns to the map, with the current day
   const open = () => {
     const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })
     const presets = { presets: new BehaviorSubject([]), checkIsOutOfDate: async () => false }
-    const filters = new FilterBloc({ offer: nothing }, presets, () => initialForToday())
+    const filters = new FilterBloc({ options: nothing }, presets, () => initialForToday())
     const cameras = { records: new BehaviorSubject([creek]) } as unknown as LocalCamerasUseCase['cameras']
     return new HeatMapBloc({ send: () => new Promise(() => {}) }, { cameras }, filters, { showMessage: vi.fn() }, left)
   }

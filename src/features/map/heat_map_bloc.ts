@@ -16,7 +16,7 @@ import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
-import { isShallowEqual, type Value } from '../../kernel/state'
+import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -28,7 +28,7 @@ import type { CameraMapBloc } from './camera_map_bloc'
 import { buildHeatMapData, type HeatMapDataModel, isHeatMapCamera } from './heat_map_data'
 import { mapTexts as texts } from './map_texts'
 
-export interface HeatMapState {
+interface HeatMapState {
   readonly isOn: boolean
   readonly isLoading: boolean
   /** Undefined until the first response. Until then, the map shows the pins. */
@@ -40,13 +40,13 @@ const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 /** Loads the heat map: how many photos the user's cameras have taken that match its filter. */
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
-  readonly state: Value<HeatMapState> = this.#state
+  readonly state: ReadonlyValue<HeatMapState> = this.#state
   readonly #failure = new BehaviorSubject<string | undefined>(undefined)
   /**
    * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible, then
    * clears it.
    */
-  readonly failure: Value<string | undefined> = this.#failure
+  readonly failure: ReadonlyValue<string | undefined> = this.#failure
   readonly #disposables = new Disposables()
   /** IDs of the cameras and groups in the last filter, to detect a new selection. */
   #filteredIds = ''
@@ -63,12 +63,12 @@ export class HeatMapBloc {
     readonly filters: FilterBloc,
     /** Shows immediately what a filter leaves out, even while the filter page covers the map. */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
-    private readonly left: Pick<CameraMapBloc, 'lastHeatMap'>,
+    private readonly mapBloc: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
-    if (left.lastHeatMap) {
-      filters.applyFilter(left.lastHeatMap)
+    if (mapBloc.lastHeatMap) {
+      filters.applyFilter(mapBloc.lastHeatMap)
       filters.resetDateFilter()
-      this.#filteredIds = filteredIdsOf(left.lastHeatMap)
+      this.#filteredIds = filteredIdsOf(mapBloc.lastHeatMap)
       this.toggle()
       this.#isRestored = true
     }
@@ -83,7 +83,7 @@ export class HeatMapBloc {
     const stateToRestore = combineLatest([isOn, filters.appliedFilter.pipe()])
     this.#disposables.add(
       stateToRestore.subscribe(([isOn, { filter }]) => {
-        left.lastHeatMap = isOn ? withoutToday(filter) : undefined
+        mapBloc.lastHeatMap = isOn ? withoutToday(filter) : undefined
       }),
     )
     const requests = combineLatest([isOn, filters.appliedFilter.pipe(), trailCameras])
@@ -101,18 +101,18 @@ export class HeatMapBloc {
     this.#wasSwitchedOff = !isOn
     this.#reportedSharedIds = undefined
     this.#isRestored = false
-    this.forgetFailure()
+    this.clearFailure()
     this.#state.next({ ...off, isOn })
     return isOn
   }
 
-  forgetFailure(): void {
+  clearFailure(): void {
     this.#failure.next(undefined)
   }
 
   /** Call this on a new day. If the heat map shows the current day, it changes to the new one. */
-  followToday(): void {
-    const { lastHeatMap } = this.left
+  updateToday(): void {
+    const { lastHeatMap } = this.mapBloc
     if (!lastHeatMap || lastHeatMap.startDate) return
     this.filters.applyFilter({ ...lastHeatMap, ...datesOfToday() }, { keepsPreset: true })
   }
@@ -120,7 +120,7 @@ export class HeatMapBloc {
   /**
    * Returns the cameras that the user has just chosen in the filter, so that the map can move there. Empty on the next call.
    */
-  takeNewPlaces(): readonly HeatMapDataModel[] {
+  takeNewSelection(): readonly HeatMapDataModel[] {
     const { data = [], isLoading } = this.#state.value
     if (!this.#hasNewSelection || isLoading || data.length === 0) return []
     this.#hasNewSelection = false

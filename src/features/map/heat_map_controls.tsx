@@ -4,17 +4,17 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFlag } from '../../diagnostics/use_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { useClock } from '../../kernel/use_clock'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
 import { BoundedDateRange, calendarTypeOf, phoneToday } from '../../utils/periods'
 import { IconButton } from '../../widgets/touch/button'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -25,7 +25,7 @@ import { HeatmapFilterChipsWidget } from './heatmap_filter_chips'
 import controls from './map_controls.module.css'
 import { mapTexts as texts } from './map_texts'
 
-const HeatMapPeriodDialog = loadLater(() => import('./heat_map_period_dialog'))
+const HeatMapPeriodDialog = lazyComponent(() => import('./heat_map_period_dialog'))
 
 /** Buttons that switch the heat map on and off, and change its filter and dates. */
 export function HeatMapButtons() {
@@ -59,9 +59,9 @@ export function HeatMapButtons() {
           aria-pressed={isOn}
           aria-busy={isLoading}
           onClick={toggle}
-          {...marked('cameraMap_heatmap_btn')}
+          {...testAttributes('cameraMap_heatmap_btn')}
         />
-        {isLoading && <Ring />}
+        {isLoading && <Spinner />}
         <small className={styles.beta}>{texts.beta}</small>
       </span>
       {isOn && (
@@ -79,7 +79,7 @@ export function HeatMapButtons() {
           icon={CalendarDays}
           aria-label={texts.heatMapPeriod}
           onClick={() => void choosePeriod()}
-          {...marked('cameraMap_heatmap_calendar_btn')}
+          {...testAttributes('cameraMap_heatmap_calendar_btn')}
         />
       )}
     </>
@@ -96,7 +96,7 @@ export function HeatMapChips() {
   const isOn = useValue(bloc.state, ({ isOn }) => isOn)
   const today = useClock(phoneToday)
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again each day
-  useEffect(() => bloc.followToday(), [bloc, today])
+  useEffect(() => bloc.updateToday(), [bloc, today])
   if (!isOn) return null
   return (
     <div className={styles.chips}>

@@ -4,7 +4,7 @@ import type { HeatMapModel } from '../../map_sdk/factories/heat_map_factory'
 import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_utils'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { placeOf } from './camera_map_bloc'
+import { deviceLocationOf } from './camera_map_bloc'
 
 /** One camera's data for the heat map and its sheet. */
 export interface HeatMapDataModel extends HeatMapModel {
@@ -89,9 +89,9 @@ export function buildHeatMapData(
     name: camera.name,
     modelName: camera.modelName ?? '',
     typeName: camera.typeName ?? '',
-    ...placeOf(camera),
+    ...deviceLocationOf(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
-    radius: settingFactoryOf(camera.model).reachFeet ?? defaultReachFeet,
+    radius: settingFactoryOf(camera.model).detectionRangeFeet ?? defaultReachFeet,
     tags: countsOf(camera.id, 'tags')
       .slice(0, maxTags)
       .flatMap(({ value, count }) => (value ? [{ value, count }] : []))

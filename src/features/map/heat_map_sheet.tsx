@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
-import { totalOf } from '../../map_sdk/factories/heat_map_factory'
+import { totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
 import { tagLook } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
@@ -22,7 +22,7 @@ interface HeatMapSheetArgument {
 }
 
 /** The page that the user opens from the sheet, and the cameras for it. */
-export interface HeatMapChoice {
+interface HeatMapChoice {
   readonly to: 'photos' | 'tracker'
   readonly cameras: readonly HeatMapDataModel[]
 }
@@ -93,14 +93,14 @@ export default function HeatMapSheet({
   )
 }
 
-const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalOf(camera)
+const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalPhotosOf(camera)
 
 function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
   const tags = camera.tags.map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
   return (
     <>
       <span className={text.titleMedium}>{camera.name}</span>
-      <span className={text.bodyMedium}>{texts.detections(groupThousands(totalOf(camera)))}</span>
+      <span className={text.bodyMedium}>{texts.detections(groupThousands(totalPhotosOf(camera)))}</span>
       {tags.length > 0 && <span className={text.bodyMedium}>{tags.join(' · ')}</span>}
     </>
   )

@@ -10,7 +10,7 @@ import text from '../../theme/text.module.css'
 import { phoneToday } from '../../utils/periods'
 import { FilterChip, OpenerChip } from '../../widgets/filters/filter_chip'
 import styles from '../../widgets/filters/filter_chip.module.css'
-import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
+import { type FilterRestriction, restrictionsOf } from '../../widgets/filters/filter_restrictions'
 import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
@@ -33,7 +33,7 @@ const chipOrder: readonly string[] = [
   'pressureTendencies',
   'favorite',
 ]
-const orderOf = ({ kind, id }: FilterPart) => chipOrder.indexOf(kind === 'weather' ? id : kind)
+const orderOf = ({ kind, id }: FilterRestriction) => chipOrder.indexOf(kind === 'weather' ? id : kind)
 
 /** Shows the heat map's filter as chips over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
@@ -42,7 +42,7 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   const [unit] = useChoice(measurementUnit)
   // Updates names such as "Today" at midnight.
   useClock(phoneToday)
-  const parts = filterParts(filter, unit, filters.unfiltered)
+  const parts = restrictionsOf(filter, unit, filters.defaultFilter)
   const date = parts.find(({ kind }) => kind === 'date')
   const others = parts.filter(part => orderOf(part) >= 0).sort((one, other) => orderOf(one) - orderOf(other))
   const clear = () => {

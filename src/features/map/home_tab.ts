@@ -10,7 +10,7 @@ const texts = defineTexts({ map: 'Map' })
 export const homeTab: HomeTab = {
   place: 'map',
   path: mapRoute.path,
-  mark: 'camera_map_tab',
+  testId: 'camera_map_tab',
   label: texts.map,
   icon: MapIcon,
   event: 'Map View',

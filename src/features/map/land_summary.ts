@@ -37,7 +37,7 @@ const parcelOf = ({ owner, displayValues, area }: PrivateLandsInfoModel): LandSu
 })
 
 /** Functions that load the details of a point, one for each map style with land information. */
-export const askLand = {
+export const loadLandSummaries = {
   hunting: async (lands: HuntingLandsStyleFactory, point: LocationCoordinates): Promise<readonly LandSummary[]> =>
     (await lands.getInfo(point)).map(summaryOf),
   public: async (lands: PublicLandsStyleFactory, point: LocationCoordinates): Promise<readonly LandSummary[]> => {

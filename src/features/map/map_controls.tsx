@@ -4,10 +4,10 @@ import { take } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { useChoice } from '../../storage/choices'
@@ -19,31 +19,31 @@ import {
   RulerIcon,
 } from '../../widgets/icons/assets/map'
 import { IconButton } from '../../widgets/touch/button'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
-import { BottomCompassWidget } from './drawn/bottom_compass_widget'
-import { RulerWidget } from './drawn/ruler_widget'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
+import { BottomCompassWidget } from './instruments/bottom_compass_widget'
+import { RulerWidget } from './instruments/ruler_widget'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { MapPart } from './map_part'
+import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
-import { reportedStyles } from './reported_styles'
-import { useMapPlace } from './use_map_place'
+import { useRememberMapPlace } from './use_remember_map_place'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
 const partsAt = (place: MapPart['place'], map: MapController, isTurning = false) =>
   mapParts
-    .filter(part => part.place === place && (!isTurning || part.staysWhileTurning))
+    .filter(part => part.place === place && (!isTurning || part.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
-const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
+const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,
@@ -57,7 +57,7 @@ interface MapProps {
 
 /** All controls over the map. */
 export function MapControls({ map }: MapProps) {
-  const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.isAlone)
+  const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (
     <>
       {partsAt('always', map)}
@@ -79,7 +79,7 @@ function Controls({ map }: MapProps) {
   const openLayers = async () => {
     analytics.track('Map Layers')
     const onStyleChosen = (style: MapStyle) =>
-      analytics.track('Map Layers_Base_Change', { Base: reportedStyles[style] })
+      analytics.track('Map Layers_Base_Change', { Base: mapStyleAnalyticsNames[style] })
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
     analytics.track('Map Layers_Close')
   }
@@ -105,7 +105,7 @@ function Controls({ map }: MapProps) {
             aria-label={texts.layers}
             data-on={hasOverlays}
             onClick={() => void openLayers()}
-            {...marked('cameraMap_layers_btn')}
+            {...testAttributes('cameraMap_layers_btn')}
           />
         )}
         <span className={styles.location}>
@@ -114,9 +114,9 @@ function Controls({ map }: MapProps) {
             aria-label={isLocating ? texts.locating : texts.location[compass]}
             aria-busy={isLocating}
             onClick={() => void changeLocation()}
-            {...marked('cameraMap_location_btn')}
+            {...testAttributes('cameraMap_location_btn')}
           />
-          {isLocating && <Ring />}
+          {isLocating && <Spinner />}
         </span>
       </div>
     </>
@@ -130,7 +130,7 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const heatMap = useInstance(HeatMapBloc)
-  const rememberPlace = useMapPlace()
+  const rememberPlace = useRememberMapPlace()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return
@@ -145,11 +145,11 @@ function useLocationButton(): () => Promise<void> {
     const { compass, isLocating } = bloc.state.value
     if (isLocating) return
     if (compass === 'compass') {
-      bloc.stopTurning()
+      bloc.endCompassMode()
       analytics.track('Map_gps_Compass')
     } else if (compass === 'currentLocation') {
       const compassCheck = hasCompass()
-      bloc.turnWithPhone()
+      bloc.startCompassMode()
       const isStillHere = rememberPlace()
       if (!(await compassCheck) && isStillHere())
         feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })

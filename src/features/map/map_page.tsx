@@ -11,26 +11,26 @@ import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
-import unseen from '../../theme/unseen.module.css'
+import unseen from '../../theme/screen_reader_only.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { useAddDevice } from '../onboarding/onboarding_doors'
+import { AccessibleDeviceList } from './accessible_device_list'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceSheet } from './device_sheet'
-import { HeardMap } from './heard_map'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
 import styles from './map_page.module.css'
-import { drawLayers, MapScene } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { MapUpdater, syncMapLayers } from './map_updater'
 import { useHeatMapTaps } from './use_heat_map_taps'
 import { useLandTaps } from './use_land_taps'
 
@@ -74,8 +74,8 @@ export default function MapPage(_: PageProps<Argument>) {
     (opened: MapController) => {
       const resources = new Disposables()
       const unit = choices.of(measurementUnit)
-      resources.add(new MapScene(opened, bloc, location, heatMap, unit))
-      resources.add(drawLayers(opened, styleBloc.layers, unit))
+      resources.add(new MapUpdater(opened, bloc, location, heatMap, unit))
+      resources.add(syncMapLayers(opened, styleBloc.layers, unit))
       handleLandTaps(opened)
       resources.add(handleHeatMapTaps(opened))
       mapResources.current = resources
@@ -83,7 +83,7 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
   )
-  useVisits(() => void cameras.refreshIfOld())
+  useOnVisible(() => void cameras.refreshIfStale())
   // `MapWidget` closes the map when the page closes or is covered by another one.
   useEffect(
     () => () => {
@@ -101,7 +101,7 @@ export default function MapPage(_: PageProps<Argument>) {
       <div className={styles.area}>
         {/* While the map is covered, keyboards and screen readers can't reach it either. */}
         <div className={styles.map} inert={isCovered}>
-          {map && <HeardMap map={map} />}
+          {map && <AccessibleDeviceList map={map} />}
           <MapWidget configuration={configuration} onMapReady={open} />
           {map && <MapControls map={map} />}
           <DeviceSheet />

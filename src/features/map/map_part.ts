@@ -17,7 +17,7 @@ export interface MapPart {
   readonly key: string
   readonly Content: ComponentType<{ readonly map: MapController }>
   /** Whether a `button` is also shown in compass mode, while the map rotates with the phone. */
-  readonly staysWhileTurning?: boolean
+  readonly staysInCompassMode?: boolean
 }
 
 /**
@@ -32,9 +32,9 @@ export interface MapMode {
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
   /** Hides the page's own controls. The mode also sets the map's padding itself. */
-  readonly isAlone?: boolean
+  readonly hidesControls?: boolean
   /** Whether the mode stays active behind a device card. Otherwise, opening a card ends it. */
-  readonly waits?: boolean
+  readonly staysBehindCards?: boolean
   /** Whether the map's center is marked, because the user places something there. */
   readonly hasCenterTarget?: boolean
 }

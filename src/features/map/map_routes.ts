@@ -7,7 +7,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 /** The map tab. With a `cameraId`, it opens the card of that device. */
 export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/map', () => import('./map_page'), {
   enter: 'none',
-  tabOf: '/home',
+  shellPath: '/home',
 })
 
 /**
@@ -32,7 +32,7 @@ export interface EditLocationArgumentsModel {
    * For a progress bar if the editor is the end of a longer flow: the flow's title, and the progress at each step, from 0 to
    * 1.
    */
-  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
+  readonly flowProgress?: { readonly title: string; readonly atLocation: number; readonly atDirection: number }
 }
 
 export type SearchStep = '' | '_Clear' | '_No Result Found'

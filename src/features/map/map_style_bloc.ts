@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Choices, userChoice } from '../../storage/choices'
 import {
@@ -27,10 +27,10 @@ export class MapStyleBloc {
   static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)))
 
   readonly #layers: BehaviorSubject<MapLayers>
-  readonly layers: Value<MapLayers>
+  readonly layers: ReadonlyValue<MapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
   /** Land information, contour lines and weather require a plan. */
-  readonly hasPlan: Value<boolean> = this.#hasPlan
+  readonly hasPlan: ReadonlyValue<boolean> = this.#hasPlan
   readonly #subscriptions = new Disposables()
 
   /** With `ownStyle`, it is for a single page and doesn't store the user's choice. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { testAttributes } from '../../kernel/test_attributes'
 import { CameraFactory } from '../../map_sdk/factories/camera_factory'
 import type { ConfigModel } from '../../map_sdk/map_configuration'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -11,11 +11,11 @@ import { defaultPlace } from '../../models/location_coordinates'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
+import { AccessibleObjectList } from './accessible_object_list'
 import styles from './edit_location_page.module.css'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { pickCameraTexts as texts } from './pick_camera_texts'
 import { spreadAround } from './spread_around'
-import { ThingsOnMap } from './things_on_map'
 
 /** Distance between two pins, far enough for a finger. */
 const spacingM = 150
@@ -68,7 +68,7 @@ export default function PickCameraPage({
       title={texts.title}
       content="fills"
       bottom={
-        <Button look="filled" disabled={!picked} onClick={() => close(picked)} {...marked('pickCamera_choose')}>
+        <Button look="filled" disabled={!picked} onClick={() => close(picked)} {...testAttributes('pickCamera_choose')}>
           {texts.choose}
         </Button>
       }
@@ -77,7 +77,7 @@ export default function PickCameraPage({
         {picked?.name ?? texts.hint}
       </p>
       <div className={styles.area}>
-        {map && <ThingsOnMap label={texts.cameras} things={cameras.map(toThing)} onChoose={setPickedId} />}
+        {map && <AccessibleObjectList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
         <MapWidget configuration={configuration} onMapReady={open} />
       </div>
     </PageFrame>

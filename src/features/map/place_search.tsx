@@ -4,16 +4,16 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import type { PlaceSuggestion } from '../../cloud/operations/place_search'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useOwn } from '../../kernel/page_context'
+import { useDisposable, useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
 import { Icon } from '../../widgets/icons/icon'
-import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { Ring } from '../../widgets/touch/ring'
-import type { EditLocationReports } from './edit_location_reports'
+import { Spinner } from '../../widgets/touch/spinner'
+import type { EditLocationAnalytics } from './edit_location_analytics'
 import { mapTexts as texts } from './map_texts'
 import styles from './place_search.module.css'
 import { PlaceSearchBloc, type PlaceSearchState } from './place_search_bloc'
@@ -22,16 +22,16 @@ const foundZoom = 15
 
 interface PlaceSearchProps {
   readonly map: MapController
-  readonly reports: Pick<EditLocationReports, 'search'>
+  readonly reports: Pick<EditLocationAnalytics, 'search'>
 }
 
 /** Search field that moves the map to a place, by its name or coordinates. */
 export function PlaceSearch({ map, reports }: PlaceSearchProps) {
-  const bloc = useOwn(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
+  const bloc = useDisposable(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
   const typed = useValue(bloc.text)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    const subscription = bloc.found.subscribe(point => {
+    const subscription = bloc.chosenPoints.subscribe(point => {
       field.current?.blur()
       map.view.moveCamera({ point, zoom: foundZoom })
     })
@@ -73,12 +73,12 @@ function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly sta
   const feedback = useInstance(Feedback)
   const choose = (place: PlaceSuggestion) =>
     bloc.choosePlace(place).catch(() => feedback.showMessage(texts.placeNotFound, { type: 'error' }))
-  useRetryWhenBack(state.kind === 'failed' ? () => bloc.retry() : undefined)
+  useRetryWhenOnline(state.kind === 'failed' ? () => bloc.retry() : undefined)
   if (state.kind === 'nothing') return null
   if (state.kind === 'loading') {
     return (
       <p className={styles.line} role="status">
-        <Ring /> {texts.searching}
+        <Spinner /> {texts.searching}
       </p>
     )
   }

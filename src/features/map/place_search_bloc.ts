@@ -14,10 +14,10 @@ import {
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { type PlaceSuggestion, retrievePlace, suggestPlaces } from '../../cloud/operations/place_search'
 import { Disposables } from '../../kernel/disposables'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { newId } from '../../utils/new_id'
-import { readCoordinates, seemsCoordinates, type TypedCoordinates } from './typed_coordinates'
+import { looksLikeCoordinates, parseCoordinates, type TypedCoordinates } from './typed_coordinates'
 
 /** What is shown under the search field. */
 export type PlaceSearchState =
@@ -33,12 +33,12 @@ const nothing: PlaceSearchState = { kind: 'nothing' }
 /** Finds places while the user types: by name, with the map service, or by coordinates, without a request. */
 export class PlaceSearchBloc {
   readonly #text = new BehaviorSubject('')
-  readonly text: Value<string> = this.#text
+  readonly text: ReadonlyValue<string> = this.#text
   readonly #state = new BehaviorSubject<PlaceSearchState>(nothing)
-  readonly state: Value<PlaceSearchState> = this.#state
+  readonly state: ReadonlyValue<PlaceSearchState> = this.#state
   readonly #chosenPoints = new Subject<LocationCoordinates>()
   /** Emits the place that the user has chosen. */
-  readonly found: Observable<LocationCoordinates> = this.#chosenPoints
+  readonly chosenPoints: Observable<LocationCoordinates> = this.#chosenPoints
   readonly #queries = new Subject<string>()
   readonly #disposables = new Disposables()
   readonly #session = newId()
@@ -47,7 +47,7 @@ export class PlaceSearchBloc {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     /** Places near this point are listed first. */
-    private readonly near: () => LocationCoordinates,
+    private readonly getCenter: () => LocationCoordinates,
   ) {
     // Aborts the previous request as soon as the text changes, not only when the next one is sent.
     const states = this.#queries.pipe(
@@ -71,11 +71,13 @@ export class PlaceSearchBloc {
   }
 
   readonly #search = (text: string): Observable<PlaceSearchState> => {
-    if (seemsCoordinates(text)) return of({ kind: 'coordinates', typed: readCoordinates(text) })
+    if (looksLikeCoordinates(text)) return of({ kind: 'coordinates', typed: parseCoordinates(text) })
     if (text.length < 2) return of(nothing)
     const results = new Observable<PlaceSearchState>(subscriber => {
       const controller = new AbortController()
-      const places = this.cloud.send(suggestPlaces(text, this.#session, this.near()), { signal: controller.signal })
+      const places = this.cloud.send(suggestPlaces(text, this.#session, this.getCenter()), {
+        signal: controller.signal,
+      })
       const subscription = from(places)
         .pipe(map(places => ({ kind: 'places', text, places }) as const))
         .subscribe(subscriber)

@@ -8,12 +8,12 @@ export type TypedCoordinates =
 const coordinates = /^(?=.*[.,])\s*-?\d{1,3}(?:\.\d*)?(?:[\s,]+-?\d{0,3}(?:\.\d*)?)?\s*$/
 
 /** Whether the text looks like coordinates: one or two numbers with a period or comma somewhere. */
-export const seemsCoordinates = (text: string): boolean => coordinates.test(text)
+export const looksLikeCoordinates = (text: string): boolean => coordinates.test(text)
 
 const parseNumber = (text: string) => (/\d/.test(text) ? Number(text.trim()) : Number.NaN)
 
 /** Parses latitude and longitude, separated by a comma. */
-export function readCoordinates(text: string): TypedCoordinates {
+export function parseCoordinates(text: string): TypedCoordinates {
   const hasComma = text.includes(',')
   const parts = text.trim().split(hasComma ? ',' : /\s+/)
   const [lat = Number.NaN, lon = Number.NaN] = parts.map(parseNumber)

@@ -2,22 +2,22 @@ import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { type Closable, Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { HeatMapFactory, totalOf } from '../../map_sdk/factories/heat_map_factory'
+import { HeatMapFactory, totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { trackerRoute } from '../trackers/trackers_routes'
 import { CameraMapBloc, isPlaced } from './camera_map_bloc'
-import { heatSheetHeight } from './card_height'
+import { heatMapSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
-import { aroundPx, closestZoom, uncover } from './map_scene'
+import { fitMarginPx, maxAutoZoom, removeSheetPadding } from './map_updater'
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
-const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
+const HeatMapSheet = lazyComponent(() => import('./heat_map_sheet'))
 
 /**
  * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them. The map
@@ -38,17 +38,17 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const [busiest, ...others] = cameras
         if (!busiest) return
         heatMap.select(others.length === 0 ? busiest.id : undefined)
-        const overview = view.viewOf(cameras, aroundPx, heatSheetHeight())
+        const overview = view.moveToShow(cameras, fitMarginPx, heatMapSheetHeight())
         // Not closer than needed to show the full detection range.
         const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metersPerFoot * 3
-        const zoom = Math.min(overview.zoom ?? closestZoom, view.zoomAtWidth(widthM, busiest.lat), closestZoom)
-        view.visit(sheetReason, { ...overview, zoom })
+        const zoom = Math.min(overview.zoom ?? maxAutoZoom, view.zoomForWidth(widthM, busiest.lat), maxAutoZoom)
+        view.moveTemporarily(sheetReason, { ...overview, zoom })
       }
       heatMap.onHeatMapTap = tapped => {
         const ids = new Set(tapped.map(({ id }) => id))
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
-          .sort((one, other) => totalOf(other) - totalOf(one))
+          .sort((one, other) => totalPhotosOf(other) - totalPhotosOf(one))
         const [only, ...others] = cameras
         if (!only) return
         const properties = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
@@ -65,7 +65,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         })
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: moveToCameras })
         heatMap.select(undefined)
-        if (!view.comeBack(sheetReason, { bottomPadding: 0 })) uncover(view)
+        if (!view.moveBack(sheetReason, { bottomPadding: 0 })) removeSheetPadding(view)
         const chosenCameras = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
         const [camera] = chosenCameras
         if (!chosen || !camera) return
@@ -84,19 +84,19 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
       const disposables = new Disposables()
       disposables.add(
         bloc.state.subscribe(() => {
-          const cameras = bloc.takeNewPlaces()
+          const cameras = bloc.takeNewSelection()
           // Doesn't interrupt a user who has opened something else meanwhile.
           if (!isMapIdle()) return
           const places = cameras.filter(isPlaced)
           if (cameras.length === 1) void showSheet(cameras)
-          else if (places.length > 0) view.fitToPoints(places, aroundPx)
+          else if (places.length > 0) view.fitToPoints(places, fitMarginPx)
         }),
       )
       disposables.add(
         bloc.failure.subscribe(failure => {
           if (failure === undefined) return
           feedback.showMessage(failure, { type: 'error' })
-          bloc.forgetFailure()
+          bloc.clearFailure()
         }),
       )
       return disposables

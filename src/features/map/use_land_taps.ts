@@ -1,20 +1,20 @@
 import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance } from '../../kernel/page_context'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
 import { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
-import { askLand, type LandSummary } from './land_summary'
+import { type LandSummary, loadLandSummaries } from './land_summary'
 import { mapTexts as texts } from './map_texts'
-import { useMapPlace } from './use_map_place'
+import { useRememberMapPlace } from './use_remember_map_place'
 
 const sheetDelayMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
 
-const LandSheet = loadLater(() => import('./land_sheet'))
+const LandSheet = lazyComponent(() => import('./land_sheet'))
 
 /**
  * Returns a function that handles taps on map styles with land information: shows who owns the land or what is allowed
@@ -23,7 +23,7 @@ const LandSheet = loadLater(() => import('./land_sheet'))
 export function useLandTaps(): (map: MapController) => void {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(CameraMapBloc)
-  const rememberPlace = useMapPlace()
+  const rememberPlace = useRememberMapPlace()
   return useCallback(
     map => {
       let taps = 0
@@ -35,7 +35,7 @@ export function useLandTaps(): (map: MapController) => void {
       ) => {
         bloc.select(undefined)
         // Removes the message about the previous place.
-        feedback.forgetMessage()
+        feedback.clearMessage()
         const isStillHere = rememberPlace()
         const tap = ++taps
         const firstLoad = loadLands()
@@ -58,14 +58,17 @@ export function useLandTaps(): (map: MapController) => void {
       }
       const hunting = map.getFeature(HuntingLandsStyleFactory)
       if (hunting)
-        hunting.onLandTap = point => void show(texts.land.hunting, point, () => askLand.hunting(hunting, point))
+        hunting.onLandTap = point =>
+          void show(texts.land.hunting, point, () => loadLandSummaries.hunting(hunting, point))
       const publicLand = map.getFeature(PublicLandsStyleFactory)
       if (publicLand)
-        publicLand.onLandTap = point => void show(texts.land.public, point, () => askLand.public(publicLand, point))
+        publicLand.onLandTap = point =>
+          void show(texts.land.public, point, () => loadLandSummaries.public(publicLand, point))
       const parcels = map.getFeature(PrivateLandsStyleFactory)
       if (parcels) {
         parcels.onLandTap = async point => {
-          if (await show(texts.land.private, point, () => askLand.private(parcels, point))) parcels.clearSelection()
+          if (await show(texts.land.private, point, () => loadLandSummaries.private(parcels, point)))
+            parcels.clearSelection()
         }
       }
     },

@@ -3,16 +3,16 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { phoneChoice, useChoice } from '../../storage/choices'
-import { LaterMarks } from '../../widgets/guidance/later_marks'
+import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
 /** Whether the user knows the button for colors, from the hint or by having used it. */
-export const areColorsKnown = phoneChoice('colorized_coachmark', z.boolean(), false)
+export const knowsColorsButton = phoneChoice('colorized_coachmark', z.boolean(), false)
 
 /** Explains the button for colors once, at the first photo that has them. */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [isKnown, setIsKnown] = useChoice(areColorsKnown)
+  const [isKnown, setIsKnown] = useChoice(knowsColorsButton)
   const { first, second } = texts.colorsHint
   const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
   if (isKnown) return null
@@ -21,7 +21,7 @@ export function ColorsHint({ control }: { readonly control: RefObject<HTMLElemen
     setIsKnown(true)
   }
   return (
-    <LaterMarks
+    <LazyCoachMarks
       look="bubble"
       marks={marks}
       onShown={() => analytics.track('Gallery media_Noctera_Coachmark')}

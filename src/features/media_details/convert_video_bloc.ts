@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { convertVideo } from '../../media/convert_video'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -31,7 +31,7 @@ export class ConvertVideoBloc {
   ) {}
 
   /** By GUID. */
-  get conversions(): Value<ReadonlyMap<string, Conversion>> {
+  get conversions(): ReadonlyValue<ReadonlyMap<string, Conversion>> {
     return this.#conversions
   }
 

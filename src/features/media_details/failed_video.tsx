@@ -1,22 +1,22 @@
 import { CircleExclamationPoint, FileVideo } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { Button } from '../../widgets/touch/button'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { mediaDetailsTexts } from './media_details_texts'
 import { videoConversionTexts as texts } from './video_conversion_texts'
+import { VideoLoading } from './video_loading'
 import styles from './video_player.module.css'
-import { VideoWait } from './video_wait'
 
 interface FailedVideoProps {
   readonly item: GalleryItemModel
@@ -49,14 +49,14 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   const isUnplayable = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
   const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
   // Also while it is unknown whether the video exists: maybe there was only no connection.
-  useRetryWhenBack(isConverting || isUnplayable ? undefined : retry)
+  useRetryWhenOnline(isConverting || isUnplayable ? undefined : retry)
 
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
     return (
-      <VideoWait {...marked('mediaDetails_video_converting')}>
+      <VideoLoading {...testAttributes('mediaDetails_video_converting')}>
         {percent === undefined ? texts.preparing : texts.converting(percent)}
-      </VideoWait>
+      </VideoLoading>
     )
   }
   if (isUnplayable) return <UnplayableVideo item={item} />

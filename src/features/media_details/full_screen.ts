@@ -1,4 +1,4 @@
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 
 /** TypeScript doesn't declare `lock`, since few browsers have it. */
 type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }
@@ -6,14 +6,14 @@ type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape
 /** Undefined on iPhones before iOS 16.4. */
 const screenOrientation = (): LockableOrientation | undefined => screen.orientation
 
-export const canFillScreen = (): boolean => document.fullscreenEnabled
+export const supportsFullScreen = (): boolean => document.fullscreenEnabled
 
 /** Switches to full screen, and to landscape orientation if the phone allows it. */
-export async function fillScreen(element: Element): Promise<void> {
+export async function enterFullScreen(element: Element): Promise<void> {
   try {
     await element.requestFullscreen({ navigationUI: 'hide' })
   } catch (error) {
-    reportFault('full screen', error)
+    reportError('full screen', error)
     return
   }
   // Desktop browsers and some phones refuse this. Users can still turn the phone.
@@ -28,14 +28,14 @@ export function leaveFullScreen(): void {
 }
 
 /** Locks the landscape orientation until the returned function is called. Many browsers ignore it. */
-export function keepWide(): () => void {
+export function lockLandscape(): () => void {
   const orientation = screenOrientation()
   void orientation?.lock?.('landscape').catch(() => {})
   return () => {
     try {
       orientation?.unlock()
     } catch (error) {
-      reportFault('orientation', error)
+      reportError('orientation', error)
     }
   }
 }

@@ -4,17 +4,17 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { onDemandTexts } from '../../domain/devices/on_demand_texts'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
-import { NoticeDialog } from '../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { askBeyondPlan } from '../plans/plans_doors'
+import { requestOrBuyMore } from '../plans/plans_doors'
 import styles from './hq_status.module.css'
 import { type HqOutcome, HqUseCase } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
@@ -31,7 +31,7 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
   if (!hq.canRequest(item)) return null
 
   const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
-  const status = marked('mediaDetails_hq', { value: item.hqPhotoStatus })
+  const status = testAttributes('mediaDetails_hq', { value: item.hqPhotoStatus })
   switch (item.hqPhotoStatus) {
     case 'notRequested':
       return (
@@ -46,9 +46,9 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
           look="outlined"
           className={styles.action}
           onClick={cancel}
-          {...marked('mediaDetails_hq', {
+          {...testAttributes('mediaDetails_hq', {
             value: item.hqPhotoStatus,
-            says: `${texts.hq.pending[kind]}. ${commonTexts.actionCancel}`,
+            label: `${texts.hq.pending[kind]}. ${commonTexts.actionCancel}`,
           })}
         >
           {texts.hq.pending[kind]}
@@ -103,7 +103,7 @@ function useRequests(item: GalleryItemModel) {
   const request = async () => {
     const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
     const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
-    if (camera) await askBeyondPlan(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+    if (camera) await requestOrBuyMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
     else await isAtLimit()
   }
   return {

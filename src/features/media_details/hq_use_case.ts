@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { buysWithoutAsking } from '../../domain/plans/beyond_plan'
+import { autoBuysMedia } from '../../domain/plans/additional_media'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -48,7 +48,7 @@ export class HqUseCase {
   }
 
   /** Never rejects. With `force`, an additional video is bought if the plan has none left. */
-  async request(item: GalleryItemModel, force = this.choices.of(buysWithoutAsking).value): Promise<HqOutcome> {
+  async request(item: GalleryItemModel, force = this.choices.of(autoBuysMedia).value): Promise<HqOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {

@@ -12,7 +12,7 @@ import {
   Wind,
 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
@@ -24,7 +24,7 @@ import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
-import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { LoadingView } from '../../widgets/states/state_views'
 import styles from './information_panel.module.css'
@@ -43,7 +43,7 @@ interface InformationPanelProps {
 export const InformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
   const takenAt = parseCameraLocal(item.createdDateTime)
   return (
-    <div className={styles.panel} {...marked('mediaDetails_information')}>
+    <div className={styles.panel} {...testAttributes('mediaDetails_information')}>
       <MediaBadges item={item} className={styles.badges} />
       <Row icon={Camera}>{item.device?.name ?? item.deviceName ?? ''}</Row>
       {isPanoramic(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}

@@ -6,14 +6,14 @@ import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import type { HqOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
-import type { MediaPlace } from './media_details_bloc'
+import type { MediaPosition } from './media_details_bloc'
 
 const photo = (imageGuid: string, more: object = {}) =>
   GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
 
 const own = expectNoLeaks()
 let items: GalleryItemModel[]
-let place: BehaviorSubject<MediaPlace>
+let place: BehaviorSubject<MediaPosition>
 let hqOutcome: HqOutcome
 let answer: Promise<unknown>
 let actions: MediaActionsBloc
@@ -23,7 +23,7 @@ const first = () => items[0] as GalleryItemModel
 
 beforeEach(() => {
   items = [photo('a', { hqPhotoStatus: 'NotRequested' }), photo('b')]
-  place = new BehaviorSubject<MediaPlace>({ items, index: 0, hasNext: false })
+  place = new BehaviorSubject<MediaPosition>({ items, index: 0, hasNext: false })
   hqOutcome = 'done'
   const gallery = {
     replace: (fresh: readonly GalleryItemModel[]) => {
@@ -38,7 +38,7 @@ beforeEach(() => {
     new MediaActionsBloc(
       gallery,
       // Reloading the item fails.
-      { place, letGo: vi.fn(), reload: async () => undefined },
+      { place, ignoreRemoval: vi.fn(), reload: async () => undefined },
       { send: (() => answer) as CloudProvider['send'] },
       { request: async () => hqOutcome, cancel: async () => hqOutcome },
       { deleteItem: async () => true },
@@ -63,7 +63,7 @@ it('shows a request as pending if the server has or may have accepted it, but no
 it('shows new colors only while their photo is on the screen, and the next photo without colors', async () => {
   const colored = { enhancedColorizedImageUrl: 'enhanced.jpg', colorizedImageUrls: ['colored.jpg'] }
   const versions: string[] = []
-  const following = actions.recolored.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))
+  const following = actions.colorization.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))
 
   answer = Promise.resolve(colored)
   await actions.recolor(first())
@@ -75,7 +75,7 @@ it('shows new colors only while their photo is on the screen, and the next photo
   const late = actions.recolor(items[1] as GalleryItemModel)
   look(0)
   await late
-  expect(actions.recolored.value).toEqual({ guid: 'a', version: 'none' })
+  expect(actions.colorization.value).toEqual({ guid: 'a', version: 'none' })
   expect(items[1]?.colorizedImageUrls).toEqual(['colored.jpg'])
 
   look(1)

@@ -11,7 +11,7 @@ import { MediaDeletion } from '../../domain/gallery/media_deletion'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { type ColorizationType, hasVersion, nextColorization } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
@@ -50,7 +50,7 @@ export class MediaActionsBloc {
 
   constructor(
     private readonly gallery: Pick<GalleryBloc, 'replace' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
-    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo' | 'reload'>,
+    private readonly details: Pick<MediaDetailsBloc, 'place' | 'ignoreRemoval' | 'reload'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
     private readonly deletion: Pick<MediaDeletion, 'deleteItem'>,
@@ -66,12 +66,12 @@ export class MediaActionsBloc {
     )
   }
 
-  get recolored(): Value<Recolored> {
+  get colorization(): ReadonlyValue<Recolored> {
     return this.#recolored
   }
 
   /** GUIDs of the items that the server is colorizing. */
-  get coloring(): Value<ReadonlySet<string>> {
+  get coloring(): ReadonlyValue<ReadonlySet<string>> {
     return this.#coloring
   }
 
@@ -108,25 +108,25 @@ export class MediaActionsBloc {
 
   /** If this fails, the user sees a message. */
   async delete(item: GalleryItemModel): Promise<void> {
-    if (await this.deletion.deleteItem(item)) this.details.letGo(item)
+    if (await this.deletion.deleteItem(item)) this.details.ignoreRemoval(item)
   }
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
     const outcome = await this.hq.request(item, force)
     // If the outcome is unknown, the request counts as pending: the user could pay twice.
-    if (outcome === 'done' || outcome === 'unclear') this.showTaken(item, { hqPhotoStatus: 'pending' })
+    if (outcome === 'done' || outcome === 'unclear') this.showAcceptedChange(item, { hqPhotoStatus: 'pending' })
     else if (outcome === 'failed') void this.#stillExists(item)
     return outcome
   }
 
   async cancelHq(item: GalleryItemModel): Promise<HqOutcome> {
     const outcome = await this.hq.cancel(item)
-    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'notRequested' })
+    if (outcome === 'done') this.showAcceptedChange(item, { hqPhotoStatus: 'notRequested' })
     return outcome
   }
 
   /** Call this when the server has accepted a change. It shows at once, even if reloading the item fails. */
-  showTaken(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
+  showAcceptedChange(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
     this.gallery.replace([{ ...this.#latest(item), ...change }])
     void this.details.reload(item)
   }

@@ -1,5 +1,5 @@
 import { Pointer, Video } from 'lucide-react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
@@ -36,7 +36,12 @@ export function MediaBadges({ item, className }: { item: GalleryItemModel; class
   return (
     <div className={className}>
       {badges.map(({ key, label, icon }) => (
-        <span key={key} className={`${styles.badge} ${text.labelMedium}`} role="img" {...marked(key, { says: label })}>
+        <span
+          key={key}
+          className={`${styles.badge} ${text.labelMedium}`}
+          role="img"
+          {...testAttributes(key, { label: label })}
+        >
           {icon ? <Icon of={icon} size={18} /> : label}
         </span>
       ))}

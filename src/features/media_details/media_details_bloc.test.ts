@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Paging } from '../../domain/gallery/gallery_bloc'
+import type { PagingState } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_list'
 import { type Loadable, ready } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -23,7 +23,7 @@ const named = (count: number) => Array.from({ length: count }, (_, index) => ite
 
 class Gallery implements ViewedGallery {
   imageLists = new BehaviorSubject<Loadable<ImageLists>>(lists(named(20)))
-  paging = new BehaviorSubject<Paging>('idle')
+  paging = new BehaviorSubject<PagingState>('idle')
   total = new BehaviorSubject<number | undefined>(60)
   loadMore = vi.fn(async () => this.paging.next('loading'))
   reloadItem = vi.fn(async (given: GalleryItemModel): Promise<GalleryItemModel | undefined> => given)
@@ -33,7 +33,7 @@ class Gallery implements ViewedGallery {
   get items() {
     return this.imageLists.value.data?.items ?? []
   }
-  show(items: readonly GalleryItemModel[], paging: Paging = 'idle') {
+  show(items: readonly GalleryItemModel[], paging: PagingState = 'idle') {
     this.paging.next(paging)
     this.imageLists.next(lists(items))
   }

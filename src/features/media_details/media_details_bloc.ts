@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Disposables } from '../../kernel/disposables'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaDetailsArgs } from './media_details_routes'
 
@@ -11,7 +11,7 @@ export type ViewedGallery = Pick<
   'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
-export interface MediaPlace {
+export interface MediaPosition {
   /**
    * Index in the gallery's list. Equals the list's length on the waiting page, which follows the last item while more are
    * loading.
@@ -22,7 +22,7 @@ export interface MediaPlace {
 }
 
 /** The current item. Undefined on the waiting page. */
-export const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
+export const currentItem = ({ items, index }: MediaPosition): GalleryItemModel | undefined => items[index]
 
 /**
  * `vanished`: the current item no longer exists on the server. `noMore`: the user was on the waiting page, but loading has
@@ -45,7 +45,7 @@ export const hasDetails = ({ deviceName, animalRecognitionResults }: GalleryItem
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
   readonly #opened = new Disposables()
-  readonly #place: BehaviorSubject<MediaPlace>
+  readonly #place: BehaviorSubject<MediaPosition>
   readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
   #guid: string | undefined
@@ -60,19 +60,19 @@ export class MediaDetailsBloc {
     const listedAt = guid === undefined ? -1 : gallery.indexOf(guid)
     const items = gallery.imageLists.value.data?.items ?? []
     const index = Math.min(listedAt < 0 ? position : listedAt, Math.max(0, items.length - 1))
-    this.#place = new BehaviorSubject<MediaPlace>({ index, items, hasNext: false })
+    this.#place = new BehaviorSubject<MediaPosition>({ index, items, hasNext: false })
     this.#guid = items[index]?.imageGuid
     this.#opened.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
     this.#opened.add(() => clearTimeout(this.#timer))
     this.#afterMove()
   }
 
-  get place(): Value<MediaPlace> {
+  get place(): ReadonlyValue<MediaPosition> {
     return this.#place
   }
 
   /** GUIDs of the items whose details have failed to load. */
-  get withoutDetails(): Value<ReadonlySet<string>> {
+  get withoutDetails(): ReadonlyValue<ReadonlySet<string>> {
     return this.#withoutDetails
   }
 
@@ -90,7 +90,7 @@ export class MediaDetailsBloc {
   }
 
   /** Call this when the user has deleted the item. Otherwise they would be told that it no longer exists. */
-  letGo({ imageGuid }: GalleryItemModel): void {
+  ignoreRemoval({ imageGuid }: GalleryItemModel): void {
     if (this.#removedGuid === imageGuid) this.#removedGuid = undefined
   }
 
@@ -135,7 +135,7 @@ export class MediaDetailsBloc {
 
   /** Retries loading the details of the current item after a failure. */
   loadMissingDetails(): void {
-    const item = itemShown(this.#place.value)
+    const item = currentItem(this.#place.value)
     if (item && !hasDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
   }
 

@@ -18,35 +18,35 @@ import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { galleryDomainTexts } from '../../domain/gallery/gallery_domain_texts'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { useChoice } from '../../storage/choices'
 import { areBoxesShown } from '../../storage/view_choices'
-import unseen from '../../theme/unseen.module.css'
+import unseen from '../../theme/screen_reader_only.module.css'
 import { groupThousands } from '../../utils/text'
 import { AppBar, BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
-import { CameraState } from './camera_state'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
 import { MediaActionsBloc } from './media_actions_bloc'
-import { hasDetails, itemShown, MediaDetailsBloc, type MediaPlace } from './media_details_bloc'
+import { currentItem, hasDetails, MediaDetailsBloc, type MediaPosition } from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
-import { MediaFoot } from './media_foot'
+import { MediaFooter } from './media_footer'
+import { MediaGestures } from './media_gestures'
 import { MediaPage, WaitingPage } from './media_page'
 import { MediaTools } from './media_tools'
-import { isSearched } from './recognition_boxes'
-import { Stage } from './stage'
+import { OnDemandProgress } from './on_demand_progress'
+import { hasAnimalRecognition } from './recognition_boxes'
 import { ZoneInView } from './zone_in_view'
 
 export function binds(scope: Scope, argument: MediaDetailsArgs): void {
@@ -67,9 +67,9 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   const gallery = useInstance(GalleryBloc)
   const bloc = useInstance(MediaDetailsBloc)
   const hasFailed = useValue(gallery.imageLists, isFailedEmpty)
-  const stage = useStage(bloc)
-  const { surface, isPortrait } = useLayout(stage)
-  useKeys(stage)
+  const gestures = useGestures(bloc)
+  const { surface, isPortrait } = useLayout(gestures)
+  useKeys(gestures)
   useEvents(bloc, close)
 
   return (
@@ -81,28 +81,28 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
           action={tryAgain(() => void gallery.refresh())}
         />
       ) : (
-        <div className={styles.lift} ref={stage.refs.lift}>
-          <div className={styles.track} ref={stage.refs.track} {...marked('mediaDetails_pager')}>
-            <Pages stage={stage} isPortrait={isPortrait} />
+        <div className={styles.lift} ref={gestures.refs.lift}>
+          <div className={styles.track} ref={gestures.refs.track} {...testAttributes('mediaDetails_pager')}>
+            <Pages gestures={gestures} isPortrait={isPortrait} />
           </div>
         </div>
       )}
-      {isPortrait && <Information stage={stage} />}
-      {isPortrait && <MediaFoot stage={stage} />}
-      <TopBar hasTools={!isPortrait}>{isPortrait && <CameraState stage={stage} />}</TopBar>
+      {isPortrait && <Information gestures={gestures} />}
+      {isPortrait && <MediaFooter gestures={gestures} />}
+      <TopBar hasTools={!isPortrait}>{isPortrait && <OnDemandProgress gestures={gestures} />}</TopBar>
     </main>
   )
 }
 
 /** Renders only the current page and its two neighbors. */
-function Pages({ stage, isPortrait }: { stage: Stage; isPortrait: boolean }) {
+function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: boolean }) {
   const gallery = useInstance(GalleryBloc)
   const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
   const [hasBoxes] = useChoice(areBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
-    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, hasBoxes, isPortrait, onExpired }} />
+    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
     return isBehindLast && <WaitingPage key="waiting" offset={offset} />
   })
@@ -111,10 +111,10 @@ function Pages({ stage, isPortrait }: { stage: Stage; isPortrait: boolean }) {
 const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
   status === 'failed' && !data?.items.length
 
-function useStage(bloc: MediaDetailsBloc): Stage {
+function useGestures(bloc: MediaDetailsBloc): MediaGestures {
   return useMemo(
     () =>
-      new Stage({
+      new MediaGestures({
         canStep: by => bloc.canStep(by),
         // Renders synchronously, so that the new page can be positioned before the next paint.
         step: by => flushSync(() => bloc.step(by)),
@@ -131,7 +131,7 @@ function useStage(bloc: MediaDetailsBloc): Stage {
 }
 
 /** Adapts the gestures to the size of the view. In landscape orientation, there is no room for the information. */
-function useLayout(stage: Stage) {
+function useLayout(gestures: MediaGestures) {
   const surface = useRef<HTMLDivElement>(null)
   const hasBanner = useValue(useInstance(SpecialModeUseCase).mode) !== 'none'
   const [isPortrait, setIsPortrait] = useState(() => innerWidth <= innerHeight)
@@ -142,33 +142,33 @@ function useLayout(stage: Stage) {
       const { clientWidth: width, clientHeight: height } = view
       const isUpright = width <= height
       setIsPortrait(isUpright)
-      stage.layOut({ width, height }, barHeight + (hasBanner && isUpright ? bannerHeight : 0), isUpright)
+      gestures.layOut({ width, height }, barHeight + (hasBanner && isUpright ? bannerHeight : 0), isUpright)
     }
     layOut()
     const observer = new ResizeObserver(layOut)
     observer.observe(view)
-    const stopWatching = stage.watch(view)
+    const stopWatching = gestures.watch(view)
     return () => {
       observer.disconnect()
       stopWatching()
     }
-  }, [stage, hasBanner])
+  }, [gestures, hasBanner])
   return { surface, isPortrait }
 }
 
-function useKeys(stage: Stage): void {
+function useKeys(gestures: MediaGestures): void {
   const router = useRouter()
   useEffect(() => {
     const press = ({ key, target }: KeyboardEvent) => {
       if (key === 'Escape') void router.maybePop()
       // A focused slider uses the same keys.
       else if (target instanceof HTMLInputElement) return
-      else if (key === 'ArrowLeft') stage.turn(-1)
-      else if (key === 'ArrowRight') stage.turn(1)
+      else if (key === 'ArrowLeft') gestures.turn(-1)
+      else if (key === 'ArrowRight') gestures.turn(1)
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)
-  }, [stage, router])
+  }, [gestures, router])
 }
 
 function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
@@ -207,9 +207,9 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
   )
 }
 
-const mayHaveBoxes = (place: MediaPlace): boolean => {
-  const item = itemShown(place)
-  return item !== undefined && isSearched(item)
+const mayHaveBoxes = (place: MediaPosition): boolean => {
+  const item = currentItem(place)
+  return item !== undefined && hasAnimalRecognition(item)
 }
 
 function Position() {
@@ -219,7 +219,7 @@ function Position() {
   const item = items[index]
   if (!item) return null
   // A single item has no position, but screen readers need a title.
-  if (gallery.isOfOne) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
+  if (gallery.isSingleItem) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
   const position = groupThousands(index + 1)
   return total === undefined ? position : texts.title(position, groupThousands(total))
 }
@@ -257,31 +257,31 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolea
   }, [panel, isRevealed])
 }
 
-function Information({ stage }: { stage: Stage }) {
+function Information({ gestures }: { gestures: MediaGestures }) {
   const bloc = useInstance(MediaDetailsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const isRevealed = useValue(stage.isRevealed)
+  const isRevealed = useValue(gestures.isInformationOpen)
   const withoutDetails = useValue(bloc.withoutDetails)
   // The image is rendered first: while swiping, few users read the information.
-  const item = useDeferredValue(useValue(bloc.place, itemShown))
-  useBackHandler(isRevealed, stage.closeInformation)
+  const item = useDeferredValue(useValue(bloc.place, currentItem))
+  useBackHandler(isRevealed, gestures.closeInformation)
   const sheet = useRef<HTMLElement>(null)
   useFocusWithin(sheet, isRevealed)
   const attachSheet = useCallback(
     (element: HTMLElement | null) => {
       sheet.current = element
-      stage.refs.sheet(element)
+      gestures.refs.sheet(element)
     },
-    [stage],
+    [gestures],
   )
 
   useLayoutEffect(() => {
-    if (item) stage.fitInformation()
-  }, [item, stage])
+    if (item) gestures.fitInformation()
+  }, [item, gestures])
   useEffect(() => {
     if (!isRevealed) return
     bloc.loadMissingDetails()
-    const tags = itemShown(bloc.place.value)?.imageTags ?? []
+    const tags = currentItem(bloc.place.value)?.imageTags ?? []
     analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
   }, [isRevealed, bloc, analytics])
 
@@ -294,7 +294,7 @@ function Information({ stage }: { stage: Stage }) {
       aria-label={texts.information}
       inert={!isRevealed}
     >
-      <div ref={stage.refs.text}>
+      <div ref={gestures.refs.text}>
         <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
       </div>
     </section>

@@ -1,5 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { weatherTexts } from '../../models/gallery/weather_texts'
+import { weatherValueTexts } from '../../models/gallery/weather_texts'
 
 export const mediaDetailsTexts = defineTexts({
   title: (position: string, total: string) => `${position} of ${total}`,
@@ -41,5 +41,5 @@ export const mediaDetailsTexts = defineTexts({
     panoramic180: '180°',
     panoramic360: '360°',
   },
-  moonPhase: weatherTexts.moonPhase,
+  moonPhase: weatherValueTexts.moonPhase,
 })

@@ -1,27 +1,27 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
-import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
+import { defaultAspectRatio } from './media_gesture_rules'
+import type { MediaGestures } from './media_gestures'
+import { MediaImage } from './media_image'
 import styles from './media_page.module.css'
-import { MediaPicture } from './media_picture'
-import { useVersion } from './media_tools'
+import { useColorization } from './media_tools'
 import { PanoramaStrip, stripHeight } from './panorama_strip'
-import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
-import { isSearched, RecognitionBoxes } from './recognition_boxes'
-import type { Stage } from './stage'
-import { usualRatio } from './stage_rules'
+import { PanoramaButton, PanoramaView, usePanoramaScroller } from './panorama_view'
+import { hasAnimalRecognition, RecognitionBoxes } from './recognition_boxes'
 import { VideoPlayer } from './video_player'
 
 interface MediaPageProps {
   readonly item: GalleryItemModel
   /** Relative to the current page. */
   readonly offset: number
-  readonly stage: Stage
+  readonly gestures: MediaGestures
   readonly hasBoxes: boolean
   readonly isPortrait: boolean
   /** Called when the item's URLs have expired. */
@@ -32,12 +32,12 @@ const ratioTolerance = 0.02
 
 /** One item of the list at full size. Neighbors of the current page load only their small images. */
 export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
-  const { item, offset, stage } = props
+  const { item, offset, gestures } = props
   const isCurrent = offset === 0
-  const [ratio, setRatio] = useState(usualRatio)
+  const [ratio, setRatio] = useState(defaultAspectRatio)
   useEffect(() => {
-    if (isCurrent) stage.setRatio(ratio)
-  }, [isCurrent, ratio, stage])
+    if (isCurrent) gestures.setRatio(ratio)
+  }, [isCurrent, ratio, gestures])
   // Due to rounding, two versions of an image may differ by a pixel. The layout must not change then.
   const onSize = (width: number, height: number) => {
     const measured = width / height
@@ -56,9 +56,15 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
 /**
  * Leaves space for the buttons in portrait orientation, which disappear if the image is zoomed or the information is open.
  */
-function AboveFoot({ item, offset, stage, isPortrait, children }: MediaPageProps & { readonly children: ReactNode }) {
-  const isZoomed = useValue(stage.isZoomed)
-  const isRevealed = useValue(stage.isRevealed)
+function AboveFoot({
+  item,
+  offset,
+  gestures,
+  isPortrait,
+  children,
+}: MediaPageProps & { readonly children: ReactNode }) {
+  const isZoomed = useValue(gestures.isZoomed)
+  const isRevealed = useValue(gestures.isInformationOpen)
   return (
     <div
       className={styles.aboveFoot}
@@ -77,12 +83,12 @@ interface ContentProps extends MediaPageProps {
 }
 
 function Photo(props: ContentProps) {
-  const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
-  const version = useVersion(item)
+  const { item, isCurrent, hasBoxes, gestures, onSize, onExpired } = props
+  const version = useColorization(item)
   // In a zoomed image, the frames around animals would be thick lines.
-  const isZoomed = useValue(stage.isZoomed)
+  const isZoomed = useValue(gestures.isZoomed)
   const picture = (part: number) => (
-    <MediaPicture {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+    <MediaImage {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
   )
   return (
     <Zoomable {...props}>
@@ -91,58 +97,58 @@ function Photo(props: ContentProps) {
       ) : (
         picture(0)
       )}
-      {isCurrent && hasBoxes && !isZoomed && isSearched(item) && <RecognitionBoxes item={item} />}
-      <Badges item={item} stage={stage} />
+      {isCurrent && hasBoxes && !isZoomed && hasAnimalRecognition(item) && <RecognitionBoxes item={item} />}
+      <Badges item={item} gestures={gestures} />
     </Zoomable>
   )
 }
 
 function Video(props: ContentProps) {
-  const { item, isCurrent, ratio, stage, onSize, onExpired } = props
+  const { item, isCurrent, ratio, gestures, onSize, onExpired } = props
   return (
     <>
       <Zoomable {...props}>
-        <MediaPicture {...{ item, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+        <MediaImage {...{ item, isCurrent, onSize }} onExpired={() => onExpired(item)} />
       </Zoomable>
-      {isCurrent && <VideoPlayer item={item} ratio={ratio} onSize={onSize} stage={stage} />}
+      {isCurrent && <VideoPlayer item={item} ratio={ratio} onSize={onSize} gestures={gestures} />}
     </>
   )
 }
 
 /** In portrait orientation, a strip turns the panorama. In landscape orientation, a button opens it on a page of its own. */
 function Panorama(props: ContentProps) {
-  const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
-  const turn = usePanoramaTurn(item, isCurrent)
-  const isZoomed = useValue(stage.isZoomed)
+  const { item, isCurrent, isPortrait, hasBoxes, gestures, onSize, onExpired } = props
+  const scroller = usePanoramaScroller(item, isCurrent)
+  const isZoomed = useValue(gestures.isZoomed)
   useLayoutEffect(() => {
-    if (isCurrent) return stage.keepFoot(stripHeight)
-  }, [isCurrent, stage])
+    if (isCurrent) return gestures.reserveFooter(stripHeight)
+  }, [isCurrent, gestures])
   const picture = (
     <Zoomable {...props}>
       <PanoramaView
-        {...{ item, turn, isCurrent, onSize }}
+        {...{ item, scroller, isCurrent, onSize }}
         hasBoxes={hasBoxes && !isZoomed}
         onExpired={() => onExpired(item)}
       />
-      <Badges item={item} stage={stage} />
+      <Badges item={item} gestures={gestures} />
     </Zoomable>
   )
   return (
     <>
       {picture}
-      {isPortrait && <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />}
+      {isPortrait && <PanoramaStrip item={item} scroller={scroller} isHidden={isCurrent && isZoomed} />}
       {!isPortrait && isCurrent && !isZoomed && <PanoramaButton item={item} />}
     </>
   )
 }
 
-function Zoomable({ item, isCurrent, ratio, stage, children }: ContentProps & { readonly children: ReactNode }) {
+function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps & { readonly children: ReactNode }) {
   return (
     <div
       className={styles.zoomable}
       style={{ '--ratio': ratio }}
-      ref={isCurrent ? stage.refs.picture : undefined}
-      {...marked('mediaDetails_media', { value: item.imageGuid })}
+      ref={isCurrent ? gestures.refs.picture : undefined}
+      {...testAttributes('mediaDetails_media', { value: item.imageGuid })}
     >
       <div className={styles.media}>{children}</div>
     </div>
@@ -153,7 +159,7 @@ function Zoomable({ item, isCurrent, ratio, stage, children }: ContentProps & { 
 export function WaitingPage({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
-      <div className={styles.waiting} {...marked('mediaDetails_waiting')}>
+      <div className={styles.waiting} {...testAttributes('mediaDetails_waiting')}>
         <LoadingView />
       </div>
     </SlidingPage>
@@ -169,7 +175,7 @@ function SlidingPage({ offset, children }: { offset: number; children: ReactNode
 }
 
 /** Hidden while the information is open, which contains the badges, too. */
-function Badges({ item, stage }: { item: GalleryItemModel; stage: Stage }) {
-  const isRevealed = useValue(stage.isRevealed)
+function Badges({ item, gestures }: { item: GalleryItemModel; gestures: MediaGestures }) {
+  const isRevealed = useValue(gestures.isInformationOpen)
   return isRevealed ? null : <MediaBadges item={item} className={styles.badges} />
 }

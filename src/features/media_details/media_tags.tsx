@@ -4,16 +4,16 @@ import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { defineTexts } from '../../kernel/texts'
 import { hasPermission } from '../../models/camera/access_rights'
 import { tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel, ImageTagModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Button } from '../../widgets/touch/button'
 import { tagsRoute } from '../tags/tags_routes'
 import { MediaActionsBloc } from './media_actions_bloc'
@@ -44,7 +44,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
 
   const showDemoMessage = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
   const save = async (imageTags: readonly ImageTagModel[], change: () => Promise<void>) => {
-    const saved = change().then(() => actions.showTaken(item, { imageTags: [...imageTags] }))
+    const saved = change().then(() => actions.showAcceptedChange(item, { imageTags: [...imageTags] }))
     await feedback.change(saved, texts.saving)
   }
   const add = async () => {
@@ -57,7 +57,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
     if (mode === 'demo') return showDemoMessage()
     const properties = { 'Tag Selected': name }
     analytics.track('Gallery Media Detail_Delete Tag', properties)
-    const isWanted = await feedback.dialog(QuestionDialog, {
+    const isWanted = await feedback.dialog(ConfirmationDialog, {
       title: texts.tagsDeleteTitle(tagLook(name).label),
       message: texts.tagsDeleteContent,
       action: texts.actionDelete,
@@ -82,7 +82,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
           icon={Plus}
           className={styles.add}
           disabled={mode !== 'demo' && !hasDetails(item)}
-          {...marked('mediaDetails_add_tag')}
+          {...testAttributes('mediaDetails_add_tag')}
           onClick={() => void feedback.runIfConnected(add)}
         >
           {texts.tagsAdd}

@@ -2,25 +2,25 @@ import { type RefObject, useRef } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { type ColorizationType, hasVersion } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, videoUrl } from '../../models/gallery/media_url'
 import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { areColorsKnown, ColorsHint } from './colors_hint'
+import { ColorsHint, knowsColorsButton } from './colors_hint'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
-import { itemShown, MediaDetailsBloc } from './media_details_bloc'
+import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import styles from './media_tools.module.css'
 
 interface Tool {
@@ -37,7 +37,7 @@ interface Tool {
 
 /** The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape. */
 export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
-  const item = useValue(useInstance(MediaDetailsBloc).place, itemShown)
+  const item = useValue(useInstance(MediaDetailsBloc).place, currentItem)
   return (
     <div className={styles.tools} data-place={place} role="toolbar" aria-label={texts.tools}>
       {item && <Tools item={item} />}
@@ -63,7 +63,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
         data-working={isWorking}
         disabled={!isKnown || isDisabled}
         onClick={() => isWorking || onTap()}
-        {...marked(key, { says: label })}
+        {...testAttributes(key, { label: label })}
       >
         <Icon of={icon} />
         <span className={styles.word}>{label}</span>
@@ -106,12 +106,12 @@ const versionIcons: Readonly<Record<ColorizationType, IconShape>> = {
 function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | null>): Tool | false {
   const actions = useInstance(MediaActionsBloc)
   const feedback = useInstance(Feedback)
-  const version = useVersion(item)
+  const version = useColorization(item)
   const isWorking = useValue(actions.coloring).has(item.imageGuid)
   const choices = useInstance(Choices)
   const ask = async () => {
-    feedback.forgetMessage()
-    if (!hasColors(item)) choices.set(areColorsKnown, true)
+    feedback.clearMessage()
+    if (!hasColors(item)) choices.set(knowsColorsButton, true)
     try {
       await actions.recolor(item)
     } catch {
@@ -132,8 +132,8 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
 }
 
 /** The colorization in which the item is shown. */
-export function useVersion({ imageGuid }: GalleryItemModel): ColorizationType {
-  const { guid, version } = useValue(useInstance(MediaActionsBloc).recolored)
+export function useColorization({ imageGuid }: GalleryItemModel): ColorizationType {
+  const { guid, version } = useValue(useInstance(MediaActionsBloc).colorization)
   return guid === imageGuid ? version : 'none'
 }
 
@@ -141,7 +141,7 @@ function useShare(item: GalleryItemModel): Tool {
   const actions = useInstance(MediaActionsBloc)
   const shareMedia = useShareMedia()
   const conversion = useInstance(ConvertVideoBloc)
-  const version = useVersion(item)
+  const version = useColorization(item)
   const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
     void shareMedia([item], version, shared => conversion.fileOf(shared))
@@ -169,7 +169,7 @@ function useDelete(item: GalleryItemModel): Tool | false {
       action: texts.delete,
       tone: 'danger',
     } as const
-    const isSure = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
+    const isSure = await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
     // If the user has stopped waiting, no message is necessary.

@@ -1,23 +1,23 @@
-import type { Point, Size, Zoom } from '../../widgets/touch/zoom'
-import { usualRatio } from './stage_rules'
+import type { Size, TouchPoint, Zoom } from '../../widgets/touch/zoom'
+import { defaultAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
 /** A panorama and the size of its view. */
-export interface Around {
+export interface PanoramaLayout {
   readonly view: Size
   readonly parts: number
   /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
 }
 
-export const partWidth = ({ view }: Around): number => view.height * usualRatio
+export const partWidth = ({ view }: PanoramaLayout): number => view.height * defaultAspectRatio
 
 /** The displayed width of all parts. */
-const turnWidth = (around: Around, scale: number): number => partWidth(around) * around.parts * scale
+const turnWidth = (around: PanoramaLayout, scale: number): number => partWidth(around) * around.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
-export function keepAround({ x, y, scale }: Zoom, around: Around): Zoom {
+export function limitPosition({ x, y, scale }: Zoom, around: PanoramaLayout): Zoom {
   const { view, isEndless } = around
   const spare = view.width - turnWidth(around, scale)
   const inside = spare > 0 ? spare / 2 : Math.min(Math.max(x, spare), 0)
@@ -25,26 +25,26 @@ export function keepAround({ x, y, scale }: Zoom, around: Around): Zoom {
 }
 
 /** Changes the zoom. The point `at` stays in its place. */
-export function zoomAround(zoom: Zoom, at: Point, scale: number): Zoom {
+export function zoomAtPoint(zoom: Zoom, at: TouchPoint, scale: number): Zoom {
   const factor = scale / zoom.scale
   return { x: at.x - (at.x - zoom.x) * factor, y: at.y - (at.y - zoom.y) * factor, scale }
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const copiesOf = (around: Around): number =>
+export const copyCount = (around: PanoramaLayout): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /** The maximum distance of a glide. It is limited because the parts are positioned before the animation starts. */
-export const longestGlide = (around: Around, scale: number): number =>
-  Math.max(0, turnWidth(around, scale) * copiesOf(around) - around.view.width - 2 * partWidth(around) * scale)
+export const maxGlide = (around: PanoramaLayout, scale: number): number =>
+  Math.max(0, turnWidth(around, scale) * copyCount(around) - around.view.width - 2 * partWidth(around) * scale)
 
 /**
  * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts that
  * have left the view on one side come in again on the other. Visible parts never jump.
  */
-export function placesAround(around: Around, from: Zoom, to: Zoom): readonly number[] {
+export function partPositions(around: PanoramaLayout, from: Zoom, to: Zoom): readonly number[] {
   const width = partWidth(around)
-  const count = around.parts * copiesOf(around)
+  const count = around.parts * copyCount(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

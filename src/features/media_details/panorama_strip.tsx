@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { usePicture } from '../../media/use_picture'
 import { colorizedUrl } from '../../models/gallery/colorization'
 import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
@@ -12,15 +12,15 @@ import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Target } from '../../widgets/icons/assets/media_details'
 import { Icon } from '../../widgets/icons/icon'
-import { listenToFingers } from '../../widgets/touch/fingers'
-import { useVersion } from './media_tools'
+import { listenToPointers } from '../../widgets/touch/gestures'
+import { useColorization } from './media_tools'
 import styles from './panorama.module.css'
+import type { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
-import type { PanoramaTurn } from './panorama_turn'
 
 interface StripProps {
   readonly item: GalleryItemModel
-  readonly turn: PanoramaTurn
+  readonly scroller: PanoramaScroller
   readonly isHidden: boolean
 }
 
@@ -30,18 +30,18 @@ export const stripHeight = 104
 /**
  * Small images of all parts of a panorama, with their directions and zones. Dragging on the strip turns the panorama above.
  */
-export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
+export function PanoramaStrip({ item, scroller, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
   const parts = item.imageUrls.map((_, part) => part)
-  const shown = useValue(turn.settled, Math.round)
+  const shown = useValue(scroller.settled, Math.round)
   const count = parts.length
-  useLayoutEffect(() => (surface.current ? watchStrip(surface.current, count, turn) : undefined), [count, turn])
+  useLayoutEffect(() => (surface.current ? watchStrip(surface.current, count, scroller) : undefined), [count, scroller])
   const press = (event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return
     // The same keys switch to the next or previous item.
     event.stopPropagation()
-    turn.glideTo(Math.round(turn.position.value) + by)
+    scroller.glideTo(Math.round(scroller.position.value) + by)
   }
   return (
     <div
@@ -57,32 +57,32 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
       aria-valuenow={shown + 1}
       aria-valuetext={describePart(item, shown)}
       onKeyDown={press}
-      {...marked('mediaDetails_panorama_strip', { value: String(shown + 1) })}
+      {...testAttributes('mediaDetails_panorama_strip', { value: String(shown + 1) })}
     >
-      <Labels turn={turn} labels={parts.map(part => compassTextOf(item.imageDirections[part])?.short ?? '')} />
+      <Labels scroller={scroller} labels={parts.map(part => compassTextOf(item.imageDirections[part])?.short ?? '')} />
       <div className={styles.parts}>
         {parts.map(part => (
           <Thumbnail key={part} item={item} part={part} />
         ))}
-        <span ref={turn.refs.frame} className={styles.frame} />
+        <span ref={scroller.refs.frame} className={styles.frame} />
       </div>
       {item.pirZone !== undefined && (
-        <Labels turn={turn} labels={parts.map(part => zoneOfSegment(item, part))} marked={item.pirZone} />
+        <Labels scroller={scroller} labels={parts.map(part => zoneOfSegment(item, part))} marked={item.pirZone} />
       )}
     </div>
   )
 }
 
 interface LabelsProps {
-  readonly turn: PanoramaTurn
+  readonly scroller: PanoramaScroller
   readonly labels: readonly (string | number)[]
   /** The zone that triggered the camera. */
   readonly marked?: number
 }
 
 /** A label for each part. The visible part's label is highlighted. */
-function Labels({ turn, labels, marked }: LabelsProps) {
-  const shown = useValue(turn.position, wholePart)
+function Labels({ scroller, labels, marked }: LabelsProps) {
+  const shown = useValue(scroller.position, wholePart)
   return (
     <div className={styles.labels}>
       {labels.map((label, part) => (
@@ -117,7 +117,7 @@ function describePart(item: GalleryItemModel, part: number): string {
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
-  const version = useVersion(item)
+  const version = useColorization(item)
   const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
@@ -130,7 +130,7 @@ function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly p
 const dragThresholdPx = 4
 
 /** A tap turns to the part under the finger. A drag moves the frame. */
-function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): () => void {
+function watchStrip(surface: HTMLElement, count: number, scroller: PanoramaScroller): () => void {
   let drag: { readonly id: number; readonly from: number; readonly offset: number; isMoving: boolean } | undefined
   // Measured only at the start of a drag: measuring on each move would force a new layout every time.
   let firstThumbnail = { left: 0, width: 1 }
@@ -140,19 +140,19 @@ function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): ()
     surface.setPointerCapture(event.pointerId)
     firstThumbnail = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? firstThumbnail
     // A drag that starts on the frame moves it from its place. Elsewhere, the frame jumps to the finger.
-    const offset = turn.position.value - (partAt(event) - 0.5)
+    const offset = scroller.position.value - (partAt(event) - 0.5)
     drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
   }
   const onMove = (event: PointerEvent) => {
     if (drag?.id !== event.pointerId) return
     drag.isMoving ||= Math.abs(event.clientX - drag.from) > dragThresholdPx
-    if (drag.isMoving) turn.follow(partAt(event) - 0.5 + drag.offset)
+    if (drag.isMoving) scroller.follow(partAt(event) - 0.5 + drag.offset)
   }
   const onUp = (event: PointerEvent) => {
     if (drag?.id !== event.pointerId) return
-    if (drag.isMoving) turn.settle()
-    else if (event.type === 'pointerup') turn.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
+    if (drag.isMoving) scroller.settle()
+    else if (event.type === 'pointerup') scroller.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
     drag = undefined
   }
-  return listenToFingers(surface, { onDown, onMove, onUp })
+  return listenToPointers(surface, { onDown, onMove, onUp })
 }

@@ -1,25 +1,25 @@
 import { useEffect, useMemo } from 'react'
 import { skip } from 'rxjs'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
 import { panoramicRoute } from './media_details_routes'
-import { MediaPicture } from './media_picture'
-import { useVersion } from './media_tools'
+import { MediaImage } from './media_image'
+import { useColorization } from './media_tools'
 import styles from './panorama.module.css'
+import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
-import { PanoramaTurn } from './panorama_turn'
 import { RecognitionBoxes } from './recognition_boxes'
 import { useMissingPart } from './use_missing_part'
 import { ZoneInView } from './zone_in_view'
 
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
-  readonly turn: PanoramaTurn
+  readonly scroller: PanoramaScroller
   /** Neighbors of the current page load only their small images. */
   readonly isCurrent: boolean
   readonly hasBoxes: boolean
@@ -28,28 +28,28 @@ interface PanoramaViewProps {
 }
 
 /** Each page has its own panorama position. Neighbors follow the current page. */
-export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): PanoramaTurn {
+export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
   const view = useInstance(ZoneInView)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
-  const turn = useMemo(() => new PanoramaTurn(count, view.partOf(item)), [item.imageGuid, count, view])
+  const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
   useEffect(() => {
     const following = isCurrent
-      ? turn.settled.pipe(skip(1)).subscribe(part => view.look(item, part))
-      : view.zone.subscribe(() => turn.moveTo(view.partOf(item)))
+      ? scroller.settled.pipe(skip(1)).subscribe(part => view.look(item, part))
+      : view.zone.subscribe(() => scroller.moveTo(view.partOf(item)))
     return () => following.unsubscribe()
-  }, [turn, view, item, isCurrent])
-  return turn
+  }, [scroller, view, item, isCurrent])
+  return scroller
 }
 
 /** Shows one part of a panorama at a time. The strip below turns it. */
-export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
-  const settled = useValue(turn.settled)
-  const version = useVersion(item)
+export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
+  const settled = useValue(scroller.settled)
+  const version = useColorization(item)
   const missingPart = useMissingPart(item)
   return (
     <div className={styles.window}>
-      <div className={styles.track} ref={turn.refs.track}>
+      <div className={styles.track} ref={scroller.refs.track}>
         {item.imageUrls.map((url, part) => {
           const isSeen = Math.abs(part - settled) < 1
           // The neighbors of the current page can't be turned.
@@ -57,7 +57,7 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
             <div key={part} className={styles.part} style={{ '--part': part }}>
-              <MediaPicture
+              <MediaImage
                 {...{ item, part, version, onExpired }}
                 isCurrent={isCurrent && isSeen}
                 onSize={isSeen ? onSize : undefined}
@@ -75,13 +75,13 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
 /** Opens the whole panorama on a page of its own. For landscape orientation. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
-  const version = useVersion(item)
+  const version = useColorization(item)
   return (
     <button
       type="button"
       className={`${styles.open} ${text.labelLarge}`}
       onClick={() => void router.push(panoramicRoute, { item, version })}
-      {...marked('mediaDetails_panorama_open')}
+      {...testAttributes('mediaDetails_panorama_open')}
     >
       <Icon of={item.type === 'panoramic180' ? Degrees180 : Degrees360} />
       {texts.lookAround}

@@ -3,19 +3,19 @@ import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, u
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { maxZoomScale } from '../../models/gallery/media_url'
 import { segmentOffsetForZone } from '../../models/gallery/panorama'
-import unseen from '../../theme/unseen.module.css'
+import unseen from '../../theme/screen_reader_only.module.css'
 import { IconButton } from '../../widgets/touch/button'
-import { watchFingers } from '../../widgets/touch/fingers'
-import { keepWide } from './full_screen'
+import { watchGestures } from '../../widgets/touch/gestures'
+import { lockLandscape } from './full_screen'
 import type { PanoramicPageArgs } from './media_details_routes'
-import { MediaPicture } from './media_picture'
-import { PanoramaSurface } from './panorama_surface'
+import { MediaImage } from './media_image'
+import { PanoramaGestures } from './panorama_gestures'
 import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
 import { useMissingPart } from './use_missing_part'
@@ -33,7 +33,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   const { surface, strip, copies, turn } = useSurface(argument)
 
-  useEffect(keepWide, [])
+  useEffect(lockLandscape, [])
   // The arrow keys need the focus.
   useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
@@ -54,7 +54,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
         tabIndex={0}
         aria-label={texts.lookAround}
         onKeyDown={press}
-        {...marked('panoramic_page', { value: item.imageGuid })}
+        {...testAttributes('panoramic_page', { value: item.imageGuid })}
       >
         <div ref={strip} className={styles.strip}>
           {Array.from({ length: copies * count }, (_, place) => {
@@ -62,7 +62,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
             return (
               // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
               <div key={place} className={styles.part}>
-                <MediaPicture
+                <MediaImage
                   key={attempt}
                   {...{ item, part, version: argument.version }}
                   group="panoramicPage"
@@ -91,7 +91,7 @@ function useSurface({ item }: PanoramicPageArgs) {
   const panorama = useMemo(() => {
     const isEndless = item.type === 'panoramic360'
     const start = isEndless ? segmentOffsetForZone(item) : 1
-    return new PanoramaSurface(item.imageUrls.length, isEndless, start, maxZoomScale(item))
+    return new PanoramaGestures(item.imageUrls.length, isEndless, start, maxZoomScale(item))
   }, [item])
   useLayoutEffect(() => {
     const element = view.current
@@ -100,7 +100,7 @@ function useSurface({ item }: PanoramicPageArgs) {
     layOut()
     const observer = new ResizeObserver(layOut)
     observer.observe(element)
-    const stopWatching = watchFingers(element, panorama)
+    const stopWatching = watchGestures(element, panorama)
     return () => {
       observer.disconnect()
       stopWatching()

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import { usePicture } from '../../media/use_picture'
 import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -11,7 +11,8 @@ import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
 
 /** The server recognizes animals in photos and panoramas only. */
-export const isSearched = (item: GalleryItemModel): boolean => item.type === 'cameraPhoto' || isPanoramic(item)
+export const hasAnimalRecognition = (item: GalleryItemModel): boolean =>
+  item.type === 'cameraPhoto' || isPanoramic(item)
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 
@@ -56,7 +57,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
               stroke={tagLook(tag?.name).color}
               strokeWidth={3}
               vectorEffect="non-scaling-stroke"
-              {...marked('mediaDetails_box', { value: tag?.name ?? '' })}
+              {...testAttributes('mediaDetails_box', { value: tag?.name ?? '' })}
             />
           ))}
         </svg>

@@ -1,11 +1,11 @@
 import { FastForward, Maximize, Minimize, Pause, Play, Rewind } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
-import { canFillScreen, fillScreen, leaveFullScreen } from './full_screen'
+import { enterFullScreen, leaveFullScreen, supportsFullScreen } from './full_screen'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './video_controls.module.css'
 import { formatPlayTime, type VideoPlayback } from './video_playback'
@@ -26,7 +26,7 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
         <RoundButton
           icon={Play}
           size={48}
-          {...marked('mediaDetails_video_playicon', { says: texts.play })}
+          {...testAttributes('mediaDetails_video_playicon', { label: texts.play })}
           onTap={() => {
             onExpand()
             playback.togglePlaying()
@@ -108,7 +108,7 @@ function SeekBar({ playback }: { playback: VideoPlayback }) {
         onPointerCancel={drop}
         onKeyUp={drop}
       />
-      {canFillScreen() && <FullScreenButton />}
+      {supportsFullScreen() && <FullScreenButton />}
     </div>
   )
 }
@@ -124,7 +124,7 @@ function FullScreenButton() {
     <IconButton
       icon={isFull ? Minimize : Maximize}
       aria-label={isFull ? texts.leaveFullScreen : texts.fullScreen}
-      onClick={() => (isFull ? leaveFullScreen() : void fillScreen(document.documentElement))}
+      onClick={() => (isFull ? leaveFullScreen() : void enterFullScreen(document.documentElement))}
     />
   )
 }

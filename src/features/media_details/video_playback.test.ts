@@ -68,13 +68,13 @@ describe('opening', () => {
 
   it('retries the same URL if no data arrives, and gives up within 47 seconds', async () => {
     await settle(16_000)
-    expect([video.src, playback.state.value.phase, playback.state.value.isSilent]).toEqual([
+    expect([video.src, playback.state.value.phase, playback.state.value.receivesNoData]).toEqual([
       'first.mp4',
       'opening',
       true,
     ])
     await settle(31_000)
-    expect([playback.state.value.phase, playback.state.value.isSilent]).toEqual(['failed', true])
+    expect([playback.state.value.phase, playback.state.value.receivesNoData]).toEqual(['failed', true])
     expect(findAddress.mock.calls.map(([wasRefused]) => wasRefused)).toEqual([false, false, false])
   })
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 
 /** `collapse`: only the play button, while the information covers the screen. */
 type ControlsState = 'show' | 'hide' | 'collapse'
@@ -13,7 +13,7 @@ interface VideoState {
   /** Whether the video waits for more data. */
   readonly isStalled: boolean
   /** Whether no data has arrived for a while, although there was no error. */
-  readonly isSilent: boolean
+  readonly receivesNoData: boolean
   /** In seconds. */
   readonly position: number
   readonly duration: number
@@ -23,7 +23,7 @@ interface VideoState {
 /**
  * Resolves to the URL for one attempt, valid until the signal aborts. `wasRefused`: the previous one has caused an error.
  */
-export type FindAddress = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
+export type FindVideoUrl = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
 
 const maxAttempts = 3
 const retryAfterMs = 1000
@@ -36,7 +36,7 @@ const initialState: VideoState = {
   phase: 'opening',
   isPlaying: false,
   isStalled: false,
-  isSilent: false,
+  receivesNoData: false,
   position: 0,
   duration: 0,
   controls: 'hide',
@@ -62,7 +62,7 @@ export class VideoPlayback {
 
   constructor(
     private readonly video: HTMLVideoElement,
-    private readonly findAddress: FindAddress,
+    private readonly findAddress: FindVideoUrl,
   ) {
     const update = () => this.#update()
     this.#on('loadedmetadata', () => {
@@ -88,18 +88,18 @@ export class VideoPlayback {
     for (const event of ['play', 'pause', 'ended', 'durationchange', 'seeked'] as const) this.#on(event, update)
     this.#on('progress', () => this.#restartSilenceTimer())
     for (const event of ['playing', 'canplay'] as const)
-      this.#on(event, () => this.#publish({ isStalled: false, isSilent: false }))
+      this.#on(event, () => this.#publish({ isStalled: false, receivesNoData: false }))
     void this.#open()
   }
 
-  get state(): Value<VideoState> {
+  get state(): ReadonlyValue<VideoState> {
     return this.#state
   }
 
   /** Starts over with three attempts. For the button of the error view. */
   tryAgain(): void {
     this.#attempts = 0
-    this.#publish({ phase: 'opening', isSilent: false })
+    this.#publish({ phase: 'opening', receivesNoData: false })
     void this.#open()
   }
 
@@ -203,14 +203,14 @@ export class VideoPlayback {
 
   #onError(reason: unknown): void {
     this.#wasRefused = true
-    this.#publish({ isSilent: false })
+    this.#publish({ receivesNoData: false })
     this.#fail(reason)
   }
 
   /** Retries the same URL. A request for a new one would hang, too. */
   #onSilence(): void {
     this.#wasRefused = false
-    this.#publish({ isSilent: true })
+    this.#publish({ receivesNoData: true })
     this.#fail('no data for a while')
   }
 
@@ -240,7 +240,7 @@ export class VideoPlayback {
 
   #onFirstFrame(): void {
     if (this.#state.value.phase !== 'ready') AppLogger.d(`[PERF][Video] timeToFirstFrame: ${this.#elapsed()}ms`)
-    this.#publish({ phase: 'ready', isStalled: false, isSilent: false })
+    this.#publish({ phase: 'ready', isStalled: false, receivesNoData: false })
     if (this.#wantsToPlay) this.#play()
   }
 

@@ -1,31 +1,31 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
-import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { FailedVideo } from './failed_video'
 import { mediaDetailsTexts } from './media_details_texts'
-import type { Stage } from './stage'
+import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
-import { type FindAddress, VideoPlayback } from './video_playback'
+import { VideoLoading } from './video_loading'
+import { type FindVideoUrl, VideoPlayback } from './video_playback'
 import styles from './video_player.module.css'
-import { VideoWait } from './video_wait'
 
 interface VideoPlayerProps {
   readonly item: GalleryItemModel
   readonly ratio: number
-  readonly stage: Stage
+  readonly gestures: MediaGestures
   readonly onSize: (width: number, height: number) => void
 }
 
 /** The video player. It covers the item's still image and exists only for the current item. */
-export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
+export function VideoPlayer({ item, ratio, gestures, onSize }: VideoPlayerProps) {
   const findAddress = useFindAddress(item)
   const [playback, setPlayback] = useState<VideoPlayback>()
   const attach = useCallback(
@@ -45,9 +45,9 @@ export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
         playsInline
         disablePictureInPicture
         onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => onSize(videoWidth, videoHeight)}
-        {...marked('mediaDetails_video_player')}
+        {...testAttributes('mediaDetails_video_player')}
       />
-      {playback && <Overlay item={item} playback={playback} stage={stage} ratio={ratio} />}
+      {playback && <Overlay item={item} playback={playback} gestures={gestures} ratio={ratio} />}
     </>
   )
 }
@@ -55,23 +55,23 @@ export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
 interface OverlayProps {
   readonly item: GalleryItemModel
   readonly playback: VideoPlayback
-  readonly stage: Stage
+  readonly gestures: MediaGestures
   readonly ratio: number
 }
 
-function Overlay({ item, playback, stage, ratio }: OverlayProps) {
+function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
   const phase = useValue(playback.state, state => state.phase)
   const isStalled = useValue(playback.state, state => state.isStalled)
-  const isSilent = useValue(playback.state, state => state.isSilent)
-  const isRevealed = useValue(stage.isRevealed)
+  const isSilent = useValue(playback.state, state => state.receivesNoData)
+  const isRevealed = useValue(gestures.isInformationOpen)
   const wasRevealed = useRef(false)
   const connectivity = useInstance(ConnectivityUseCase)
-  useRetryWhenBack(() => playback.onBackOnline(connectivity.wasDead))
+  useRetryWhenOnline(() => playback.onBackOnline(connectivity.lostRequests))
 
   useEffect(() => {
-    const taps = stage.taps.subscribe(() => playback.tap())
+    const taps = gestures.taps.subscribe(() => playback.tap())
     return () => taps.unsubscribe()
-  }, [stage, playback])
+  }, [gestures, playback])
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       playback.showControls()
@@ -94,9 +94,9 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
         {phase === 'failed' ? (
           <FailedVideo item={item} wasRefused={!isSilent} onTryAgain={() => playback.tryAgain()} />
         ) : phase === 'opening' || isStalled ? (
-          <VideoWait>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoWait>
+          <VideoLoading>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoLoading>
         ) : (
-          <VideoControls playback={playback} onExpand={stage.closeInformation} />
+          <VideoControls playback={playback} onExpand={gestures.closeInformation} />
         )}
       </div>
     </div>
@@ -104,7 +104,7 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
 }
 
 /** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
-function useFindAddress(item: GalleryItemModel): FindAddress {
+function useFindAddress(item: GalleryItemModel): FindVideoUrl {
   const source = useInstance(VideoSource)
   const conversion = useInstance(ConvertVideoBloc)
   const gallery = useInstance(GalleryBloc)

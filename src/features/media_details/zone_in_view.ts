@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
@@ -8,7 +8,7 @@ export class ZoneInView {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
   /** Undefined until the user turns a panorama. Until then, each one starts with the zone that triggered the camera. */
-  get zone(): Value<number | undefined> {
+  get zone(): ReadonlyValue<number | undefined> {
     return this.#zone
   }
 

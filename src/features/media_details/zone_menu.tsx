@@ -4,9 +4,9 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
@@ -17,7 +17,7 @@ import { isPanoramic } from '../../models/gallery/panorama'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
-import { askBeyondPlan } from '../plans/plans_doors'
+import { requestOrBuyMore } from '../plans/plans_doors'
 import styles from './hq_status.module.css'
 import { ZoneInView } from './zone_in_view'
 import { zoneMenuTexts as texts } from './zone_menu_texts'
@@ -54,7 +54,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const router = useRouter()
   const view = useInstance(ZoneInView)
   const camera = useValue(useInstance(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
-  const isSending = useValue(requests.moments).get(id) === 'sending'
+  const isSending = useValue(requests.requestStates).get(id) === 'sending'
   useValue(view.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
@@ -66,9 +66,9 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
     analytics.track('Gallery Media Detail_On Demand_Type', { 'On Demand Option Selected': type })
     if (!camera) return
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    const isAtLimit = async (force?: boolean) => (await requests.ask(camera, type, force)) !== undefined
+    const isAtLimit = async (force?: boolean) => (await requests.request(camera, type, force)) !== undefined
     void feedback.runIfConnected(
-      () => void askBeyondPlan(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
+      () => void requestOrBuyMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
     )
   }
   return (
@@ -81,7 +81,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
           icon={OndemandPhoto}
           isWorking={isSending || isAwaited(camera?.onDemandState)}
           disabled={isSending || !takesRequests(camera?.onDemandState)}
-          {...marked('mediaDetails_on_demand')}
+          {...testAttributes('mediaDetails_on_demand')}
         >
           {texts.onDemand}
         </Button>

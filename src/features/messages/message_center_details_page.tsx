@@ -2,7 +2,7 @@ import { BellOff, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOnOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useLoaded } from '../../kernel/use_loaded'
 import { PushService } from '../../platform/push_service'
@@ -34,7 +34,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
   }
-  useOpening(() => {
+  useOnOpen(() => {
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
   })
   useLeaveGuard(() => {

@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { NotificationQuestion } from '../../domain/session/notification_question'
+import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance, useOpening } from '../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
@@ -27,7 +27,7 @@ export default function MessageCenterPage() {
   const messages = useValue(center.messages)
   const { readAll } = useMessageActions()
 
-  useOpening(() => {
+  useOnOpen(() => {
     void center.loadMessages()
     analytics.track('Notification')
   })
@@ -77,14 +77,14 @@ export default function MessageCenterPage() {
 
 /** Offers to turn on notifications if the user hasn't decided yet. */
 function NotificationOffer() {
-  const question = useInstance(NotificationQuestion)
+  const question = useInstance(NotificationPrompt)
   const push = useInstance(PushService)
   const isDemo = useValue(useInstance(SpecialModeUseCase).mode) === 'demo'
-  const [isOpen, setIsOpen] = useState(question.isOpen)
+  const [isOpen, setIsOpen] = useState(question.isUnanswered)
   if (!isOpen || isDemo) return null
   const ask = async () => {
     await question.ask()
-    setIsOpen(question.isOpen)
+    setIsOpen(question.isUnanswered)
     push.setNotificationsEnabled(true)
   }
   return (

@@ -1,9 +1,9 @@
 import { Mail } from 'lucide-react'
-import type { MessageType } from '../../domain/messages/local_message_model'
+import type { InboxMessageType } from '../../domain/messages/local_message_model'
 import { AccountIcon, CameraIcon, MarketingIcon, SystemIcon } from '../../widgets/icons/assets/message_center'
 import type { IconShape } from '../../widgets/icons/icon'
 
-const icons: Readonly<Record<MessageType, IconShape>> = {
+const icons: Readonly<Record<InboxMessageType, IconShape>> = {
   account: AccountIcon,
   system: SystemIcon,
   camera: CameraIcon,
@@ -11,4 +11,4 @@ const icons: Readonly<Record<MessageType, IconShape>> = {
 }
 
 /** Messages without a type have the icon of a letter. */
-export const messageIconOf = (type: MessageType | undefined): IconShape => (type ? icons[type] : Mail)
+export const messageIconOf = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)

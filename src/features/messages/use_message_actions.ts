@@ -3,7 +3,7 @@ import type { LocalMessageModel } from '../../domain/messages/local_message_mode
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { messagesTexts as texts } from './messages_texts'
 
 interface Removal {
@@ -33,7 +33,7 @@ export function useMessageActions() {
     },
     /** Asks the user for confirmation first. */
     remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
-      const isSure = await feedback.dialog(QuestionDialog, {
+      const isSure = await feedback.dialog(ConfirmationDialog, {
         title: texts.messageCenterDeleteAlertTitle,
         message: texts.messageCenterDeleteAlertSubtitle(message.title),
         action: texts.messageCenterDelete,

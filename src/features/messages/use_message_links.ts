@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { findLinkedPhoto } from '../../domain/gallery/linked_photo'
-import { isOpenAppLink, messageScheme } from '../../domain/home/app_link'
+import { isOpenAppLink, notificationScheme } from '../../domain/home/app_link'
 import { type MessageLink, readMessageLink } from '../../domain/messages/local_message_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -37,7 +37,7 @@ const externalSchemes = /^(https?|mailto|tel|sms):/i
 
 function isAppLink(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
-  return url !== undefined && (url.protocol === messageScheme || isOpenAppLink(url))
+  return url !== undefined && (url.protocol === notificationScheme || isOpenAppLink(url))
 }
 
 async function open(get: Get, link: MessageLink): Promise<void> {

@@ -14,7 +14,13 @@ test.each([
   ['a device with one SIM card', 'single', undefined, activationRoute, {}],
   ['a device with two SIM cards', 'dual', undefined, simRoute, {}],
   ['a device whose SIM card works', 'dual', listed, activationRoute, {}],
-  ['a device whose SIM card failed', 'dual', { ...listed, simState: 'activationFailed' }, simRoute, { present: 'att' }],
+  [
+    'a device whose SIM card failed',
+    'dual',
+    { ...listed, simState: 'activationFailed' },
+    simRoute,
+    { currentCarrier: 'att' },
+  ],
 ])(
   'the link on %s opens the first page that it needs',
   async (_, activationType, listedDevice, expectedRoute, expectedArgs) => {

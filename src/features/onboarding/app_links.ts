@@ -1,9 +1,9 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { appLink, isBusy, leaveOpenPages } from '../../domain/home/app_link'
+import { appLink, closeOpenPages, isBusy } from '../../domain/home/app_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/activation_model'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { openActivation } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
@@ -24,8 +24,8 @@ export const appLinks = [
       const feedback = get(Feedback)
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
-        if (source === 'outside' && !(await feedback.dialog(QuestionDialog, confirmationFor(activation)))) return
-        if (isBusy(get) && !(await leaveOpenPages(get))) return
+        if (source === 'outside' && !(await feedback.dialog(ConfirmationDialog, confirmationFor(activation)))) return
+        if (isBusy(get) && !(await closeOpenPages(get))) return
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openActivation(get(Router), activation, listedDevice)
       } catch (error) {

@@ -1,7 +1,7 @@
 import { CircleCheck, CircleExclamationPoint } from 'lucide-react'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf, is360Camera } from '../../models/camera/device_kind'
-import { Feeder, TrailCamera, TrailCamera360, WeatherStation } from '../../widgets/icons/drawn_device_icons'
+import { Feeder, TrailCamera, TrailCamera360, WeatherStation } from '../../widgets/icons/device_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import styles from './camera_series_icon_widget.module.css'
 

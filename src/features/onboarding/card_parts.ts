@@ -1,22 +1,22 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { CardPart } from '../../domain/home/card_part'
-import { loadLater } from '../../kernel/load_later'
+import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
+import { onboardingCardTexts as texts } from './card/card_texts'
+import { ReplacementProgress } from './card/replacement_progress'
 import {
   ActivationButton,
   canResume,
   ImportPlanButton,
+  lacksLocation,
   lacksOldPlan,
-  lacksPlace,
-  PlaceButton,
   resumeActivation,
-} from './card/activation_button'
-import { onboardingCardTexts as texts } from './card/card_texts'
-import { ReplacementWatch } from './card/replacement_watch'
+  SetLocationButton,
+} from './card/setup_buttons'
 import { activationRoute } from './onboarding_routes'
 
-const ReplacementStrip = loadLater(() => import('./card/replacement_strip'))
+const ReplacementStrip = lazyComponent(() => import('./card/replacement_strip'))
 const stripPx = 48
 
 export const cardParts: readonly CardPart[] = [
@@ -24,8 +24,8 @@ export const cardParts: readonly CardPart[] = [
     place: 'above',
     key: 'replacement',
     isShown: (camera, { get }) =>
-      camera.activeDeviceReplacement !== undefined && get(ReplacementWatch).noticeOf(camera) !== undefined,
-    changes: get => get(ReplacementWatch).changes,
+      camera.activeDeviceReplacement !== undefined && get(ReplacementProgress).noticeOf(camera) !== undefined,
+    changes: get => get(ReplacementProgress).changes,
     heightPx: textScale => stripPx * textScale,
     Content: ReplacementStrip,
   },
@@ -47,5 +47,5 @@ export const cardParts: readonly CardPart[] = [
     },
   },
   { place: 'button', key: 'oldPlan', isShown: lacksOldPlan, Content: ImportPlanButton },
-  { place: 'button', key: 'place', isShown: lacksPlace, Content: PlaceButton },
+  { place: 'button', key: 'place', isShown: lacksLocation, Content: SetLocationButton },
 ]

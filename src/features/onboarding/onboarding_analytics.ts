@@ -1,29 +1,34 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Properties } from '../../diagnostics/product_analytics'
-import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../domain/plans/purchase_reports'
+import type {
+  PaymentCardStep,
+  PurchaseReporter,
+  PurchaseStep,
+  PurchaseStepDetails,
+} from '../../domain/plans/purchase_reporters'
 import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
-import { isResumeMode, resumeNames } from './card/resume_names'
+import { isResumeMode, resumeButtonNames } from './card/resume_button_names'
 import {
   type DeviceProblem,
   type EventNames,
-  nameOnCard,
   type OnboardingEvent,
   onboardingEvents,
   type ProblemStep,
-  problemNames,
+  problemEventNames,
+  resumedEventName,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-import { isCardSave, liveViewNames, paymentNames, purchaseNames } from './purchase_events'
+import { isCardSave, liveViewEventNames, paymentCardEventNames, purchaseEventNames } from './purchase_events'
 
 /** How the user started the setup of the device. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
-  resumeNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
+  resumeButtonNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
 
@@ -58,7 +63,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /** Call this while there is no device yet: whether the user types its IMEI instead of scanning the code. */
-  setTyped(isTyped: boolean): void {
+  setImeiTyped(isTyped: boolean): void {
     this.#isImeiTyped = isTyped
   }
 
@@ -102,7 +107,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
       this.#trackReactivation('Reactivate_Success')
       return
     }
-    const names = problemNames(problem, step, isNewPage)
+    const names = problemEventNames(problem, step, isNewPage)
     const isNewName = this.#isNewFlow && names.now !== undefined
     const isAnswer = step !== '' && step !== '_Try Again'
     const isOwned = problem === 'cameraAddedToUser' || problem === 'cameraAddedToAnotherUser'
@@ -116,21 +121,21 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     }
   }
 
-  reportStep(step: PlanStep, choice: PlanChoice): boolean {
-    const names = purchaseNames(step, choice)
+  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
+    const names = purchaseEventNames(step, choice)
     if (!names) return false
     // For a device added from its card the opened tab is reported, in the other resumed setups the chosen plan.
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))
-    const withLiveView = this.#device?.activationMode === 'onboard' && liveViewNames(step, choice)
+    const withLiveView = this.#device?.activationMode === 'onboard' && liveViewEventNames(step, choice)
     if (withLiveView) this.track(withLiveView, this.#cameraShape)
     return this.#isNewFlow || !generalSteps.test(step)
   }
 
-  reportCard(step: CardStep, isNew: boolean): boolean {
+  reportCard(step: PaymentCardStep, isNew: boolean): boolean {
     const mode = this.#device?.activationMode
-    for (const names of paymentNames(step, isNew, mode)) {
+    for (const names of paymentCardEventNames(step, isNew, mode)) {
       this.track(names, isCardSave(names) ? { 'Add Card Status': step } : {})
     }
     return this.#isNewFlow || isNew || isResumeMode(mode)
@@ -150,9 +155,9 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
   }
 
-  #stepProperties(step: PlanStep, { card, isCodeAccepted }: PlanChoice): Properties {
+  #stepProperties(step: PurchaseStep, { card, isCodeAccepted }: PurchaseStepDetails): Properties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
-      const isResumed = (this.#device?.activationMode ?? '') in resumeNames
+      const isResumed = (this.#device?.activationMode ?? '') in resumeButtonNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
       return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
     }
@@ -167,9 +172,9 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
     if (this.#isNewFlow && now) return now
-    const buttonName = resumeNames[this.#device?.activationMode as ResumeMode]
+    const buttonName = resumeButtonNames[this.#device?.activationMode as ResumeMode]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
-    return nameOnCard(buttonName, resumed)
+    return resumedEventName(buttonName, resumed)
   }
 
   /** Some events only contain this property of the device. */

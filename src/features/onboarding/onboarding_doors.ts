@@ -23,7 +23,7 @@ export function useAddDevice(): () => void {
 }
 
 /** Resumes the activation of a device that doesn't work yet. */
-export const openResumed = (router: Pages, camera: AppCameraModel, mode: ResumeMode): void =>
+export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: ResumeMode): void =>
   openActivation(router, activationOf(camera, mode), camera)
 
 /** Opens the setup of a device that works, where the user can add a plan, location and settings. */
@@ -37,5 +37,5 @@ export const moveOldPlan = (router: Pages, camera: AppCameraModel): Promise<unkn
 /** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
 export const changeSim = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
   const activation = activationOf(camera, 'simChange')
-  return (await router.push(simRoute, { activation, present: camera.carrier ?? 'unknown' })) === 'successful'
+  return (await router.push(simRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) === 'successful'
 }

@@ -1,5 +1,5 @@
 import type { ActivationProblem } from './activation/activation_step'
-import { resumeNames } from './card/resume_names'
+import { resumeButtonNames } from './card/resume_button_names'
 
 // Names of the analytics events for adding a device. Reports compare them over the years, so irregular names must stay as
 // they are.
@@ -20,11 +20,11 @@ export interface EventNames {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const ofNew = (name: string) => ({
+export const newDeviceNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-export const usual = (name: string, resumed = name) => ({ ...ofNew(name), resumed: `*_${resumed}` })
+export const oldFlowNames = (name: string, resumed = name) => ({ ...newDeviceNames(name), resumed: `*_${resumed}` })
 const skipDirection = (answer: string) => ({
   scanned: `Scan QR Device Onboarding_${withoutDirection}${answer}`,
   typed: `Manual Device Onboarding_${withoutDirection}${answer}`,
@@ -46,49 +46,52 @@ export const onboardingEvents = {
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', ...ofNew('Carrier Activation') },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...ofNew('Carrier Activation') },
-  carrierHidden: { now: 'Carrier Activation_Hide', ...usual('Carrier Activation_Hide') },
+  carrierActivated: { now: 'Carrier Activation Successful', ...newDeviceNames('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...newDeviceNames('Carrier Activation') },
+  carrierHidden: { now: 'Carrier Activation_Hide', ...oldFlowNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...ofNew('Device Activation') },
-  prepared: { now: 'Device Activation_Next', ...usual('Device Activation_next', 'Device Activation_Next') },
-  formatShown: { now: 'Device_Activation_FormatSD Card', ...usual('Format SD Card') },
+  activation: { now: 'Device Activation', ...newDeviceNames('Device Activation') },
+  prepared: { now: 'Device Activation_Next', ...oldFlowNames('Device Activation_next', 'Device Activation_Next') },
+  formatShown: { now: 'Device_Activation_FormatSD Card', ...oldFlowNames('Format SD Card') },
   formatConfirmed: {
     now: 'Device_Activation_FormatSD Card_Next',
-    ...usual('Format SD Card_next', 'Format SD Card_Next'),
+    ...oldFlowNames('Format SD Card_next', 'Format SD Card_Next'),
   },
   formatClosed: {
     now: 'Device_Activation_FormatSD Card_Close',
-    ...usual('Format SD Card_close', 'Format SD Card_Close'),
+    ...oldFlowNames('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: { ...usual('Battery Selection', 'Battery Type'), hasSource: true },
-  batteryChosen: usual('Battery Selection_Next', 'Battery Type_Next'),
-  powerOn: { now: 'Power On Device', ...usual('Power on Device') },
-  powerOnHidden: { now: 'Power On Device_Hide', ...usual('Power on Device_Hide') },
+  batteryShown: { ...oldFlowNames('Battery Selection', 'Battery Type'), hasSource: true },
+  batteryChosen: oldFlowNames('Battery Selection_Next', 'Battery Type_Next'),
+  powerOn: { now: 'Power On Device', ...oldFlowNames('Power on Device') },
+  powerOnHidden: { now: 'Power On Device_Hide', ...oldFlowNames('Power on Device_Hide') },
   hintShown: sameName('Power On Device_Info Slider'),
-  registered: { now: 'Device Activation_Successful', ...usual('Device Registered') },
+  registered: { now: 'Device Activation_Successful', ...oldFlowNames('Device Registered') },
   registeredHidden: sameName('Device Activation_Successful_Hide'),
-  registeredNext: usual('Device Registered_next', 'Device Registered_Next'),
+  registeredNext: oldFlowNames('Device Registered_next', 'Device Registered_Next'),
 
-  location: { now: 'Set Device Location', ...usual('Edit Device Location') },
+  location: { now: 'Set Device Location', ...oldFlowNames('Edit Device Location') },
   locationConfirmed: {
     now: 'Set Device Location_Confirm',
-    ...usual('Edit Device Location_next', 'Edit Device Location_Next'),
+    ...oldFlowNames('Edit Device Location_next', 'Edit Device Location_Next'),
   },
   locationBack: {
     now: 'Set Device Location_back',
-    ...usual('Edit Device Location_back', 'Edit Device Location_Back'),
+    ...oldFlowNames('Edit Device Location_back', 'Edit Device Location_Back'),
   },
   locationSearch: sameName('Set Device Location_Search'),
   locationSearch_Clear: sameName('Set Device Location_Search_Clear'),
   'locationSearch_No Result Found': sameName('Set Device Location_Search_No Result Found'),
-  locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
+  locate: { now: 'Set Device Location_GPS', ...oldFlowNames('Edit Device Location_GPS') },
   permissionLeft: sameName('Set Location_Permission_Cancel'),
-  layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
+  layerChosen: {
+    now: 'Set Device Location_Map Layer Change',
+    ...oldFlowNames('Edit Device Location_Map Layer Change'),
+  },
   layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
   compassLive: sameName('Set Direction_Switch to Live Compass'),
   compassManual: sameName('Set Direction_Switch to Manual Compass'),
-  directionConfirmed: { now: 'Set Direction_Confirm', ...usual('Edit Device Direction_Confirm') },
+  directionConfirmed: { now: 'Set Direction_Confirm', ...oldFlowNames('Edit Device Direction_Confirm') },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
   directionLeftOut: sameName('Set Direction_Continue without Direction'),
   directionDiscard: sameName('Set Direction_Skip_Discard Changes'),
@@ -97,12 +100,12 @@ export const onboardingEvents = {
   directionSkip: skipDirection(''),
   directionSkipAgreed: skipDirection('_Skip'),
   directionSkipCancelled: skipDirection('_Cancel'),
-  subscription: { now: 'Subscription', ...usual('Subscription') },
+  subscription: { now: 'Subscription', ...oldFlowNames('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
-    ...usual('Subscription_change plan', 'Subscription_Change Plan'),
+    ...oldFlowNames('Subscription_change plan', 'Subscription_Change Plan'),
   },
-  planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
+  planNext: { now: 'Subscription_Next', ...oldFlowNames('Subscription_next', 'Subscription_Next') },
   /** Sent before the app knows whether a payment card is missing. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: sameName('Subscription Failed'),
@@ -173,13 +176,13 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
 }
 
-const cardLabels = Object.values(resumeNames)
+const cardLabels = Object.values(resumeButtonNames)
 
 /**
  * Returns the event name for a setup that was resumed with the button `card`. A name without `*` is the same for all
  * buttons, or begins with the only button that it's for.
  */
-export function nameOnCard(card: string, name: string | undefined): string | undefined {
+export function resumedEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []
   const eventName = name?.replace('*', card).replace(standardSpelling, specialSpelling)
   if (eventName === undefined || cardLabels.some(other => other !== card && eventName.startsWith(other)))
@@ -190,7 +193,7 @@ export function nameOnCard(card: string, name: string | undefined): string | und
 /** What the user does in the support dialog, as the end of an event name. */
 export type SupportStep = '' | '_Call' | '_Email' | '_Cancel'
 
-export function codeSupportNames(step: SupportStep): EventNames {
+export function codeSupportEventNames(step: SupportStep): EventNames {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -225,7 +228,7 @@ const scannedProblems: Partial<Record<ProblemStep, string>> = {
 }
 
 /** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
-export function problemNames(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): EventNames {
+export function problemEventNames(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): EventNames {
   if (step === '_Ok') {
     return {
       now: 'Device Already Activated_Ok',

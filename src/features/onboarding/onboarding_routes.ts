@@ -27,7 +27,7 @@ export interface ActivationArgs {
 
 export interface SimPageArgs extends ActivationArgs {
   /** The carrier of the SIM card that is in the device now and has to be removed first. */
-  readonly present?: Carrier | undefined
+  readonly currentCarrier?: Carrier | undefined
 }
 
 /** Lets the user choose one of two SIM cards and insert it. Continues with the activation. */
@@ -72,13 +72,13 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
  * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined.
  * `listedDevice` is the device in the user's list: its SIM card is chosen again only if there was a problem with it.
  */
-export function simChoiceOf(
+export function simPageArgsOf(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): SimPageArgs | undefined {
   if (activation.activationType !== 'dual' || activation.carrier || (listedDevice && !hasSimTrouble(listedDevice)))
     return undefined
-  return { activation, present: listedDevice && (listedDevice.carrier ?? 'unknown') }
+  return { activation, currentCarrier: listedDevice && (listedDevice.carrier ?? 'unknown') }
 }
 
 /** Opens the first page of the activation. */
@@ -87,7 +87,7 @@ export function openActivation(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): void {
-  const choice = simChoiceOf(activation, listedDevice)
+  const choice = simPageArgsOf(activation, listedDevice)
   void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
 }
 
@@ -95,7 +95,7 @@ export interface SetupPageArgs {
   /** The device's physical identifier. */
   readonly cameraId: string
   /** Whether to open the missing steps one after the other, until the user cancels one. */
-  readonly leads?: boolean
+  readonly opensMissingSteps?: boolean
 }
 
 /** The setup of an activated device: its plan, location and settings. */

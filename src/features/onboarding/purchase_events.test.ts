@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
 import type { Properties } from '../../diagnostics/product_analytics'
-import type { CardStep, PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
+import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
-import { replacementPurchase } from './replacement/replacement_analytics'
+import { replacementPurchaseEvent } from './replacement/replacement_analytics'
 
 const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
 const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
-const plain: PlanChoice = { card }
-const without: PlanChoice = { card: live, hasLiveView: false }
-const included: PlanChoice = { card: live, hasLiveView: true }
+const plain: PurchaseStepDetails = { card }
+const without: PurchaseStepDetails = { card: live, hasLiveView: false }
+const included: PurchaseStepDetails = { card: live, hasLiveView: true }
 
 function setUp(activationMode: ResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
@@ -26,7 +26,7 @@ function setUp(activationMode: ResumeMode | 'onboard', isNewFlow: boolean) {
 }
 
 describe('a plan bought while a device is set up', () => {
-  it.each<[PlanStep, PlanChoice, string]>([
+  it.each<[PurchaseStep, PurchaseStepDetails, string]>([
     ['Confirm', without, 'Subscription without Live View_Confirm'],
     ['Failed', plain, 'Subscription Failed'],
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
@@ -41,7 +41,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual([name])
   })
 
-  it.each<[ResumeMode | 'onboard', PlanStep, PlanChoice, string[], boolean]>([
+  it.each<[ResumeMode | 'onboard', PurchaseStep, PurchaseStepDetails, string[], boolean]>([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
     [
@@ -79,7 +79,7 @@ describe('a plan bought while a device is set up', () => {
 
   const source = { Source: 'Device Card' }
   const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
-  it.each<[ResumeMode | 'onboard', boolean, CardStep, 'first' | 'other', (readonly [string, object])[]]>([
+  it.each<[ResumeMode | 'onboard', boolean, PaymentCardStep, 'first' | 'other', (readonly [string, object])[]]>([
     [
       'onboardResumeAddToQuarrowCam',
       false,
@@ -184,5 +184,5 @@ it.each([
   ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
   ['Import Plan', 'Promocode', plain, undefined],
 ] as const)('finds the event name for a replacement’s %s, %s %o', (decision, step, choice, name) => {
-  expect(replacementPurchase(decision, step, choice)).toBe(name)
+  expect(replacementPurchaseEvent(decision, step, choice)).toBe(name)
 })

@@ -1,7 +1,7 @@
-import type { CardStep, PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
+import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/activation_model'
-import { isResumeMode } from './card/resume_names'
-import { type EventNames, ofNew, usual } from './onboarding_events'
+import { isResumeMode } from './card/resume_button_names'
+import { type EventNames, newDeviceNames, oldFlowNames } from './onboarding_events'
 
 /**
  * The start of the event names, in the new onboarding flow and in resumed setups. `plain`: the plan has no live view;
@@ -21,10 +21,10 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const liveViewIn = ({ card, hasLiveView }: PlanChoice): keyof typeof nameStarts =>
+export const liveViewChoiceOf = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: EventNames = { now: 'Onboarding_Completed', ...ofNew('Completed') }
+const completed: EventNames = { now: 'Onboarding_Completed', ...newDeviceNames('Completed') }
 const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
@@ -37,8 +37,8 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
 }
 
 /** Event names for the purchase of a plan during the setup. Undefined if the step has only the general purchase event. */
-export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
-  const [now, resumed] = nameStarts[liveViewIn(choice)]
+export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
+  const [now, resumed] = nameStarts[liveViewChoiceOf(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
@@ -51,15 +51,23 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
       return newNames
     case 'Success':
     case 'Failed':
-      return { ...newNames, ...ofNew(`Subscription_${step.toLowerCase()}`), resumed: `${resumed}_Confirm_${step}` }
+      return {
+        ...newNames,
+        ...newDeviceNames(`Subscription_${step.toLowerCase()}`),
+        resumed: `${resumed}_Confirm_${step}`,
+      }
     case 'Failed_Try Again':
-      return { ...newNames, ...ofNew(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...newDeviceNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return ofNew(`Subscription_Setup Payment_Add Card_${step}`)
+      return newDeviceNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
-      return { ...newNames, ...ofNew('Subscription_selected_promocode applied'), resumed: `${resumed}_${step}` }
+      return {
+        ...newNames,
+        ...newDeviceNames('Subscription_selected_promocode applied'),
+        resumed: `${resumed}_${step}`,
+      }
     case 'Promocode_Cancel':
-      return { ...newNames, ...ofNew('Subscription_selected_promocode cancel'), resumed: `${resumed}_${step}` }
+      return { ...newNames, ...newDeviceNames('Subscription_selected_promocode cancel'), resumed: `${resumed}_${step}` }
     case 'Promocode_Success':
     case 'Promocode_Failed': {
       const isForAll = step === 'Promocode_Failed' && now === 'Subscription'
@@ -77,7 +85,7 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
     case 'Next':
       return {
         now: 'Subscription_Change Plan Confirm',
-        ...usual('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
+        ...oldFlowNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {
@@ -87,7 +95,7 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
-      return choice.isResumed ? completedNames[liveViewIn(choice)] : undefined
+      return choice.isResumed ? completedNames[liveViewChoiceOf(choice)] : undefined
     case 'Monthly Tab':
     case 'Yearly Tab': {
       const name = `Subscription_${step.replace(' Tab', '')}`
@@ -103,8 +111,9 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
 }
 
 /** A second event for a new device's plan with live view. */
-export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
-  if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewIn(choice) !== 'included') return undefined
+export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewChoiceOf(choice) !== 'included')
+    return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
 }
@@ -112,14 +121,14 @@ export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | 
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** The same in the old and the new flow, for a device that was scanned or typed. */
-const newCardCancelled = ofNew(`${payment}_Add Card_Cancel`)
+const newCardCancelled = newDeviceNames(`${payment}_Add Card_Cancel`)
 const saved: EventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /** For adding a device. `first`: the user's first payment card; `other`: a card that replaces one that can't be charged. */
-const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
+const cardNames: Readonly<Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
   asked: {
-    first: [{ now: 'Setup Payment', ...ofNew(payment) }],
-    other: [{ now: 'Update Payment Method', ...ofNew(payment) }],
+    first: [{ now: 'Setup Payment', ...newDeviceNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...newDeviceNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -127,7 +136,7 @@ const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', re
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [{ now: `${newCard}_Back`, ...ofNew(`${payment}_Add Card_Back`) }, newCardCancelled],
+    first: [{ now: `${newCard}_Back`, ...newDeviceNames(`${payment}_Add Card_Back`) }, newCardCancelled],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -135,17 +144,17 @@ const cardNames: Readonly<Record<CardStep, Readonly<Record<'first' | 'other', re
     other: [{ now: 'Update Payment Method_Update_Cancel' }, newCardCancelled],
   },
   Success: {
-    first: [saved, { now: `${newCard}_Success`, ...ofNew(`${payment}_Add Card_Successfully Added`) }],
-    other: [{ now: `${newCard}_Success`, ...ofNew(`${payment}_Add Card_Successfully Added`) }],
+    first: [saved, { now: `${newCard}_Success`, ...newDeviceNames(`${payment}_Add Card_Successfully Added`) }],
+    other: [{ now: `${newCard}_Success`, ...newDeviceNames(`${payment}_Add Card_Successfully Added`) }],
   },
   Failed: {
-    first: [saved, ofNew(`${payment}_Add Card_Failed`)],
-    other: [ofNew(`${payment}_Add Card_Failed`)],
+    first: [saved, newDeviceNames(`${payment}_Add Card_Failed`)],
+    other: [newDeviceNames(`${payment}_Add Card_Failed`)],
   },
 }
 
 /** For the user's first payment card, in a setup that was resumed from the device card. */
-const resumedCardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
+const resumedCardNames: Readonly<Record<PaymentCardStep, readonly EventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -159,7 +168,7 @@ const resumedCardNames: Readonly<Record<CardStep, readonly EventNames[]>> = {
  * The ends of event names that begin with "Update Payment Method", and of those that begin with "Continue
  * Activation_Subscription_Update Method of Payment".
  */
-const updateSteps: Readonly<Record<CardStep, readonly (readonly [usual: string, continued: string])[]>> = {
+const updateSteps: Readonly<Record<PaymentCardStep, readonly (readonly [usual: string, continued: string])[]>> = {
   asked: [['', '']],
   agreed: [['_Update', '_Update']],
   declined: [['_Cancel', '_Cancel']],
@@ -176,11 +185,15 @@ const updateSteps: Readonly<Record<CardStep, readonly (readonly [usual: string, 
 }
 
 /** Event names for changing the payment card while a device replaces another. */
-export const cardUpdateNames = (step: CardStep): readonly string[] =>
+export const cardUpdateEventNames = (step: PaymentCardStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
 /** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */
-export function paymentNames(step: CardStep, isNew: boolean, mode: ActivationMode | undefined): readonly EventNames[] {
+export function paymentCardEventNames(
+  step: PaymentCardStep,
+  isNew: boolean,
+  mode: ActivationMode | undefined,
+): readonly EventNames[] {
   if (!isResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {

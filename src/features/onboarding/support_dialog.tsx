@@ -39,7 +39,7 @@ function SupportDialog({ close }: DialogProps<void, SupportStep>) {
 }
 
 /** Returns a function that opens the support dialog. `onStep` is called when it opens, and with what the user does. */
-export function useSupport(): (onStep: (step: SupportStep) => void) => Promise<void> {
+export function useSupportDialog(): (onStep: (step: SupportStep) => void) => Promise<void> {
   const feedback = useInstance(Feedback)
   return async onStep => {
     onStep('')

@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useLowLiveView } from '../../domain/live_view/use_low_live_view'
+import { useHasLowLiveViewTime } from '../../domain/live_view/use_has_low_live_view_time'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { AccountEntry } from '../../widgets/frames/account_entry'
@@ -14,7 +14,7 @@ export const accountEntries: readonly AccountEntry[] = [
     icon: Receipt,
     event: 'Profile_Plan',
     testId: 'account_plans',
-    useNote: () => (useLowLiveView() ? texts.fewLiveMinutes : undefined),
+    useNote: () => (useHasLowLiveViewTime() ? texts.fewLiveMinutes : undefined),
     open: get => void get(Router).push(plansRoute),
   },
 ]

@@ -1,8 +1,8 @@
 import { distinctUntilChanged, map } from 'rxjs'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { successorOf } from '../../domain/devices/moving_data'
+import { findReplacementOf } from '../../domain/devices/replaced_devices'
 import type { CardPart } from '../../domain/home/card_part'
-import { needsPlan, PlanButton } from './plan_button'
+import { needsPlanAction, PlanButton } from './plan_button'
 
 export const cardParts: readonly CardPart[] = [
   {
@@ -10,7 +10,7 @@ export const cardParts: readonly CardPart[] = [
     key: 'plan',
     // Devices that have been replaced by another don't need a plan.
     isShown: (camera, { get }) =>
-      needsPlan(camera) && !successorOf(get(LocalCamerasUseCase).cameras.records.value, camera),
+      needsPlanAction(camera) && !findReplacementOf(get(LocalCamerasUseCase).cameras.records.value, camera),
     changes: get =>
       get(LocalCamerasUseCase).cameras.records.pipe(
         map(all => all?.flatMap(each => each.activeDeviceReplacement?.status ?? []).join()),

@@ -1,14 +1,14 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFlag } from '../../diagnostics/use_flag'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { isAtWork } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
-import { keepingAction } from './keeping_action'
 import { planButtonTexts as texts } from './plan_button_texts'
+import { planRenewalAction } from './plan_renewal_action'
 import { changePlan } from './plans_doors'
 import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
 
@@ -23,11 +23,11 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
     return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
   }
   if (isUnpaid(camera)) return 'pay'
-  if (camera.canBeReactivated) return keepingAction(camera.subscriptionName)
+  if (camera.canBeReactivated) return planRenewalAction(camera.subscriptionName)
   return camera.isLimitReached ? 'upgrade' : undefined
 }
 
-export const needsPlan = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
+export const needsPlanAction = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
 
 /** Button on the card of a device whose plan is missing, unpaid, ending or used up. */
 export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
@@ -57,7 +57,7 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
         void (action === 'pay' ? cameraPlanInfoRoute : cameraPlanActionsRoute).load().catch(() => {})
       }
       onClick={open}
-      {...marked('deviceList_plan', { value: camera.name })}
+      {...testAttributes('deviceList_plan', { value: camera.name })}
       aria-label={texts.planActionOf(label, camera.name)}
     >
       {label}

@@ -5,13 +5,13 @@ import {
   type AvailablePlansPageArguments,
   addCardRoute,
   availablePlansRoute,
-  type BeyondPlanPageArgs,
-  beyondPlanRoute,
   type CameraPlanActionsPageArgs,
   cameraPlanActionsRoute,
   cameraPlanInfoRoute,
   type LiveViewReceiptArgumentsModel,
   liveViewActivationRoute,
+  type PlanLimitPageArgs,
+  planLimitRoute,
   subscriptionReceiptRoute,
   type UnlimitedPlanPromoPageArgs,
   unlimitedPlanPromoRoute,
@@ -22,13 +22,13 @@ import {
 
 type PageOpener = Pick<Router, 'push'>
 
-export type PlanWish = CameraPlanActionsPageArgs
+export type PlanChangeArgs = CameraPlanActionsPageArgs
 
 /**
  * Chooses, changes or renews a device's plan. Opens the remaining setup steps of a new camera if the user wants to
  * continue with them.
  */
-export async function changePlan(router: PageOpener, args: PlanWish): Promise<boolean> {
+export async function changePlan(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
   const result = await router.push(cameraPlanActionsRoute, args)
   if (result === 'setUp') void setUpDevice(router, args.camera)
   return result !== undefined
@@ -66,14 +66,14 @@ export const offerLiveView = async (router: PageOpener, camera: AppCameraModel):
  * Requests a photo or video, and repeats the request each time the user has bought more. `ask` resolves to whether the
  * plan's limit was reached; with `force` it buys the item.
  */
-export async function askBeyondPlan(
+export async function requestOrBuyMore(
   router: PageOpener,
-  args: BeyondPlanPageArgs,
+  args: PlanLimitPageArgs,
   ask: (force?: boolean) => Promise<boolean>,
 ): Promise<void> {
   let isAtLimit = await ask()
   while (isAtLimit) {
-    const result = await router.push(beyondPlanRoute, args)
+    const result = await router.push(planLimitRoute, args)
     isAtLimit = result !== undefined && (await ask(result === 'forced'))
   }
 }

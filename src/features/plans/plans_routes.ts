@@ -19,7 +19,7 @@ export type PurchaseResult = 'done' | 'setUp'
  * Whether the purchase is part of another flow, such as onboarding. Then it is for one device only, and returns to that
  * flow.
  */
-export const isStep = ({ pages }: Pick<Router, 'pages'>): boolean =>
+export const isPartOfOtherFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== purchaseFlow)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */
@@ -56,12 +56,12 @@ export interface CameraPlanActionsPageArgs {
  */
 export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseResult>(
   '/camera_plan_actions',
-  () => import('./door/camera_plan_actions_page'),
-  { enter: 'none', isSeeThrough: true, flow: purchaseFlow },
+  () => import('./plan_actions/camera_plan_actions_page'),
+  { enter: 'none', isTransparent: true, flow: purchaseFlow },
 )
 
 /** What a payment card is needed for. Determines the names of analytics events. */
-export interface CardNeed {
+export interface CardPurpose {
   readonly action: CameraPlanActions | 'loginCardExpire'
   readonly camera?: AppCameraModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
@@ -71,25 +71,25 @@ export interface AddCardPageArgs {
   /** ID of the card to replace. Undefined to add a card. */
   readonly cardId?: string | undefined
   /** Undefined if the user only manages their card. */
-  readonly need?: CardNeed | undefined
+  readonly purpose?: CardPurpose | undefined
 }
 
 export type AddCardResult = 'success' | 'cancel'
 
-export interface BeyondPlanPageArgs {
+export interface PlanLimitPageArgs {
   readonly camera: AppCameraModel
   readonly itemType: ItemType
   readonly source: OnDemandPurchaseSource
 }
 
 /** How to repeat the request that exceeded the plan: `again` as before, or `forced`, which buys the item. */
-export type BeyondPlanResult = 'again' | 'forced'
+export type PlanLimitResult = 'again' | 'forced'
 
 /** Offers more photos or videos after a request has exceeded the plan. */
-export const beyondPlanRoute = route<BeyondPlanPageArgs, BeyondPlanResult>(
+export const planLimitRoute = route<PlanLimitPageArgs, PlanLimitResult>(
   '/beyond_plan',
-  () => import('./beyond_plan/beyond_plan_page'),
-  { enter: 'none', isSeeThrough: true },
+  () => import('./plan_limit/plan_limit_page'),
+  { enter: 'none', isTransparent: true },
 )
 
 /** Shows the server's form for payment cards. No result if the user goes back. */
@@ -175,7 +175,7 @@ export interface SubscriptionReceiptArgumentsModel {
   readonly cameras: readonly AppCameraModel[]
   readonly cameraPlanAction: CameraPlanActions
   /** The device's current plan. */
-  readonly present?: CameraPlanModel | undefined
+  readonly currentPlan?: CameraPlanModel | undefined
   readonly featureExtensionAction?: FeatureExtensionAction | undefined
 }
 
@@ -265,7 +265,7 @@ export interface PromoCodeFlowPageArgs {
 export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
   '/promo_code_flow_page',
   () => import('./promo_code/promo_code_flow_page'),
-  { enter: 'none', isSeeThrough: true },
+  { enter: 'none', isTransparent: true },
 )
 
 export interface PromoCodeResultPageArgs extends PromoCodeFlowPageArgs {

@@ -7,12 +7,12 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { compareBuilds } from '../../utils/versions'
-import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { BatteryRow } from './battery_row'
 import { CarrierRow } from './carrier_row'
 import { NameField } from './name_field'
-import { FactRow, Group } from './setting_controls'
+import { ReadOnlyRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 import { deviceWord, useSettingsView } from './use_setting'
@@ -32,8 +32,8 @@ export function IdentityGroup() {
   return (
     <>
       <NameField />
-      {email && <FactRow name={texts.owner} value={email} />}
-      <FactRow name={texts.lastSync} value={lastSync} testId="settings-pending" valueKey="settings_last_sync" />
+      {email && <ReadOnlyRow name={texts.owner} value={email} />}
+      <ReadOnlyRow name={texts.lastSync} value={lastSync} testId="settings-pending" valueKey="settings_last_sync" />
       {canUpdate(camera) && <FirmwareRow />}
     </>
   )
@@ -51,7 +51,7 @@ function FirmwareRow() {
       await feedback.dialog(NoticeDialog, { title: texts.batteryTooLow, message: texts.batteryTooLowMessage })
       return
     }
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.updateQuestion,
       message: texts.updateMessage(deviceWord(camera)),
       action: texts.actionUpdate,
@@ -76,22 +76,22 @@ export function AboutGroup() {
   const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera
   const isFeeder = deviceTypeOf(device.model) === 'feeder'
   return (
-    <Group title={texts.groups.about}>
+    <SettingsGroup title={texts.groups.about}>
       {!isFeeder && shows('batteryType') && <BatteryRow />}
-      {typeName && <FactRow name={texts.model} value={typeName} />}
-      <FactRow name={texts.imei} value={imei} testId="settings_imei" />
+      {typeName && <ReadOnlyRow name={texts.model} value={typeName} />}
+      <ReadOnlyRow name={texts.imei} value={imei} testId="settings_imei" />
       {simCards
         .filter(({ isInUse }) => isInUse)
         .map(({ iccid }) => (
-          <FactRow key={iccid} name={texts.iccid} value={iccid} valueKey="settings_iccid" />
+          <ReadOnlyRow key={iccid} name={texts.iccid} value={iccid} valueKey="settings_iccid" />
         ))}
       {isDualSim && !camera.isForeign && <CarrierRow />}
       {carrier && (isDualSim ? camera.isForeign : !isAio) && (
-        <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} valueKey="settings_carrier" />
+        <ReadOnlyRow name={texts.carrier} value={texts.values.carrier[carrier]} valueKey="settings_carrier" />
       )}
       {firmware && !canUpdate(camera) && (
-        <FactRow name={texts.firmware} value={firmware} valueKey="settings_firmware_version" />
+        <ReadOnlyRow name={texts.firmware} value={firmware} valueKey="settings_firmware_version" />
       )}
-    </Group>
+    </SettingsGroup>
   )
 }

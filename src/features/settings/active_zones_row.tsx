@@ -6,7 +6,7 @@ import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
 import { Button } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
-import { member, useSetting, useSettingsView } from './use_setting'
+import { settingField, useSetting, useSettingsView } from './use_setting'
 import styles from './zones.module.css'
 
 /** The directions that a 360° camera watches. */
@@ -16,7 +16,7 @@ export function ActiveZonesRow() {
   const { zones = [] } = device.factory
   const row = useSetting({
     name: texts.activeZones,
-    ...member('activeZones'),
+    ...settingField('activeZones'),
     textOf: chosen => chosen.join(', '),
     copiedAs: 'activeZones',
   })
@@ -27,7 +27,7 @@ export function ActiveZonesRow() {
         feedback.dialog(
           ActiveZonesDialog,
           { value, zones, direction: camera.rotateAngle, panel },
-          { closesOnTapBeside: false },
+          { closesOnOutsideTap: false },
         )
       }
     />

@@ -2,7 +2,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { BatteryType } from '../../domain/devices/settings/settings_model'
 import { useInstance } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { MemberChoice } from './setting_controls'
+import { SettingChoiceRow } from './setting_rows'
 import { feederChoiceProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
@@ -17,12 +17,12 @@ export function BatteryRow() {
     analytics.track(`DeviceCard_Setting_Battery Selection${ending}`, properties)
   }
   return (
-    <MemberChoice
+    <SettingChoiceRow
       of="batteryType"
       name={texts.batteryType}
-      copies={false}
+      isCopyable={false}
       textOf={type => texts.values.batteryType[type]}
-      all={BatteryType.members}
+      fallbackOptions={BatteryType.members}
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
       onChanged={type => track('_Save', { 'Selected Battery Type': type })}
       testId="settings-battery-type-button"

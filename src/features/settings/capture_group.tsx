@@ -14,10 +14,10 @@ import { InternalTimePickerDialog } from '../../widgets/pickers/time_dialogs'
 import { EditRow } from '../../widgets/setting_rows/edit_row'
 import { SliderRow } from '../../widgets/setting_rows/slider_row'
 import { ActiveZonesRow } from './active_zones_row'
-import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeRow } from './time_row'
-import { member, useSetting, useSettingsView } from './use_setting'
+import { settingField, useSetting, useSettingsView } from './use_setting'
 
 const { values } = texts
 
@@ -28,23 +28,23 @@ const megapixels = (size: PhotoResolution): string =>
 export function CaptureGroup() {
   const { device, shows } = useSettingsView()
   return (
-    <Group title={texts.groups.capture}>
-      <MemberChoice
+    <SettingsGroup title={texts.groups.capture}>
+      <SettingChoiceRow
         of="captureMode"
         name={texts.captureMode}
         textOf={mode => values.captureMode[mode]}
-        all={CaptureMode.members}
+        fallbackOptions={CaptureMode.members}
         testId="settings-mode"
       />
-      <MemberChoice
+      <SettingChoiceRow
         of="photoResolution"
         name={texts.photoResolution}
         textOf={megapixels}
-        all={PhotoResolution.members}
+        fallbackOptions={PhotoResolution.members}
         description={texts.photoResolutionHint}
         testId="settings-photo-resolution"
       />
-      <MemberChoice
+      <SettingChoiceRow
         of="photoBurst"
         name={texts.photoBurst}
         textOf={values.photos}
@@ -52,28 +52,28 @@ export function CaptureGroup() {
         description={texts.photoBurstHint}
         testId="settings-photo-burst"
       />
-      <MemberChoice of="burstInterval" name={texts.burstInterval} textOf={values.seconds} />
+      <SettingChoiceRow of="burstInterval" name={texts.burstInterval} textOf={values.seconds} />
       {shows('activeZones') && <ActiveZonesRow />}
       {shows('timeLapse') && <TimeLapseRows />}
-      <MemberChoice of="videoLength" name={texts.videoLength} textOf={values.seconds} />
-      <MemberSwitch of="videoAudio" name={texts.videoAudio} />
+      <SettingChoiceRow of="videoLength" name={texts.videoLength} textOf={values.seconds} />
+      <SettingSwitchRow of="videoAudio" name={texts.videoAudio} />
       {shows('photoDelay') && <PhotoDelayRow />}
       {shows('sensitivity') && <SensitivityRow />}
-      <MemberChoice
+      <SettingChoiceRow
         of="pirRange"
         name={texts.pirRange}
         textOf={range => values.pirRange[range]}
-        all={PirRange.members}
+        fallbackOptions={PirRange.members}
       />
-      <MemberChoice
+      <SettingChoiceRow
         of="reduceBlur"
         name={texts.reduceBlur}
         textOf={value => values.reduceBlur[value]}
-        all={ReduceBlur.members}
+        fallbackOptions={ReduceBlur.members}
         description={texts.reduceBlurHint}
         testId="settings-reduce-blur"
       />
-    </Group>
+    </SettingsGroup>
   )
 }
 
@@ -103,7 +103,7 @@ function PhotoDelayRow() {
       name={texts.photoDelay}
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
-      tellsShortest
+      labelsShortest
       // For unknown models the minimum is only an assumption. The camera may have a shorter delay already.
       min={Math.min(min, settings.photoDelay ?? min)}
       max={max}
@@ -118,7 +118,7 @@ function PhotoDelaySteps() {
   const [shortest = 0] = photoDelaySteps
   const row = useSetting({
     name: texts.photoDelay,
-    ...member('photoDelay'),
+    ...settingField('photoDelay'),
     textOf: seconds => (seconds <= shortest ? texts.shortest(formatDelay(shortest)) : formatDelay(seconds)),
   })
   const range = { min: shortest, max: photoDelaySteps.at(-1) ?? shortest, values: photoDelaySteps }
@@ -136,14 +136,14 @@ interface DelayRowProps {
   readonly min: number
   readonly max: number
   /** Whether the shortest delay is labeled as such. */
-  readonly tellsShortest?: boolean
+  readonly labelsShortest?: boolean
 }
 
-function DelayRow({ of, name, description, min, max, tellsShortest, ...copying }: DelayRowProps) {
+function DelayRow({ of, name, description, min, max, labelsShortest, ...copying }: DelayRowProps) {
   const feedback = useInstance(Feedback)
   const textOf = (seconds: number) =>
-    tellsShortest && seconds <= min ? texts.shortest(formatDelay(seconds)) : formatDelay(seconds)
-  const row = useSetting({ name, ...member(of), textOf, ...copying })
+    labelsShortest && seconds <= min ? texts.shortest(formatDelay(seconds)) : formatDelay(seconds)
+  const row = useSetting({ name, ...settingField(of), textOf, ...copying })
   const { defaultValue } = row
   return (
     <EditRow
@@ -151,7 +151,7 @@ function DelayRow({ of, name, description, min, max, tellsShortest, ...copying }
       edit={(value, panel) => {
         const range = { title: name, minValue: min, maxValue: max, value, defaultValue, valueText: textOf }
         const more = { ...(description && { description }), ...(panel && { panel: panel.view }) }
-        return feedback.dialog(InternalTimePickerDialog, { ...range, ...more }, { closesOnTapBeside: false })
+        return feedback.dialog(InternalTimePickerDialog, { ...range, ...more }, { closesOnOutsideTap: false })
       }}
       testId={of === 'photoDelay' ? 'settings-pir-delay' : undefined}
     />

@@ -2,9 +2,9 @@ import { ManageStorageType } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
@@ -15,36 +15,36 @@ export function ConnectionGroup() {
   const track = useSettingsTracking()
   const { camera, device } = useSettingsView()
   const askForQuickConnect = () =>
-    feedback.dialog(QuestionDialog, {
+    feedback.dialog(ConfirmationDialog, {
       title: texts.onDemandQuestion,
       message: texts.onDemandMessage(deviceWord(camera)),
       action: texts.actionTurnOn,
     })
   return (
-    <Group title={texts.groups.connection}>
-      <MemberSwitch
+    <SettingsGroup title={texts.groups.connection}>
+      <SettingSwitchRow
         of="onDemand"
         name={texts.onDemand}
         hint={deviceTypeOf(camera.model) === 'feeder' ? texts.onDemandHintFeeder : texts.onDemandHint}
         confirm={askForQuickConnect}
         onChanged={isOn => track(isOn ? 'on_demand_activated' : 'on_demand_deactivated')}
       />
-      <MemberSwitch of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
-      <MemberSwitch
+      <SettingSwitchRow of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
+      <SettingSwitchRow
         of="informationBar"
         name={texts.informationBar}
         hint={texts.informationBarHint}
         testId="settings-info-switch"
       />
       {device.settings.sdFormatRequired !== undefined && <EraseRow />}
-      <MemberChoice
+      <SettingChoiceRow
         of="manageStorage"
         name={texts.manageStorage}
-        copies={false}
+        isCopyable={false}
         textOf={value => texts.values.manageStorage[value]}
         options={ManageStorageType.members}
       />
-    </Group>
+    </SettingsGroup>
   )
 }
 
@@ -59,7 +59,7 @@ function EraseRow() {
 
   const erase = async () => {
     track('Device SD Card Issue - Format')
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.eraseQuestion[storage],
       message: texts.eraseMessage,
       action: texts.actionErase,

@@ -1,60 +1,60 @@
 import { useEffect, useId, useMemo } from 'react'
-import type { CameraSettingsModel, LeftOutCamera } from '../../domain/devices/settings/multicam_use_case'
-import { marked } from '../../kernel/labels'
+import type { CameraSettingsModel, ExcludedCamera } from '../../domain/devices/settings/multicam_use_case'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckRow } from '../../widgets/fields/option_row'
 import { Switch } from '../../widgets/fields/switch'
 import { ErrorBar } from '../../widgets/states/loadable_view'
-import { Ring } from '../../widgets/touch/ring'
-import type { CopyChoice } from './copy_choice'
+import { Spinner } from '../../widgets/touch/spinner'
 import styles from './copy_panel.module.css'
+import type { CopySelection } from './copy_selection'
 import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
-  readonly choice: CopyChoice
+  readonly choice: CopySelection
   /** The new value as text. */
   readonly chosen: string
-  readonly presentOf: (target: CameraSettingsModel) => string
+  readonly currentValueOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined
   /** Whether the panel is shown without an editor. Then copying can't be turned off. */
-  readonly isAlone?: boolean
+  readonly isStandalone?: boolean
 }
 
 /**
  * Lets the user copy a value to other cameras. Shown below the editor of a setting. Loads the other cameras once copying is
  * turned on.
  */
-export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: CopyPanelProps) {
+export function CopyPanel({ choice, chosen, currentValueOf, note, isStandalone = false }: CopyPanelProps) {
   const { bloc } = choice
   const isOn = useValue(choice.isOn)
-  const deselected = useValue(choice.left)
+  const deselected = useValue(choice.deselected)
   const candidates = useValue(bloc.candidates)
   const id = useId()
   useEffect(() => {
     if (isOn && !bloc.candidates.value) void bloc.loadCandidates()
   }, [isOn, bloc])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `options` depends on the candidates
-  const { matching, leftOut } = useMemo(() => choice.options, [choice, candidates])
+  const { matching, excluded } = useMemo(() => choice.options, [choice, candidates])
 
   const targets = matching.filter(({ camera }) => !deselected.has(camera.id)).length
   return (
     <section className={styles.panel} aria-labelledby={id}>
-      <label className={styles.title} htmlFor={`${id}_switch`} hidden={isAlone}>
+      <label className={styles.title} htmlFor={`${id}_switch`} hidden={isStandalone}>
         <span id={id} className={text.bodyLarge}>
           {isOn && candidates?.status === 'ready' ? texts.copyTo(targets) : texts.copyTitle}
         </span>
         <Switch
           id={`${id}_switch`}
           isOn={isOn}
-          onChange={willBeOn => choice.turn(willBeOn)}
-          {...marked('settings_multicam_toggle', { value: String(isOn) })}
+          onChange={willBeOn => choice.setOn(willBeOn)}
+          {...testAttributes('settings_multicam_toggle', { value: String(isOn) })}
         />
       </label>
       {isOn && note && <p className={text.bodyMedium}>{note}</p>}
       {isOn && candidates?.status === 'loading' && !candidates.data && (
         <span className={styles.ring}>
-          <Ring />
+          <Spinner />
         </span>
       )}
       {isOn && candidates?.status === 'failed' && (
@@ -67,9 +67,9 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
         <CheckRow
           label={texts.copyAll(matching.length)}
           isStrong
-          second={leftOut.length > 0 ? texts.copyLeftOut(leftOut.length) : undefined}
+          second={excluded.length > 0 ? texts.copyLeftOut(excluded.length) : undefined}
           isOn={targets === matching.length}
-          isPartly={targets > 0 && targets < matching.length}
+          isPartlySelected={targets > 0 && targets < matching.length}
           onChange={() => choice.toggleAll()}
         />
       )}
@@ -77,7 +77,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
         matching.map(target => {
           const { id: camera, name } = target.camera
           const isChosen = !deselected.has(camera)
-          const currentValue = texts.copyNow(presentOf(target))
+          const currentValue = texts.copyNow(currentValueOf(target))
           return (
             <CheckRow
               key={camera}
@@ -88,13 +88,13 @@ export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: 
             />
           )
         })}
-      {isOn && leftOut.length > 0 && <LeftOut cameras={leftOut} />}
+      {isOn && excluded.length > 0 && <LeftOut cameras={excluded} />}
     </section>
   )
 }
 
 /** Lists the cameras that can't get the value, grouped by reason. */
-function LeftOut({ cameras }: { readonly cameras: readonly LeftOutCamera[] }) {
+function LeftOut({ cameras }: { readonly cameras: readonly ExcludedCamera[] }) {
   const reasons = [...new Set(cameras.map(({ reason }) => reason))]
   return (
     <div className={`${styles.leftOut} ${text.bodyMedium}`}>

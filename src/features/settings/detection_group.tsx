@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FalseTrigger } from '../../domain/devices/settings/settings_model'
 import { useInstance } from '../../kernel/page_context'
-import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 import { ZoneDetectionRow } from './zone_detection_row'
@@ -12,24 +12,24 @@ export function DetectionGroup() {
   const analytics = useInstance(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
   return (
-    <Group title={texts.groups.detection}>
+    <SettingsGroup title={texts.groups.detection}>
       {shows('zoneDetection') && <ZoneDetectionRow />}
-      <MemberSwitch
+      <SettingSwitchRow
         of="buckSpot"
         name={texts.buckSpot}
         hint={texts.buckSpotHint}
         onChanged={isOn => analytics.track('Device Settings_Buckspot', { 'Buck Spot': isOn ? 'On' : 'Off' })}
       />
-      <MemberChoice
+      <SettingChoiceRow
         of="falseTrigger"
         name={texts.falseTrigger}
         textOf={value => texts.values.falseTrigger[value]}
-        all={FalseTrigger.members}
+        fallbackOptions={FalseTrigger.members}
         description={texts.falseTriggerHint}
         secondOf={value => texts.values.falseTriggerHint[value]}
         onChanged={value => analytics.track('Device Settings_False Trigger', { 'False Trigger': value })}
         isAllowed={value => value !== 'lite' || !spotsBucks}
       />
-    </Group>
+    </SettingsGroup>
   )
 }

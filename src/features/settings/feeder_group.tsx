@@ -9,11 +9,11 @@ import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { calibrationRoute } from '../feeders/feeders_routes'
 import { BatteryRow } from './battery_row'
-import { Group } from './setting_controls'
+import { SettingsGroup } from './setting_rows'
 import { feederChoiceProperties } from './settings_analytics'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { member, useSetting, useSettingsView, useUnsentOnRecord } from './use_setting'
+import { settingField, useSetting, useSettingsView, useUnsentRecordHint } from './use_setting'
 
 const { values } = texts
 
@@ -22,11 +22,11 @@ export function FeederGroup() {
   const { choices } = useSettingsView().device.factory
   const feed = useSetting({
     name: texts.feedingType,
-    ...member('feedingType'),
+    ...settingField('feedingType'),
     textOf: value => values.feedingType[value],
   })
   return (
-    <Group title={texts.groups.feeder}>
+    <SettingsGroup title={texts.groups.feeder}>
       <ChoiceRow
         {...feed}
         options={choices.feedingType ?? []}
@@ -36,7 +36,7 @@ export function FeederGroup() {
       <HopperRow />
       <BatteryRow />
       <RecalibrationRow />
-    </Group>
+    </SettingsGroup>
   )
 }
 
@@ -64,14 +64,14 @@ function HopperRow() {
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsView()
   const { status, data: size } = useValue(bloc.hopperSize)
-  const unsent = useUnsentOnRecord('hopperSize')
+  const unsent = useUnsentRecordHint('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
       `DeviceCard_Setting_Hopper Capacity${step}`,
       feederChoiceProperties(camera, device.settings, chosen),
     )
   const change = async (pounds: number) => {
-    await bloc.write({ hopperSize: pounds })
+    await bloc.saveRecord({ hopperSize: pounds })
     track('_Save', { 'Hopper Capacity Selected': pounds })
   }
   if (status === 'failed' && size === undefined) {

@@ -4,8 +4,8 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsView, useUnsentOnRecord } from './use_setting'
-import { leaveOnEnter, useTyped } from './use_typed'
+import { leaveOnEnter, useFieldDraft } from './use_field_draft'
+import { useSettingsView, useUnsentRecordHint } from './use_setting'
 
 const errorTexts: Readonly<Record<string, string>> = {
   validatorNonEmpty: texts.nameEmpty,
@@ -19,8 +19,8 @@ const errorTexts: Readonly<Record<string, string>> = {
 export function NameField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, device, canChange } = useSettingsView()
-  const { text, type, error, refuse, save, isSaving } = useTyped(camera.name)
-  const unsent = useUnsentOnRecord('name')
+  const { text, type, error, refuse, save, isSaving } = useFieldDraft(camera.name)
+  const unsent = useUnsentRecordHint('name')
   const { maxNameLength } = device.factory
 
   const saveIfChanged = () => {
@@ -29,7 +29,7 @@ export function NameField() {
     const reason = validateAll(['nonEmpty', 'cameraName'], name)
     if (reason) return refuse(errorTexts[reason])
     type(name)
-    void save(bloc.write({ name }))
+    void save(bloc.saveRecord({ name }))
   }
   return (
     <div className={styles.field}>

@@ -9,7 +9,7 @@ import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import styles from './operating_row.module.css'
 import { settingsTexts as texts } from './settings_texts'
-import { spokenTime, timeText, useTimePicker } from './time_row'
+import { spokenTime, timeSettingText, useTimePicker } from './time_row'
 import { useSetting, useSettingsView } from './use_setting'
 
 interface Operating {
@@ -30,7 +30,11 @@ export function OperatingRow() {
     name: texts.operating,
     members: ['operating', 'operatingStart', 'operatingEnd'],
     read: ({ operating: mode, operatingStart, operatingEnd }) =>
-      mode && { mode, start: timeText(operatingStart) ?? '00:00', end: timeText(operatingEnd) ?? '00:00' },
+      mode && {
+        mode,
+        start: timeSettingText(operatingStart) ?? '00:00',
+        end: timeSettingText(operatingEnd) ?? '00:00',
+      },
     // In other modes the hours have no effect, so they aren't changed.
     write: ({ mode, start, end }) => ({
       operating: mode,
@@ -44,7 +48,7 @@ export function OperatingRow() {
     <EditRow
       {...row}
       edit={(value, panel) =>
-        feedback.dialog(OperatingModeDialog, { value, modes, panel }, { closesOnTapBeside: false })
+        feedback.dialog(OperatingModeDialog, { value, modes, panel }, { closesOnOutsideTap: false })
       }
       testId="settings-operating-hours"
     />

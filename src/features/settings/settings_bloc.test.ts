@@ -32,14 +32,14 @@ let beforeResponse: Record<string, Promise<unknown> | undefined>
 let local: LocalCamerasUseCase
 
 const cloud = {
-  async send({ method, path, body, answer }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: Operation<unknown>) {
     if (method !== 'GET') sent.push({ path, body })
     const isSettings = path.endsWith('/settings')
     const json = isSettings && method === 'GET' ? groups() : path.endsWith('/sync') ? [] : undefined
     await beforeResponse[method]
     if (isSettings && method === 'PUT')
       serverSettings = { ...serverSettings, ...(body as { settings: object }).settings }
-    return answer?.parse(json)
+    return responseSchema?.parse(json)
   },
 }
 const groups = () => ({
@@ -52,7 +52,7 @@ const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<st
 /** Simulates a start of the app. */
 function start(): SettingsUseCase {
   local = untilTestEnds(localCamerasIn(boxes))
-  local.cameras.restore([camera])
+  local.cameras.setCached([camera])
   return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
 }
 function open(useCase = start()): SettingsBloc {
@@ -100,7 +100,7 @@ it('shows cached settings immediately, also after a restart', async () => {
   await useCase.load(camera)
   expect(shown(open(useCase))).toMatchObject({ timeFormat: 'clock12h' })
   const afterRestart = start()
-  await afterRestart.known(camera.id)
+  await afterRestart.loadCached(camera.id)
   expect(shown(open(afterRestart))).toMatchObject({ timeFormat: 'clock12h' })
 })
 
@@ -134,7 +134,7 @@ it('shows a message if a change fails after the page was closed', async () => {
   const bloc = open()
   await bloc.reload()
   beforeResponse.PUT = failing(refused)
-  const renaming = bloc.write({ name: 'BARN' }).catch(() => 'refused')
+  const renaming = bloc.saveRecord({ name: 'BARN' }).catch(() => 'refused')
   bloc.dispose()
   expect(await renaming).toBe('refused')
   expect(messages).toHaveBeenCalledOnce()

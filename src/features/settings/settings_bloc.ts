@@ -4,7 +4,7 @@ import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { DeviceRecordUseCase, RecordChange } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, CopyTargets, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { withConsequences } from '../../domain/devices/settings/setting_choices'
+import { withRequiredChanges } from '../../domain/devices/settings/setting_choices'
 import { type Settings, settingDevice } from '../../domain/devices/settings/settings'
 import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
@@ -14,7 +14,7 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { pause } from '../../utils/pause'
@@ -43,7 +43,7 @@ const firstRequestDelayMs = 100
 /** State of the settings page: a device and its settings. */
 export class SettingsBloc {
   /** Text fields whose current text is invalid and can't be saved. */
-  readonly refused = new Set<object>()
+  readonly invalidFields = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
@@ -65,7 +65,7 @@ export class SettingsBloc {
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
-    const cachedSettings = useCase.atHand(camera.id)
+    const cachedSettings = useCase.getCached(camera.id)
     this.#disposables.add(() => this.#closed.abort())
     this.#disposables.add(
       local.cameras.records.subscribe(() => {
@@ -77,47 +77,47 @@ export class SettingsBloc {
         if (current.firmware !== previous.firmware) void this.#load()
       }),
     )
-    this.#unsentOnRecord = new BehaviorSubject(changes.unsentOnRecord(camera.id))
+    this.#unsentOnRecord = new BehaviorSubject(changes.unsentRecordChange(camera.id))
     this.#disposables.add(
-      changes.waiting.subscribe(() => {
+      changes.pending.subscribe(() => {
         this.#show()
-        const unsent = changes.unsentOnRecord(camera.id)
+        const unsent = changes.unsentRecordChange(camera.id)
         if (!sameValue(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
       }),
     )
-    this.#storedSettingsRead = useCase.known(camera.id).then(() => this.#show())
+    this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())
     const initialDelay = pause(cachedSettings ? firstRequestDelayMs : 0)
     void initialDelay.then(() => this.#load())
     void initialDelay.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
     if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
   }
 
-  get camera(): Value<AppCameraModel> {
+  get camera(): ReadonlyValue<AppCameraModel> {
     return this.#camera
   }
 
   /** The settings, including changes that the device hasn't received yet. */
-  get settings(): Value<Loadable<ShownSettings>> {
+  get settings(): ReadonlyValue<Loadable<ShownSettings>> {
     return this.#settings
   }
 
   /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
-  get unsentOnRecord(): Value<RecordChange> {
+  get unsentOnRecord(): ReadonlyValue<RecordChange> {
     return this.#unsentOnRecord
   }
 
-  get hopperSize(): Value<Loadable<number | undefined>> {
+  get hopperSize(): ReadonlyValue<Loadable<number | undefined>> {
     return this.#hopperSize
   }
 
   /** The user's other cameras, which a value may be copied to. Undefined until they are first needed. */
-  get candidates(): Value<Loadable<readonly CameraSettingsModel[]> | undefined> {
+  get candidates(): ReadonlyValue<Loadable<readonly CameraSettingsModel[]> | undefined> {
     return this.#candidates
   }
 
   get canCopy(): boolean {
     const camera = this.#camera.value
-    return this.multicam.canCopyFrom(camera) && this.multicam.sourcesFor(camera).length > 0
+    return this.multicam.canCopyFrom(camera) && this.multicam.getCopySources(camera).length > 0
   }
 
   reload(): Promise<void> {
@@ -125,7 +125,7 @@ export class SettingsBloc {
   }
 
   /** Polls whether the device has accepted its changes. Returns a function that stops it. */
-  readonly follow = (): (() => void) => {
+  readonly startPolling = (): (() => void) => {
     const poller = new Poller(pollIntervalMs, async () => {
       const { data } = this.#settings.value
       if (data?.status === 'pending' && Date.now() - data.timestampMs < pollLimitMs) await this.#load()
@@ -146,7 +146,7 @@ export class SettingsBloc {
   }
 
   /** Like `save`, but for the device's record, such as its name or location. */
-  write(change: RecordChange): Promise<void> {
+  saveRecord(change: RecordChange): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
       if (change.hopperSize !== undefined) this.#hopperSize.next(ready(change.hopperSize))
@@ -181,7 +181,7 @@ export class SettingsBloc {
   copyTargets(setting: Settings): CopyTargets {
     const { data } = this.#settings.value
     const candidates = this.#candidates.value?.data
-    if (!data || !candidates) return { matching: [], leftOut: [] }
+    if (!data || !candidates) return { matching: [], excluded: [] }
     return this.multicam.copyTargets(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
   }
 
@@ -210,7 +210,7 @@ export class SettingsBloc {
         if (!acceptedIds.has(each.camera.id)) return each
         const device = settingDevice(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
-        return { camera, settings: { ...each.settings, ...withConsequences(change, device) } }
+        return { camera, settings: { ...each.settings, ...withRequiredChanges(change, device) } }
       })
       this.#candidates.next(ready(candidates))
     }
@@ -244,8 +244,12 @@ export class SettingsBloc {
   /** Shows the cached settings together with unsent changes. */
   #show(current: Loadable<unknown> = this.#settings.value): void {
     const camera = this.#camera.value
-    const cached = this.useCase.atHand(camera.id)
-    const data = cached && { ...cached, ...this.changes.layOn(camera, cached.settings), refused: this.#refused }
+    const cached = this.useCase.getCached(camera.id)
+    const data = cached && {
+      ...cached,
+      ...this.changes.withPendingChanges(camera, cached.settings),
+      refused: this.#refused,
+    }
     if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
     else if (current.status === 'ready' && data) this.#settings.next(ready(data))
     else this.#settings.next({ status: 'loading', data })

@@ -20,25 +20,25 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
 import { ConnectionGroup } from './connection_group'
 import { DetectionGroup } from './detection_group'
-import { ExtrasTab, useAccessTracking } from './extras_tab'
 import { FeederGroup } from './feeder_group'
-import { FactRow } from './setting_controls'
+import { GroupsAndSharingTab, useAccessTracking } from './groups_and_sharing_tab'
+import { ReadOnlyRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
-import { TimeAndPlaceGroup } from './time_and_place_group'
+import { TimeAndLocationGroup } from './time_and_location_group'
 import { UploadGroup } from './upload_group'
 import { deviceWord, SettingsContext, useSettingsView } from './use_setting'
 
@@ -65,7 +65,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const feedback = useInstance(Feedback)
   const [initialGroups] = useState(local.groups.records.value)
   const lifeCycle = useInstance(LifeCycle)
-  useEffect(() => bloc.follow(), [bloc])
+  useEffect(() => bloc.startPolling(), [bloc])
   useEffect(() => {
     // Another user or phone may have changed the device while the app was in the background.
     const resumes = lifeCycle.state.pipe(
@@ -78,7 +78,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   useLeaveGuard(async () => {
     // Text fields are saved when they lose the focus.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    if (bloc.refused.size > 0 && !(await feedback.dialog(QuestionDialog, texts.discardTyped))) return false
+    if (bloc.invalidFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
     const groupsChanged = !sameValue(initialGroups, local.groups.records.value)
     close({ camera: bloc.camera.value, groupsChanged })
     return false
@@ -96,7 +96,7 @@ function Content() {
   const camera = useValue(bloc.camera)
   const { data: shown } = useValue(bloc.settings)
   const unsentOnRecord = useValue(bloc.unsentOnRecord)
-  const canChange = useValue(useInstance(ConnectivityUseCase).signal)
+  const canChange = useValue(useInstance(ConnectivityUseCase).networkStatus)
   const view = useMemo(() => {
     const device = settingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
@@ -141,7 +141,7 @@ function Extras() {
       <p className={`${styles.note} ${text.bodyMedium}`} role="status">
         {!canChange && texts.offline(true)}
       </p>
-      <ExtrasTab />
+      <GroupsAndSharingTab />
     </>
   )
 }
@@ -155,8 +155,8 @@ function ReadOnlySettings() {
   return (
     <div>
       <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(deviceWord(camera))}</p>
-      <ExtrasTab />
-      {camera.email && <FactRow name={texts.owner} value={camera.email} />}
+      <GroupsAndSharingTab />
+      {camera.email && <ReadOnlyRow name={texts.owner} value={camera.email} />}
     </div>
   )
 }
@@ -190,7 +190,7 @@ function FurtherGroups() {
       {shown && <CaptureGroup />}
       {shown && <DetectionGroup />}
       {shown && <ConnectionGroup />}
-      <TimeAndPlaceGroup />
+      <TimeAndLocationGroup />
       <AboutGroup />
     </>
   )

@@ -1,11 +1,11 @@
 import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
 import {
   carrierNames,
-  notKnown,
   settingAmounts,
   settingNames,
   settingStates,
   settingValues,
+  unknownValueText,
 } from '../../domain/devices/settings/setting_names'
 import { defineTexts, plural } from '../../kernel/texts'
 
@@ -216,7 +216,7 @@ export const settingsTexts = defineTexts({
       saveToCard: 'Stop taking photos',
       dvrMode: 'Overwrite the oldest photos',
       deleteAfterUpload: 'Delete photos once they are sent',
-      undefined: notKnown,
+      undefined: unknownValueText,
     },
   },
 })

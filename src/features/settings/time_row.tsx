@@ -21,7 +21,7 @@ interface TimeRowProps {
 }
 
 /** Returns the time as "08:05". Equal times give equal texts. */
-export const timeText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
+export const timeSettingText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
 export const spokenTime = (text: string): string => spokenTimeOfDay(parseTimeOfDay(text))
 
 /** Returns a function that opens the time picker. */
@@ -30,7 +30,7 @@ export function useTimePicker() {
   return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {
     const initialTime = Temporal.PlainTime.from(parseTimeOfDay(text))
     const options = { helpText, initialTime, panel: panel && ((time: TimeOfDay) => panel(timeOfDayText(time))) }
-    const picked = await feedback.dialog(TimePickerDialog, options, { closesOnTapBeside: false })
+    const picked = await feedback.dialog(TimePickerDialog, options, { closesOnOutsideTap: false })
     return picked && timeOfDayText(picked)
   }
 }
@@ -41,7 +41,7 @@ export function TimeRow({ of, name, copiedAs, copiedWith, copyNote, testId }: Ti
   const row = useSetting({
     name,
     members: [of],
-    read: settings => timeText(settings[of]),
+    read: settings => timeSettingText(settings[of]),
     write: (time): SettingsModel => ({ [of]: parseTimeOfDay(time) }),
     textOf: spokenTime,
     copiedAs,

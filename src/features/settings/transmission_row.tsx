@@ -9,8 +9,8 @@ import { EditRow } from '../../widgets/setting_rows/edit_row'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
 import { spokenTime, useTimePicker } from './time_row'
+import { formatTimeSlots, parseTimeSlots } from './time_slots'
 import styles from './transmission_row.module.css'
-import { readSlots, slotsText } from './transmission_slots'
 import { useSetting, useSettingsView } from './use_setting'
 
 const choices = ['scheduledTimeSlots', 'eachDetection', 'noTransmission'] as const
@@ -42,18 +42,18 @@ export function TransmissionRow() {
     },
     textOf: ({ frequency, slots }) =>
       frequency === 'scheduledTimeSlots'
-        ? texts.values.transmissionAt(readSlots(slots).map(spokenTime))
+        ? texts.values.transmissionAt(parseTimeSlots(slots).map(spokenTime))
         : texts.values.transmission[frequency],
   })
   if (!shows('pgvUploadFrequency')) return null
-  return <EditRow {...row} edit={value => feedback.dialog(TransmissionDialog, value, { closesOnTapBeside: false })} />
+  return <EditRow {...row} edit={value => feedback.dialog(TransmissionDialog, value, { closesOnOutsideTap: false })} />
 }
 
 function TransmissionDialog({ argument: value, close }: DialogProps<Transmission | undefined, Transmission>) {
   const [frequency, setFrequency] = useState(value?.frequency)
-  const [slots, setSlots] = useState(() => readSlots(value?.slots ?? ''))
+  const [slots, setSlots] = useState(() => parseTimeSlots(value?.slots ?? ''))
   const name = useId()
-  const save = () => close(frequency && { frequency, slots: slotsText(slots) })
+  const save = () => close(frequency && { frequency, slots: formatTimeSlots(slots) })
   return (
     <EditorDialog title={texts.transmission} onCancel={() => close()} onSave={save}>
       <div className={styles.choices} role="radiogroup" aria-label={texts.transmission}>

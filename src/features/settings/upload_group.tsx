@@ -2,7 +2,7 @@ import { allowedUploadResolutions } from '../../domain/devices/settings/setting_
 import { UploadFrequency, UploadResolution } from '../../domain/devices/settings/settings_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { HintBox } from '../../widgets/fields/hint_box'
-import { Group, MemberChoice } from './setting_controls'
+import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeRow } from './time_row'
 import { TransmissionRow } from './transmission_row'
@@ -21,29 +21,29 @@ export function UploadGroup() {
     ? values.uploadFrequencyHintStation
     : values.uploadFrequencyHint
   return (
-    <Group title={isStation ? texts.groups.readings : texts.groups.upload}>
-      <MemberChoice
+    <SettingsGroup title={isStation ? texts.groups.readings : texts.groups.upload}>
+      <SettingChoiceRow
         of="uploadFrequency"
         name={isStation ? texts.uploadFrequencyStation : texts.uploadFrequency}
         textOf={value => values.uploadFrequency[value]}
-        all={UploadFrequency.members}
+        fallbackOptions={UploadFrequency.members}
         description={isStation ? texts.uploadFrequencyHintStation : texts.uploadFrequencyHint}
         secondOf={value => hints[value]}
         testId="settings-upload-frequency"
       />
       <TransmissionRow />
-      <MemberChoice
+      <SettingChoiceRow
         of="uploadResolution"
         name={texts.uploadResolution}
         textOf={value => values.uploadResolution[value]}
         options={allowedUploadResolutions(device.factory, device.firmware)}
-        all={UploadResolution.members}
+        fallbackOptions={UploadResolution.members}
       />
       {shows('uploadTime') && !isImmediate(device.settings.uploadFrequency) && (
         <HintBox hint={texts.uploadTimeHint} details={texts.uploadTimeDetails}>
           <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
         </HintBox>
       )}
-    </Group>
+    </SettingsGroup>
   )
 }

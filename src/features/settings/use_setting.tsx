@@ -13,11 +13,11 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
-import { CopyChoice } from './copy_choice'
 import { CopyPanel } from './copy_panel'
+import { CopySelection } from './copy_selection'
 import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
 import { type CopyResult, SettingsBloc, type ShownSettings } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -46,7 +46,7 @@ export function useSettingsView(): SettingsView {
 export const deviceWord = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
 
 /** Describes how a row reads its value from the settings, writes it and displays it. */
-export interface Setting<T> {
+interface Setting<T> {
   readonly name: string
   readonly members: readonly SettingsMember[]
   readonly read: (settings: SettingsModel) => T | undefined
@@ -61,7 +61,7 @@ export interface Setting<T> {
 }
 
 /** For settings that are a single field of `SettingsModel`. */
-export const member = <Member extends SettingsMember>(
+export const settingField = <Member extends SettingsMember>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({
   members: [name],
@@ -79,7 +79,7 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   const bloc = useInstance(SettingsBloc)
   const { device, canChange } = useSettingsView()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const copy = useCopy()
+  const copy = useSettingCopy()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
   const copying =
@@ -89,7 +89,7 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
       setting: copiedAs,
       note: setting.copyNote,
       textOf,
-      presentOf: ({ settings }) => {
+      currentValueOf: ({ settings }) => {
         const currentValue = read(settings)
         return currentValue === undefined ? '' : textOf(currentValue)
       },
@@ -102,7 +102,8 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
     name,
     value,
     // For unknown models, the app can only guess the default value.
-    defaultValue: device.factory.isGeneral && value === undefined ? undefined : read(defaultSettingsOf(device.factory)),
+    defaultValue:
+      device.factory.isUndocumented && value === undefined ? undefined : read(defaultSettingsOf(device.factory)),
     textOf,
     isEnabled: canChange,
     hint: delivery ?? setting.hint,
@@ -116,13 +117,13 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 }
 
 /** Returns a hint if a change of this field of the device's record is still unsent. */
-export function useUnsentOnRecord(member: keyof RecordChange): string | undefined {
+export function useUnsentRecordHint(member: keyof RecordChange): string | undefined {
   const unsentText = useUnsentText()
   return useSettingsView().unsentOnRecord[member] === undefined ? undefined : unsentText
 }
 
 const useUnsentText = (): string =>
-  useValue(useInstance(SettingsChanges).isKept) ? texts.unsent : texts.unsentOnFullPhone
+  useValue(useInstance(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 function useDelivery(members: readonly SettingsMember[]): string | undefined {
@@ -140,7 +141,7 @@ interface Copying<T> {
   readonly setting: Settings
   readonly note?: string | undefined
   readonly textOf: (value: T) => string
-  readonly presentOf: (target: CameraSettingsModel) => string
+  readonly currentValueOf: (target: CameraSettingsModel) => string
   readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopyResult>
 }
 
@@ -148,7 +149,7 @@ interface Copying<T> {
  * Copies a value to other cameras. The user chooses them in a panel below the editor, or in a dialog that is offered after
  * saving.
  */
-export function useCopy() {
+export function useSettingCopy() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -156,14 +157,14 @@ export function useCopy() {
   /** Whether the user has already chosen to copy the value in the editor. */
   const isCopiedInEditor = useRef(false)
 
-  return <T,>({ title, setting, note, textOf, presentOf, run }: Copying<T>) => {
+  return <T,>({ title, setting, note, textOf, currentValueOf, run }: Copying<T>) => {
     if (!bloc.canCopy) return undefined
     const track = (event: string, targets: readonly CameraSettingsModel[]) => {
       const models = targets.map(target => target.camera.model)
       analytics.track(event, multicamAnalyticsProperties(camera, device.settings, models))
     }
     const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
-      feedback.forgetMessage()
+      feedback.clearMessage()
       const isStillHere = feedback.rememberPlace()
       track('Export Setting_Save', targets)
       const result = await run(value, targets).catch(error => {
@@ -194,7 +195,7 @@ export function useCopy() {
       }
     }
     /** If the user saves before the cameras are loaded, waits for them and asks for confirmation. */
-    const save = async (value: T, choice: CopyChoice) => {
+    const save = async (value: T, choice: CopySelection) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
       const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
@@ -214,19 +215,19 @@ export function useCopy() {
           message: texts.copyQuestionMessage(textOf(value), targets.length),
           action: texts.actionCopy,
         }
-        if (!(await feedback.dialog(QuestionDialog, question))) return track('Export Setting_Cancel', targets)
+        if (!(await feedback.dialog(ConfirmationDialog, question))) return track('Export Setting_Cancel', targets)
       }
       if (targets.length > 0) await copy(value, targets)
     }
     const panel = (): EditorPanel<T> => {
-      const choice = new CopyChoice(bloc, setting, track)
+      const choice = new CopySelection(bloc, setting, track)
       isCopiedInEditor.current = false
       return {
         view: chosen => (
           <CopyPanel
             choice={choice}
             chosen={chosen === undefined ? '' : textOf(chosen)}
-            presentOf={presentOf}
+            currentValueOf={currentValueOf}
             note={note}
           />
         ),
@@ -240,10 +241,12 @@ export function useCopy() {
       }
     }
     const chooseCameras = async (value: T) => {
-      const choice = new CopyChoice(bloc, setting, track)
-      choice.turn(true)
-      const view = <CopyPanel choice={choice} chosen={textOf(value)} presentOf={presentOf} note={note} isAlone />
-      const isConfirmed = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnTapBeside: false })
+      const choice = new CopySelection(bloc, setting, track)
+      choice.setOn(true)
+      const view = (
+        <CopyPanel choice={choice} chosen={textOf(value)} currentValueOf={currentValueOf} note={note} isStandalone />
+      )
+      const isConfirmed = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnOutsideTap: false })
       if (isConfirmed) await save(value, choice)
       else track('Export Setting_Cancel', choice.targets)
     }
@@ -258,12 +261,12 @@ export function useCopy() {
 
 interface Copy {
   readonly title: string
-  readonly choice: CopyChoice
+  readonly choice: CopySelection
   readonly view: ReactNode
 }
 
 function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Copy, true>) {
-  const deselected = useValue(choice.left)
+  const deselected = useValue(choice.deselected)
   const candidates = useValue(choice.bloc.candidates)
   const isNoneSelected = candidates?.data !== undefined && deselected.size >= choice.matching.length
   return (

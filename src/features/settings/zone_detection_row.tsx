@@ -11,12 +11,12 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { sameValue } from '../../utils/same_value'
 import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
 import { settingsTexts as texts } from './settings_texts'
-import { member, useSetting, useSettingsView } from './use_setting'
-import { ZoneDetectionDialog, type Zones } from './zone_detection_dialog'
+import { settingField, useSetting, useSettingsView } from './use_setting'
+import { type DetectionZones, ZoneDetectionDialog } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
-const zonesText = (zones: Zones): string =>
+const zonesText = (zones: DetectionZones): string =>
   zones.every(cells => cells.length === allCells.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
@@ -31,15 +31,18 @@ export function ZoneDetectionRow() {
   const kind = { 'Type Of Camera': kinds[count] }
   const row = useSetting({
     name: texts.detectionZones,
-    ...member('detectionZones'),
+    ...settingField('detectionZones'),
     textOf: zonesText,
     copiedAs: 'zoneDetection',
   })
-  const edit = async (value: Zones = Array.from({ length: count }, () => allCells), panel?: EditorPanel<Zones>) => {
+  const edit = async (
+    value: DetectionZones = Array.from({ length: count }, () => allCells),
+    panel?: EditorPanel<DetectionZones>,
+  ) => {
     const onReset = (zone: number) =>
       analytics.track('Device Settings_Zone Detection_Reset to Default', { ...kind, 'Zone Selected': `Z${zone + 1}` })
     const argument = { value, pictures: loadPictures(count), panel, onReset }
-    const chosen = await feedback.dialog(ZoneDetectionDialog, argument, { closesOnTapBeside: false })
+    const chosen = await feedback.dialog(ZoneDetectionDialog, argument, { closesOnOutsideTap: false })
     if (!chosen) {
       analytics.track('Device Settings_Zone Detection_Cancel', kind)
       return undefined

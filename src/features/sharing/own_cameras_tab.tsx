@@ -4,26 +4,26 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { openAppPath } from '../../domain/home/app_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import {
+  changePendingRights,
   type PendingRights,
-  peopleOf,
+  peopleWithAccess,
   SharedAccessBloc,
   type SharedCameraEmailModel,
-  withPending,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { confirmed, reportedRights, sharingEvent } from './sharing_events'
+import { confirmedSuffix, rightsProperty, sharingEvent } from './sharing_events'
 import { type SharedAccessArgs, shareAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -60,7 +60,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   const bloc = useInstance(SharedAccessBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const people = peopleOf(camera, useValue(bloc.states))
+  const people = peopleWithAccess(camera, useValue(bloc.states))
   const [isOpen, setIsOpen] = useState(isChosen)
   const block = useRef<HTMLDetailsElement>(null)
   useEffect(() => {
@@ -78,7 +78,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   }
   return (
     <details ref={block} open={isOpen} onToggle={event => toggle(event.currentTarget.open)}>
-      <summary className={styles.block} {...marked('share_my_device', { value: camera.name })}>
+      <summary className={styles.block} {...testAttributes('share_my_device', { value: camera.name })}>
         <span className={styles.words}>
           <span className={text.bodyLarge}>{camera.name}</span>
           {(people.length === 0 || !isOpen) && (
@@ -100,7 +100,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
                 accessRights: pending.get(camera.id)?.get(person.email) ?? person.accessRights,
               }}
               source={source}
-              onRights={rights => onPending(withPending(pending, camera.id, person, rights))}
+              onRights={rights => onPending(changePendingRights(pending, camera.id, person, rights))}
             />
           ))}
           <Button className={styles.add} onClick={addPeople}>
@@ -125,20 +125,20 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   const remove = async () => {
     const event = sharingEvent('removeAccess', source)
     analytics.track(event)
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.removeTitle,
       message: texts.removeMessage(email, camera.name),
       action: texts.actionRemove,
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${confirmedSuffix(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
-    await feedback.change(bloc.unshare(camera, email), messages, { isSaid: true })
+    await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }
   return (
     <div className={styles.person}>
-      <span className={styles.words} {...marked('share_my_device_email', { value: email })}>
+      <span className={styles.words} {...testAttributes('share_my_device_email', { value: email })}>
         <span className={text.bodyLarge}>{email}</span>
         {isAccepted === false && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.pending}</span>}
       </span>
@@ -147,13 +147,13 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
         <RightsMenu
           email={email}
           rights={accessRights}
-          onOpen={() => analytics.track(sharingEvent('rights', source), reportedRights(accessRights))}
+          onOpen={() => analytics.track(sharingEvent('rights', source), rightsProperty(accessRights))}
           onChange={onRights}
         />
       )}
       <IconButton
         icon={X}
-        {...marked('share_my_device_cancel', { value: email })}
+        {...testAttributes('share_my_device_cancel', { value: email })}
         aria-label={texts.removeNamed(email)}
         onClick={() => void remove()}
       />
@@ -171,7 +171,7 @@ function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
     if (result === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
   }
   return (
-    <Button onClick={() => void send()} {...marked('share_my_device_share', { value: email })}>
+    <Button onClick={() => void send()} {...testAttributes('share_my_device_share', { value: email })}>
       {texts.actionSendLink}
     </Button>
   )

@@ -1,4 +1,4 @@
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { Button } from '../../widgets/touch/button'
@@ -18,7 +18,9 @@ export function RightsMenu({ email, rights, onOpen, onChange }: RightsMenuProps)
       onOpen={onOpen}
       button={
         <Button
-          {...marked(rights === 'fullRights' ? 'share_my_device_lock' : 'share_my_device_unlock', { value: email })}
+          {...testAttributes(rights === 'fullRights' ? 'share_my_device_lock' : 'share_my_device_unlock', {
+            value: email,
+          })}
           aria-label={texts.rightsOf(email, texts.rights[rights])}
         >
           {texts.rights[rights]}

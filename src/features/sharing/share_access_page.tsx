@@ -12,18 +12,18 @@ import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import text from '../../theme/text.module.css'
 import { validateAll } from '../../utils/text_field_validator'
 import { SuggestionField } from '../../widgets/fields/suggestion_field'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
-import { useSaving } from '../../widgets/frames/use_saving'
+import { usePendingSave } from '../../widgets/frames/use_pending_save'
 import { Icon } from '../../widgets/icons/icon'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
-import { peopleOf, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import { peopleWithAccess, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
 import rows from './shared_access_page.module.css'
-import { reportedRights, sharingEvent } from './sharing_events'
+import { rightsProperty, sharingEvent } from './sharing_events'
 import type { ShareAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -45,11 +45,11 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const suggestions = contacts.filter(email => !problemOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
-  const saving = useSaving()
+  const saving = usePendingSave()
   const hasUnsent = people.size > 0 || input.trim() !== ''
   useLeaveGuard(async () => {
     const isBeingShared = input.trim() === '' && saving.isSaving([...people])
-    if (hasUnsent && !isBeingShared && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+    if (hasUnsent && !isBeingShared && !(await feedback.dialog(ConfirmationDialog, texts.discardShare))) return false
     analytics.track(isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back')
     return true
   })
@@ -69,8 +69,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     const messages = { done: texts.shared(names), failed: texts.notShared(names) }
     // Keeps people that were added while the request was in flight.
     const removeShared = () => setPeople(current => new Map([...current].filter(([email]) => !chosen.has(email))))
-    const sharing = saving.follow([...chosen], bloc.shareWithUsers(cameras, chosen).then(removeShared))
-    if (await feedback.change(sharing, messages, { isSaid: true })) close(true)
+    const sharing = saving.track([...chosen], bloc.shareWithUsers(cameras, chosen).then(removeShared))
+    if (await feedback.change(sharing, messages, { showsSuccess: true })) close(true)
   }
   return (
     <PageFrame
@@ -113,7 +113,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           <RightsMenu
             email={email}
             rights={rights}
-            onOpen={() => analytics.track(sharingEvent('rights', argument.source), reportedRights(rights))}
+            onOpen={() => analytics.track(sharingEvent('rights', argument.source), rightsProperty(rights))}
             onChange={chosen => add(email, chosen)}
           />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} onClick={() => remove(email)} />
@@ -154,6 +154,6 @@ function contactsOf(
   cameras: readonly AppCameraModel[],
   states: readonly SharingStateModel[] | undefined,
 ): readonly string[] {
-  const people = cameras.filter(({ isForeign }) => !isForeign).flatMap(camera => peopleOf(camera, states))
+  const people = cameras.filter(({ isForeign }) => !isForeign).flatMap(camera => peopleWithAccess(camera, states))
   return [...new Set(people.flatMap(({ email, isAccepted }) => (isAccepted === false ? [] : [email])))].toSorted()
 }

@@ -4,8 +4,8 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Button } from '../../widgets/touch/button'
 import styles from './share_button.module.css'
@@ -32,12 +32,12 @@ export function ShareButton({ camera }: { readonly camera: AppCameraModel }) {
       icon={Share2}
       onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareAccessRoute).load().catch(() => {})}
       onClick={open}
-      {...marked('deviceList_share', { value: name })}
+      {...testAttributes('deviceList_share', { value: name })}
       aria-label={texts.shareNamed(name, count)}
     >
       {texts.camerasShare}
       {count > 0 && (
-        <span className={styles.count} {...marked('deviceList_shared_with_count', { value: String(count) })}>
+        <span className={styles.count} {...testAttributes('deviceList_shared_with_count', { value: String(count) })}>
           {count > 9 ? '9+' : count}
         </span>
       )}

@@ -4,7 +4,13 @@ import { AppFailure } from '../../kernel/failure'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { choicesInMemory } from '../../storage/choices_in_memory'
-import { type PendingRights, peopleOf, SharedAccessBloc, stillPending, withPending } from './shared_access_bloc'
+import {
+  changePendingRights,
+  filterPendingRights,
+  type PendingRights,
+  peopleWithAccess,
+  SharedAccessBloc,
+} from './shared_access_bloc'
 
 const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
 const [c1, c2] = [camera('C1', 1, 'a@x.com'), camera('C2', 2)]
@@ -31,9 +37,11 @@ async function open(serverStates = states) {
 }
 
 it('finds a device’s people by either of its IDs, or in its own data until the list has loaded', () => {
-  expect(peopleOf(c1, states)).toEqual([{ email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' }])
-  expect(peopleOf(c2, states)).toEqual([])
-  expect(peopleOf(c1, undefined)).toEqual([{ email: 'a@x.com', isAccepted: undefined, accessRights: 'viewOnly' }])
+  expect(peopleWithAccess(c1, states)).toEqual([{ email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' }])
+  expect(peopleWithAccess(c2, states)).toEqual([])
+  expect(peopleWithAccess(c1, undefined)).toEqual([
+    { email: 'a@x.com', isAccepted: undefined, accessRights: 'viewOnly' },
+  ])
 })
 
 it('shares in two requests at most, and leaves out people who have the right already', async () => {
@@ -76,19 +84,19 @@ it('saves the rights of all devices, and rejects if one was refused', async () =
 it('doesn’t invite a person again who has lost the device before their rights were saved', async () => {
   const { bloc, sharing } = await open()
   const pending: PendingRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
-  expect(stillPending(pending, [c1, c2], bloc.states.value)).toEqual(pending)
+  expect(filterPendingRights(pending, [c1, c2], bloc.states.value)).toEqual(pending)
   // The list can't be reloaded.
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
-  expect(stillPending(pending, [c1, c2], bloc.states.value).size).toBe(0)
+  expect(filterPendingRights(pending, [c1, c2], bloc.states.value).size).toBe(0)
   await bloc.saveAccessRights(pending, [c1, c2])
   expect(sharing.setAccessRights).not.toHaveBeenCalled()
 })
 
 it('drops a change that was reverted', () => {
   const person = { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' } as const
-  const once = withPending(new Map(), 'C1', person, 'fullRights')
+  const once = changePendingRights(new Map(), 'C1', person, 'fullRights')
   expect(once.get('C1')?.get('a@x.com')).toBe('fullRights')
-  expect(withPending(once, 'C1', person, 'viewOnly').size).toBe(0)
-  expect(withPending(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
+  expect(changePendingRights(once, 'C1', person, 'viewOnly').size).toBe(0)
+  expect(changePendingRights(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
 })

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
-import { isStateOf, sharingStates } from '../../domain/devices/sharing_states'
+import { isSharingStateOf, sharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -29,16 +29,16 @@ export type PendingRights = ReadonlyMap<string, RightsByEmail>
 type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
 
 /** The people that a device is shared with. Until the server's list has loaded, they are taken from the device. */
-export function peopleOf(
+export function peopleWithAccess(
   { id, cloudId, sharedWith }: Camera,
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
   if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
-  return states.find(state => isStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
+  return states.find(state => isSharingStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
 }
 
 /** Adds a changed right to the unsaved ones, or removes it if the person has this right already. */
-export function withPending(
+export function changePendingRights(
   pending: PendingRights,
   id: string,
   person: SharedCameraEmailModel,
@@ -57,14 +57,14 @@ export function withPending(
  * Returns the changes that still need to be saved. Leaves out people who don't have the device anymore, since saving
  * their rights would invite them again, and people who have the chosen rights by now.
  */
-export function stillPending(
+export function filterPendingRights(
   pending: PendingRights,
   cameras: readonly Camera[],
   states: readonly SharingStateModel[] | undefined,
 ): PendingRights {
   const unsaved = new Map<string, RightsByEmail>()
   for (const camera of cameras) {
-    const people = peopleOf(camera, states)
+    const people = peopleWithAccess(camera, states)
     const rights = [...(pending.get(camera.id) ?? [])].filter(([email, chosen]) =>
       people.some(person => person.email === email && person.accessRights !== chosen),
     )
@@ -86,12 +86,12 @@ export class SharedAccessBloc {
   ) {}
 
   /** The server's list of all shared devices. Undefined until it has loaded once. */
-  get states(): Value<readonly SharingStateModel[] | undefined> {
+  get states(): ReadonlyValue<readonly SharingStateModel[] | undefined> {
     return this.choices.of(sharingStates)
   }
 
   /** The error of the last request for the list. */
-  get failure(): Value<AppFailure | undefined> {
+  get failure(): ReadonlyValue<AppFailure | undefined> {
     return this.#failure
   }
 
@@ -121,7 +121,7 @@ export class SharedAccessBloc {
         const emails = new Set<string>()
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
-            const person = peopleOf(camera, this.states.value).find(each => each.email === email)
+            const person = peopleWithAccess(camera, this.states.value).find(each => each.email === email)
             // The device's own data is newer than the list: the person may have given up the device since.
             const isStillShared = camera.sharedWith.includes(email)
             if (isStillShared && person?.isAccepted !== undefined && person.accessRights === rights) continue
@@ -146,7 +146,7 @@ export class SharedAccessBloc {
   /** Saves the rights of each device. If one fails, continues with the others and then rejects with the first error. */
   async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<void> {
     const failures: unknown[] = []
-    for (const [id, rights] of stillPending(pending, cameras, this.states.value)) {
+    for (const [id, rights] of filterPendingRights(pending, cameras, this.states.value)) {
       try {
         await this.shareWithUsers(
           cameras.filter(camera => camera.id === id),

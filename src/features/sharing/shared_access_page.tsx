@@ -2,23 +2,23 @@ import { Users } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { SharingNews } from '../../domain/devices/sharing_news'
+import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
-import { useSaving } from '../../widgets/frames/use_saving'
-import { LoadableView, OldDataBar } from '../../widgets/states/loadable_view'
+import { usePendingSave } from '../../widgets/frames/use_pending_save'
+import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
-import { ForeignCamerasTab } from './foreign_cameras_tab'
 import { OwnCamerasTab } from './own_cameras_tab'
-import { type PendingRights, SharedAccessBloc, stillPending } from './shared_access_bloc'
+import { filterPendingRights, type PendingRights, SharedAccessBloc } from './shared_access_bloc'
+import { SharedWithMeTab } from './shared_with_me_tab'
 import { sharingEvent } from './sharing_events'
 import type { SharedAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
@@ -31,31 +31,31 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const { camera, source } = argument
   const bloc = useInstance(SharedAccessBloc)
   const cameras = useInstance(CamerasBloc)
-  const news = useInstance(SharingNews)
+  const news = useInstance(SharedDevicesPoller)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const container = useValue(cameras.container)
   const failure = useValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
   const [chosen, setChosen] = useState<PendingRights>(new Map())
-  const pending = stillPending(chosen, container.data?.cameras ?? [], useValue(bloc.states))
+  const pending = filterPendingRights(chosen, container.data?.cameras ?? [], useValue(bloc.states))
   useEffect(() => {
     void bloc.load()
     return news.watch(pollIntervalMs, () => bloc.load())
   }, [bloc, news])
 
-  const saving = useSaving()
+  const saving = usePendingSave()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
     const messages = { done: texts.saved, failed: texts.notSaved }
     // Changes that couldn't be saved stay selected, so that the user can try again.
-    const change = saving.follow(unsavedRights, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
-    if (await feedback.change(change, messages, { isSaid: true })) close()
+    const change = saving.track(unsavedRights, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
+    if (await feedback.change(change, messages, { showsSuccess: true })) close()
   }
   const confirmAndSave = async () => {
     const event = sharingEvent('save', source)
     analytics.track(event)
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.saveTitle,
       message: texts.saveMessage,
       action: texts.actionSave,
@@ -68,7 +68,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const hasChanges = pending.size > 0
   useLeaveGuard(async () => {
     if (hasChanges && !saving.isSaving(unsavedRights)) {
-      const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+      const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnOutsideTap: false })
       if (choice === 'save') await save()
       if (choice !== 'leave') return false
     }
@@ -89,7 +89,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
         )
       }
     >
-      {failure && <OldDataBar failed={texts.statesFailed} onRetry={() => void bloc.load()} />}
+      {failure && <OutdatedDataBar failed={texts.statesFailed} onRetry={() => void bloc.load()} />}
       <LoadableView
         value={container}
         skeleton={<RowsSkeleton />}
@@ -115,7 +115,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
               {
                 key: 'foreign',
                 title: texts.sharedAccessTabs.sharedWithMe,
-                content: <ForeignCamerasTab cameras={all.filter(each => each.isForeign)} source={source} />,
+                content: <SharedWithMeTab cameras={all.filter(each => each.isForeign)} source={source} />,
               },
             ]}
             shown={tab}

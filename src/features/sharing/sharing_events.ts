@@ -18,9 +18,9 @@ export const sharingEvent = (what: keyof typeof eventNames, source: SharedAccess
   eventNames[what][source === 'profile' ? 0 : 1]
 
 /** A person's rights as a property of analytics events. */
-export const reportedRights = (rights: AccessRightsType) => ({
+export const rightsProperty = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })
 
 /** The end of the event name when the user confirms. */
-export const confirmed = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')
+export const confirmedSuffix = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')

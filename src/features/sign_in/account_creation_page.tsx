@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
-import { NotificationQuestion } from '../../domain/session/notification_question'
+import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
@@ -17,7 +17,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometryOffer } from './biometry_offer'
-import { loginFailures, whyFailed } from './login_failures'
+import { loginFailureOf, loginFailures } from './login_failures'
 import styles from './offer.module.css'
 import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
@@ -33,7 +33,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const cloud = useInstance(CloudProvider)
   const auth = useInstance(AuthUseCase)
   const biometry = useInstance(BiometryUseCase)
-  const notifications = useInstance(NotificationQuestion)
+  const notifications = useInstance(NotificationPrompt)
   const choices = useInstance(Choices)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -84,7 +84,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       router.navigate(camerasRoute, 'fromRegistrationPage')
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return
-      feedback.showMessage(loginFailures[whyFailed(error)][1], { type: 'error' })
+      feedback.showMessage(loginFailures[loginFailureOf(error)][1], { type: 'error' })
     } finally {
       track('Sign Up_confirm_next')
       track('Welcome Screen_Next')
@@ -129,5 +129,5 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     analytics.track('Sign Up_I already have an account')
     router.replace(loginRoute)
   }
-  return <SignUpForm taken={taken} onCreate={account => void create(account)} onLogin={logIn} />
+  return <SignUpForm takenEmail={taken} onCreate={account => void create(account)} onLogin={logIn} />
 }

@@ -1,4 +1,4 @@
-import { type EntryStep, pageOpening } from '../../domain/home/entry_step'
+import { type EntryStep, prepareEntryPage } from '../../domain/home/entry_step'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { biometricRoute } from './sign_in_routes'
 
@@ -7,6 +7,6 @@ export const entryStep: EntryStep = {
   place: 'signIn',
   find: async (get, from) =>
     from === 'fromLoginPage' && (await get(BiometryUseCase).shouldOffer())
-      ? pageOpening(get, biometricRoute, undefined)
+      ? prepareEntryPage(get, biometricRoute, undefined)
       : undefined,
 }

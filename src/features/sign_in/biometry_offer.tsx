@@ -23,7 +23,7 @@ export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
   const feedback = useInstance(Feedback)
   const [isAsking, setIsAsking] = useState(false)
   const enable = async () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsAsking(true)
     const result = await biometry.turnOn(signIn?.()).catch(() => 'refused' as const)
     setIsAsking(false)

@@ -19,7 +19,7 @@ export default function HelpMenu({ page, button }: HelpMenuProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEvents[page]}_${channel}`)
   return (
-    <Menu button={button} opensAtOnce onOpen={() => analytics.track(helpEvents[page])}>
+    <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpEvents[page])}>
       <MenuLink
         href={ContactInfo.supportPhoneUri}
         label={texts.supportPopUpCallUsAction}

@@ -5,8 +5,8 @@ import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
@@ -57,10 +57,10 @@ export default function LaunchPage() {
   return (
     <main className={styles.page}>
       <div className={styles.above} />
-      <div {...marked('initialScreen_logo')}>
+      <div {...testAttributes('initialScreen_logo')}>
         <Logo size={120} />
       </div>
-      <div {...marked('deviceList_logo')}>
+      <div {...testAttributes('deviceList_logo')}>
         <WordMark />
       </div>
       <p className={`${styles.hint} ${text.bodyLarge}`} data-testid="login-info">

@@ -11,7 +11,7 @@ export const loginFailures = {
 } as const
 
 /** Any error that isn't an `AuthError` means that the server didn't respond. */
-export function whyFailed(error: unknown): keyof typeof loginFailures {
+export function loginFailureOf(error: unknown): keyof typeof loginFailures {
   if (!(error instanceof AuthError)) return 'noAnswer'
   return error.reason in loginFailures ? (error.reason as keyof typeof loginFailures) : 'refused'
 }

@@ -2,13 +2,13 @@ import { type FormEvent, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
-import { NotificationQuestion } from '../../domain/session/notification_question'
+import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { testAttributes } from '../../kernel/test_attributes'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -17,7 +17,7 @@ import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
-import { loginFailures, whyFailed } from './login_failures'
+import { loginFailureOf, loginFailures } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
@@ -28,7 +28,7 @@ import { UnlockPanel } from './unlock_panel'
 export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
-  const notifications = useInstance(NotificationQuestion)
+  const notifications = useInstance(NotificationPrompt)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
@@ -65,7 +65,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
       abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
-      const reason = whyFailed(error)
+      const reason = loginFailureOf(error)
       const [name, message] = loginFailures[reason]
       analytics.track(name, { 'First Name': '', 'Last Name': '', 'Email Address': email })
       if (reason === 'invalidData') setIsRefused(true)
@@ -75,14 +75,14 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
 
   const signUp = () => {
     analytics.track('Login_Sign Up')
-    draft.startWith(typedEmail ?? '')
+    draft.prefillEmail(typedEmail ?? '')
     void router.push(accountCreationRoute, 'login')
   }
 
   return (
     <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
-        <UnlockPanel asksByItself={request === 'requestBiometry'} />
+        <UnlockPanel opensAutomatically={request === 'requestBiometry'} />
         <EmailField value={email} onValue={change(setTypedEmail)} maxLength={254} enterKeyHint="next" />
         <PasswordField
           label={texts.loginPassword}
@@ -91,7 +91,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
           onValue={change(setPassword)}
           error={isRefused ? texts.loginInvalidData : undefined}
           problem={undefined}
-          isAsked={false}
+          wasSubmitted={false}
         />
         <div className={styles.row}>
           <CheckBox
@@ -112,7 +112,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
           </Button>
         </div>
         <div className={styles.space} />
-        <Button type="submit" look="filled" disabled={!isComplete} {...marked('loginPageForm-login-button')}>
+        <Button type="submit" look="filled" disabled={!isComplete} {...testAttributes('loginPageForm-login-button')}>
           {texts.launchLogin}
         </Button>
         <Button onClick={signUp}>{texts.loginNoAcc}</Button>

@@ -1,6 +1,6 @@
 import { inFlow } from '../../kernel/scope'
 import { signInFlow } from './sign_in_routes'
-import type { SignUpFields } from './sign_up_rules'
+import type { SignUpFields } from './sign_up_validation'
 
 const empty: SignUpFields = {
   name: '',
@@ -24,7 +24,7 @@ export class SignUpDraft {
   }
 
   /** Prefills the email address from the login page, unless the form already has one. */
-  startWith(email: string): void {
+  prefillEmail(email: string): void {
     if (this.#fields.email === '') this.#fields = { ...this.#fields, email }
   }
 

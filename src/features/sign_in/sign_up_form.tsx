@@ -2,11 +2,11 @@ import { Check, Dot } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SignUpModelEu } from '../../cloud/operations/account'
 import { AppConfig } from '../../kernel/app_config'
-import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckBox } from '../../widgets/fields/check_box'
-import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
+import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PhoneField } from '../../widgets/fields/phone_field'
 import type { PhoneProblem } from '../../widgets/fields/phone_number'
@@ -19,11 +19,11 @@ import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 import { SignUpDraft } from './sign_up_draft'
 import signUpStyles from './sign_up_form.module.css'
-import { passwordHints, problemsOf, type SignUpFields } from './sign_up_rules'
+import { passwordHints, type SignUpFields, validateSignUp } from './sign_up_validation'
 
 interface SignUpFormProps {
   /** An email address that already has an account. */
-  readonly taken: string | undefined
+  readonly takenEmail: string | undefined
   readonly onCreate: (account: SignUpModelEu) => void
   readonly onLogin: () => void
 }
@@ -38,7 +38,7 @@ const fieldTestIds: Readonly<Record<keyof SignUpFields, string>> = {
 }
 
 /** The sign-up form. The button can be tapped at any time and marks what is missing. */
-export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
+export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const id = useId()
   const isEu = AppConfig.phoneRegion === 'eu'
   const draft = useInstance(SignUpDraft)
@@ -50,17 +50,17 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   const [isOldEnough, setIsOldEnough] = useState(false)
   const [hasAgreed, setHasAgreed] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { isAsked, ask } = useMissing(form)
+  const { wasSubmitted, showMissing } = useMissingFields(form)
 
-  const problems = problemsOf(fields)
-  const isTaken = taken !== undefined && taken === fields.email
+  const problems = validateSignUp(fields)
+  const isTaken = takenEmail !== undefined && takenEmail === fields.email
   const areFieldsValid = Object.values(problems).every(problem => problem === undefined) && !isTaken
   const isConsenting = !isEu || (isOldEnough && hasAgreed)
   const isComplete = areFieldsValid && phone.problem === undefined && isConsenting
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (!isComplete) return ask()
+    if (!isComplete) return showMissing()
     const { name, lastName, email, password } = fields
     onCreate({
       name: name.trim(),
@@ -72,14 +72,14 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
     })
   }
   const fieldProps = (field: keyof SignUpFields) => ({
-    ...marked(`sign_up_${fieldTestIds[field]}_field`),
+    ...testAttributes(`sign_up_${fieldTestIds[field]}_field`),
     value: fields[field],
     onValue: (value: string) => {
       draft.fields = { ...fields, [field]: value }
       setFields({ ...fields, [field]: value })
     },
     problem: problems[field],
-    isAsked,
+    wasSubmitted,
     enterKeyHint: 'next' as const,
   })
   const email = { type: 'email', autoCapitalize: 'none', spellCheck: false, maxLength: 254 } as const
@@ -94,19 +94,19 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   )
   return (
     <PageFrame title={texts.actionSignUp} actions={<PopUpHelpAction page="signup" />} bottom={isEu && buttons}>
-      <form id={id} ref={form} className={styles.form} onSubmit={submit} onKeyDown={leadOn} noValidate>
-        <CheckedField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...fieldProps('name')} />
-        <CheckedField label={texts.signUpLastName} autoComplete="family-name" {...name} {...fieldProps('lastName')} />
-        <CheckedField
+      <form id={id} ref={form} className={styles.form} onSubmit={submit} onKeyDown={focusNextFieldOnEnter} noValidate>
+        <FormField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...fieldProps('name')} />
+        <FormField label={texts.signUpLastName} autoComplete="family-name" {...name} {...fieldProps('lastName')} />
+        <FormField
           label={texts.loginEmail}
           autoComplete="username"
           {...email}
           {...fieldProps('email')}
           error={isTaken ? texts.signUpUserHasAlreadyExits : undefined}
         />
-        <CheckedField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...fieldProps('repeatedEmail')} />
+        <FormField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...fieldProps('repeatedEmail')} />
         <PhoneField
-          isAsked={isAsked}
+          wasSubmitted={wasSubmitted}
           initialNumber={draft.phone}
           onNumber={(number, problem) => {
             draft.phone = problem ? '' : number
@@ -126,19 +126,19 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
             <CheckBox
               label={texts.ageConsentTitle}
               isOn={isOldEnough}
-              isMissing={isAsked && !isOldEnough}
+              isMissing={wasSubmitted && !isOldEnough}
               testId="sign_up_age_consent_checkbox"
               onChange={setIsOldEnough}
             />
             <CheckBox
               label={<TermsLabel />}
               isOn={hasAgreed}
-              isMissing={isAsked && !hasAgreed}
+              isMissing={wasSubmitted && !hasAgreed}
               testId="sign_up_terms_and_conditions_checkbox"
               onChange={setHasAgreed}
             />
             <p className={`${signUpStyles.missing} ${text.bodySmall}`} aria-live="polite">
-              {isAsked && !isConsenting && texts.consentsMissing}
+              {wasSubmitted && !isConsenting && texts.consentsMissing}
             </p>
           </>
         )}

@@ -16,7 +16,7 @@ import styles from './unlock_panel.module.css'
  * Biometric unlocking on the login page. Shown only if the session is locked. If it fails, users can still enter their
  * password.
  */
-export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }) {
+export function UnlockPanel({ opensAutomatically }: { readonly opensAutomatically: boolean }) {
   const biometry = useInstance(BiometryUseCase)
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
@@ -28,7 +28,7 @@ export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }
     setState('asking')
     if ((await biometry.unlock().catch(() => 'refused')) !== 'done') return setState('refused')
     // If the server has ended the session, the app opens the launch page with a message.
-    if (!(await auth.takeUpSession())) return setState('open')
+    if (!(await auth.tryRestoreSession())) return setState('open')
     const email = (await tokens.read('email')) ?? ''
     analytics.track('Login_Token Restored', { 'First Name': '', 'Last Name': '', 'Email Address': email })
     router.navigate(camerasRoute)
@@ -37,9 +37,9 @@ export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }
     LaunchScreen.release()
     void tokens.isLocked().then(isLocked => {
       setState(isLocked ? 'locked' : 'open')
-      if (isLocked && asksByItself) void unlock()
+      if (isLocked && opensAutomatically) void unlock()
     })
-  }, [tokens, asksByItself, unlock])
+  }, [tokens, opensAutomatically, unlock])
 
   if (state === 'unknown' || state === 'open') return null
   return (

@@ -1,16 +1,16 @@
 import { memo, useCallback, useRef, useState } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { Announcement } from '../../widgets/sorting/announcement'
+import { testAttributes } from '../../kernel/test_attributes'
+import { ScreenReaderMessage } from '../../widgets/sorting/screen_reader_message'
 import styles from './chat_messages.module.css'
 import { UiElements } from './chat_parts'
 import { MessageBubble } from './message_bubble'
 import { SupportChatBloc } from './support_chat_bloc'
 import { supportChatTexts as texts } from './support_chat_texts'
-import { useEndInSight } from './use_end_in_sight'
+import { useStickToEnd } from './use_stick_to_end'
 
 /** The conversation, with the newest message at the bottom. */
 export function ChatMessages() {
@@ -19,7 +19,7 @@ export function ChatMessages() {
   const isAwaiting = useValue(bloc.isAwaitingResponse)
   const agentName = useValue(bloc.chat.agentTypingName)
   const scroller = useRef<HTMLDivElement>(null)
-  useEndInSight(scroller, messages.length)
+  useStickToEnd(scroller, messages.length)
   const state = useValue(bloc.chat.handoverState)
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
   // Only the current search for a person is shown, not the earlier ones.
@@ -36,7 +36,7 @@ export function ChatMessages() {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users need the focus to scroll it
         tabIndex={0}
         onPointerCancel={closeKeyboard}
-        {...marked('supportChat_messages')}
+        {...testAttributes('supportChat_messages')}
       >
         <div className={styles.list}>
           {messages.map(message => !isEarlierSearch(message) && <Message key={message.id} message={message} />)}
@@ -86,5 +86,5 @@ const announcementOf = ({ systemKey, text }: ChatMessageModel) =>
 function LastAnswer({ messages }: { readonly messages: readonly ChatMessageModel[] }) {
   const last = messages.findLast(({ sender, isStreaming }) => sender !== 'user' && !isStreaming)
   const [openedWith] = useState(last?.id)
-  return <Announcement text={last && last.id !== openedWith ? announcementOf(last) : ''} />
+  return <ScreenReaderMessage text={last && last.id !== openedWith ? announcementOf(last) : ''} />
 }

@@ -14,11 +14,11 @@ import {
 import { useState } from 'react'
 import type { ChatHandoverState } from '../../cloud/operations/support_chat'
 import type { SystemMessageKey, UiElementModel } from '../../domain/support_chat/chat_message'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import styles from './chat_parts.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
@@ -126,7 +126,7 @@ interface StripProps {
 function Strip({ icon, words, state }: StripProps) {
   return (
     <p className={`${styles.strip} ${text.labelMedium}`} role="status" data-state={state}>
-      {icon ? <Icon of={icon} size={16} /> : <Ring size={14} />}
+      {icon ? <Icon of={icon} size={16} /> : <Spinner size={14} />}
       {words}
     </p>
   )
@@ -170,7 +170,7 @@ export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverAc
       disabled={!action}
       isWorking={isWorking}
       onClick={() => void act()}
-      {...marked('supportChat_handover')}
+      {...testAttributes('supportChat_handover')}
     >
       {isWaiting ? texts.cancelHandover : texts.talkToHuman}
     </Button>
@@ -202,7 +202,7 @@ export function FeedbackRow({ rating, onFeedback }: FeedbackRowProps) {
         onClick={() => void vote(isPositive)}
       >
         {pending === isPositive ? (
-          <Ring size={20} isAtOnce />
+          <Spinner size={20} isImmediate />
         ) : (
           <Icon of={isPositive ? ThumbsUp : ThumbsDown} size={20} isFilled={isChosen} />
         )}

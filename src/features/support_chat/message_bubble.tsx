@@ -1,12 +1,12 @@
 import { Clock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
+import unseen from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
-import unseen from '../../theme/unseen.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { spokenTimeOfDay } from '../../utils/date_formats'
 import { Icon } from '../../widgets/icons/icon'
-import { Ring } from '../../widgets/touch/ring'
+import { Spinner } from '../../widgets/touch/spinner'
 import { Avatar, FeedbackRow, SystemMessage, TypingDots } from './chat_parts'
 import { MarkdownView } from './markdown_view'
 import styles from './message_bubble.module.css'
@@ -58,7 +58,7 @@ function Words({ message, name }: { readonly message: MessageBubbleProps['messag
   return (
     <>
       <MarkdownView text={words || '...'} />
-      {isStreaming && <Ring size={12} className={styles.ring} />}
+      {isStreaming && <Spinner size={12} className={styles.ring} />}
     </>
   )
 }

@@ -3,10 +3,10 @@ import type { ChatHandoverState } from '../../cloud/operations/support_chat'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import type { SupportChatErrorType, SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
 import { Disposables } from '../../kernel/disposables'
-import { isShallowEqual, type Value } from '../../kernel/state'
+import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
 
 /** The status line below the title. */
-export type ChatStatus =
+type ChatStatus =
   | { readonly kind: 'error'; readonly error: SupportChatErrorType }
   | { readonly kind: 'offline' }
   | { readonly kind: 'connecting' }
@@ -44,13 +44,16 @@ export class SupportChatBloc {
       distinctUntilChanged(),
     )
     this.#disposables.add(
-      combineLatest([isStreaming, chat.awaited.pipe(), chat.handoverState.pipe(), chat.error.pipe()]).subscribe(
-        ([isWriting, awaited, by, error]) => {
-          const hidesTyping = isWriting || errorsWithoutAnswer.includes(error)
-          this.#isAwaiting.next(awaited.length > 0 && !hidesTyping && by === 'aiActive')
-          this.#isAnswering.next(awaited.length > 0 || isWriting)
-        },
-      ),
+      combineLatest([
+        isStreaming,
+        chat.unansweredQuestions.pipe(),
+        chat.handoverState.pipe(),
+        chat.error.pipe(),
+      ]).subscribe(([isWriting, awaited, by, error]) => {
+        const hidesTyping = isWriting || errorsWithoutAnswer.includes(error)
+        this.#isAwaiting.next(awaited.length > 0 && !hidesTyping && by === 'aiActive')
+        this.#isAnswering.next(awaited.length > 0 || isWriting)
+      }),
     )
     this.#disposables.add(
       combineLatest([chat.error.pipe(), chat.online.pipe(), chat.connection.pipe(), chat.handoverState.pipe()])
@@ -70,21 +73,21 @@ export class SupportChatBloc {
     this.#disposables.add(() => chat.close())
   }
 
-  get messages(): Value<readonly ChatMessageModel[]> {
+  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
     return this.#messages
   }
 
-  get status(): Value<ChatStatus> {
+  get status(): ReadonlyValue<ChatStatus> {
     return this.#status
   }
 
   /** Whether the assistant's answer is due and no part of it has arrived. */
-  get isAwaitingResponse(): Value<boolean> {
+  get isAwaitingResponse(): ReadonlyValue<boolean> {
     return this.#isAwaiting
   }
 
   /** Whether the send button is disabled until the last question is answered. */
-  get isInputLocked(): Value<boolean> {
+  get isInputLocked(): ReadonlyValue<boolean> {
     return this.#isAnswering
   }
 

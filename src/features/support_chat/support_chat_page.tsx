@@ -1,16 +1,16 @@
 import { CircleAlert, RefreshCw } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { ChatMessages } from './chat_messages'
 import { ConnectingStrip, HandoverActionBar, HandoverStateChip, OfflineStrip } from './chat_parts'
-import { DebugDoor } from './debug/debug_door'
+import { DebugPanelTitle } from './debug/debug_panel_title'
 import { MessageInput } from './message_input'
 import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
@@ -21,7 +21,7 @@ export const binds = (scope: Scope) => scope.bind(SupportChatBloc, get => new Su
 /** The chat with the assistant and the agents of Support. */
 export default function SupportChatPage() {
   return (
-    <PageFrame title={<DebugDoor title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
+    <PageFrame title={<DebugPanelTitle title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
       <ChatMessages />
     </PageFrame>
   )
@@ -38,7 +38,7 @@ function Status() {
       type="button"
       className={styles.error}
       onClick={() => void bloc.chat.retry()}
-      {...marked('supportChat_error')}
+      {...testAttributes('supportChat_error')}
     >
       <Icon of={CircleAlert} />
       <span role="alert" className={text.bodyMedium}>

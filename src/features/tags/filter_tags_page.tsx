@@ -3,13 +3,13 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { toldOfTags, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { tagProperties, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTags, TagLists } from './tag_lists'
-import { offeredTags, withTag } from './tag_rules'
+import { addTag, offeredTags } from './tag_rules'
 import type { FilterTagsArgument } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -21,7 +21,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const save = () => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Save', toldOfTags(chosen))
+    trackFilterRow(analytics, source, 'tagsPage', 'Save', tagProperties(chosen))
     close(chosen)
   }
   const reset = () => {
@@ -54,7 +54,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
       <TagLists
         offered={available => offeredTags(available, { isUsedOnly: true })}
         chosen={chosen}
-        onAdd={tag => setChosen(withTag(chosen, tag))}
+        onAdd={tag => setChosen(addTag(chosen, tag))}
       />
     </PageFrame>
   )

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_rules'
+import { addTag, findTagByName, hasMaxTags, offeredTags, suggestedNames } from './tag_rules'
 
 const known = { system: ['Deer', 'White Tail Buck', 'Hog'], user: ['deer ', 'Split G2', 'White Tail Buck'] }
 
@@ -14,13 +14,13 @@ it('offers animals and custom tags separately, without duplicates', () => {
 
 it('allows up to ten tags, without duplicates', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
-  expect([isFull([...nine, '1'], []), isFull(nine, ['new'])]).toEqual([false, true])
-  expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
+  expect([hasMaxTags([...nine, '1'], []), hasMaxTags(nine, ['new'])]).toEqual([false, true])
+  expect(addTag(['Deer'], 'DEER')).toEqual(['Deer'])
 })
 
 it('finds tags by the names that the app displays', () => {
   const suggested = (typed: string) => suggestedNames(offeredTags(known), ['Deer'], typed)
   expect([suggested(' t'), suggested('it')]).toEqual([[], ['Whitetail Buck', 'Split G2']])
-  const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => tagNamed(known, name))
+  const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => findTagByName(known, name))
   expect(named).toEqual(['White Tail Buck', 'White Tail Buck', 'Drop tine'])
 })

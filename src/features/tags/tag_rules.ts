@@ -1,4 +1,4 @@
-import { isSameTag, type KnownTags } from '../../domain/gallery/tags_use_case'
+import { type AvailableTags, isSameTag } from '../../domain/gallery/tags_use_case'
 import { tagLook } from '../../models/gallery/animal_tag'
 
 /** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
@@ -18,7 +18,7 @@ const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTa
 
 /** Each tag is in one of the lists only: the name of an animal is never a custom tag, however the user has written it. */
 export function offeredTags(
-  { system, user }: KnownTags,
+  { system, user }: AvailableTags,
   { existing = [], isUsedOnly = false }: OfferOptions = {},
 ): OfferedTags {
   const isNew = (tag: string) => !has(existing, tag)
@@ -30,10 +30,10 @@ export function offeredTags(
 
 const maxTagsPerItem = 10
 
-export const isFull = (existing: readonly string[], chosen: readonly string[]): boolean =>
+export const hasMaxTags = (existing: readonly string[], chosen: readonly string[]): boolean =>
   new Set(existing).size + chosen.length >= maxTagsPerItem
 
-export const withTag = (chosen: readonly string[], tag: string): readonly string[] =>
+export const addTag = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
 const nameOf = (tag: string) => tagLook(tag).label
@@ -57,7 +57,7 @@ export function suggestedNames(
  * Returns the existing tag with this name, or else the name itself. The app may display another name for a tag than the
  * server uses.
  */
-export const tagNamed = ({ system, user }: KnownTags, name: string): string =>
+export const findTagByName = ({ system, user }: AvailableTags, name: string): string =>
   [...system, ...user].find(tag => isSameTag(tag, name) || isSameTag(nameOf(tag), name)) ?? name
 
 export const isChosen = has

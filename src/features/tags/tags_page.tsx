@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { canBeTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTags, TagLists } from './tag_lists'
-import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_rules'
+import { addTag, findTagByName, hasMaxTags, offeredTags, suggestedNames } from './tag_rules'
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -36,19 +36,19 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const save = () => {
     // Text that is still in the field is added, too.
     const hasTypedTag = canBeTag(typed)
-    if (hasTypedTag && isFull(existing, chosen)) return setRefused(true)
-    const all = hasTypedTag ? withTag(chosen, tagNamed(available, typed.trim())) : chosen
+    if (hasTypedTag && hasMaxTags(existing, chosen)) return setRefused(true)
+    const all = hasTypedTag ? addTag(chosen, findTagByName(available, typed.trim())) : chosen
     track('Save', all)
     close(all)
   }
 
   const add = (tag: string) => {
-    const isTooMany = isFull(existing, chosen)
+    const isTooMany = hasMaxTags(existing, chosen)
     setRefused(isTooMany)
-    if (!isTooMany) setChosen(withTag(chosen, tag))
+    if (!isTooMany) setChosen(addTag(chosen, tag))
   }
   const addTyped = (name: string) => {
-    const tag = tagNamed(available, name)
+    const tag = findTagByName(available, name)
     analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
     add(tag)
   }
@@ -63,7 +63,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
       bottom={
         <Button
           look="filled"
-          {...marked('add_tag_right_tick')}
+          {...testAttributes('add_tag_right_tick')}
           disabled={chosen.length === 0 && !canBeTag(typed)}
           onClick={save}
         >

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
-import { fetchPatiently } from '../../cloud/patient_fetch'
+import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { defineTexts } from '../../kernel/texts'
 import { useLoaded } from '../../kernel/use_loaded'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { pictureCredits } from './picture_credits'
+import { drawingCredits } from './drawing_credits'
 import styles from './software_licenses_page.module.css'
 
 const texts = defineTexts({
@@ -24,9 +24,9 @@ const Licenses = z.array(
 )
 
 const loadLicenses = () =>
-  fetchPatiently('/licenses.json', {}, async response => Licenses.parse(await response.json()), {
+  fetchWithIdleTimeout('/licenses.json', {}, async response => Licenses.parse(await response.json()), {
     about: 'The licenses',
-    isQuestion: true,
+    isReadOnly: true,
   })
 
 /** Lists the licenses of the software and drawings that the app contains. */
@@ -36,7 +36,7 @@ export default function SoftwareLicensesPage() {
     <PageFrame title={texts.licensesTitle}>
       <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
         {all =>
-          [pictureCredits, ...all].map(({ name, version, identifier, text: terms }) => (
+          [drawingCredits, ...all].map(({ name, version, identifier, text: terms }) => (
             <details key={`${name} ${version}`}>
               <summary className={styles.row}>
                 <span className={text.bodyLarge}>{name}</span>

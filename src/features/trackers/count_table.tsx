@@ -3,7 +3,7 @@ import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { mixColors } from '../../widgets/charts/chart_geometry'
 import styles from './count_table.module.css'
-import type { CountedKind } from './photo_counts'
+import type { PropertyCounts } from './photo_counts'
 import { trackersTexts as texts } from './trackers_texts'
 
 /** Chart colors for few and many photos, and for lines. */
@@ -12,7 +12,7 @@ export const countColors = { low: colors.success, high: colors.warning, line: co
 interface CountTableProps {
   readonly title: string
   readonly column: string
-  readonly rows: CountedKind['rows']
+  readonly rows: PropertyCounts['rows']
 }
 
 /** The numbers of a chart as a table, in the same colors. */

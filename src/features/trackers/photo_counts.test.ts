@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/operations/photo_tracker'
 import type { MeasurementUnit } from '../../models/view_choices'
 import type { TrackerType } from '../../utils/periods'
-import { type CountedKind, countPhotos } from './photo_counts'
+import { countPhotos, type PropertyCounts } from './photo_counts'
 
 type Info = Partial<TrackerGroupInfoModel> & { readonly count: number }
 
@@ -20,7 +20,7 @@ function count(
 }
 
 /** The counts above zero, with their labels. */
-const nonZero = ({ places, counts, rows }: CountedKind) => ({
+const nonZero = ({ places, counts, rows }: PropertyCounts) => ({
   chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
 })

@@ -1,7 +1,7 @@
 import { bisectRight, range, sum } from 'd3-array'
 import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/operations/photo_tracker'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
-import { weatherTexts } from '../../models/gallery/weather_texts'
+import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { wireEnum } from '../../models/json'
@@ -13,11 +13,11 @@ import { periodLabel, pointLabel } from '../../utils/period_labels'
 import { isOfDay, type TrackerType } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
-import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { trackersTexts as texts } from './trackers_texts'
 
 /** Numbers of photos by one property, such as the temperature: for a chart, and for a table with fewer rows. */
-export interface CountedKind {
+export interface PropertyCounts {
   readonly places: readonly ChartPlace[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
@@ -27,7 +27,7 @@ export interface CountedKind {
   readonly shortPeak?: string | undefined
 }
 
-export const countedKinds = [
+export const countedProperties = [
   'perDay',
   'sunPhase',
   'direction',
@@ -35,10 +35,10 @@ export const countedKinds = [
   'temperature',
   'moonPhase',
 ] as const satisfies readonly TrackerGroupModel['aggregation'][]
-export type CountedKindName = (typeof countedKinds)[number]
+export type CountedProperty = (typeof countedProperties)[number]
 
 /** All photo counts of one period. */
-export interface PhotoCounts extends Readonly<Record<CountedKindName, CountedKind>> {
+export interface PhotoCounts extends Readonly<Record<CountedProperty, PropertyCounts>> {
   readonly type: TrackerType
   readonly unit: MeasurementUnit
   readonly total: number
@@ -53,7 +53,7 @@ interface Period {
 type Infos = readonly TrackerGroupInfoModel[]
 
 export function countPhotos(groups: readonly TrackerGroupModel[], { type, start, unit }: Period): PhotoCounts {
-  const infosOf = (kind: CountedKindName) => groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
+  const infosOf = (kind: CountedProperty) => groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
   const perDay = byTime(infosOf('perDay'), type, start)
   return {
     type,
@@ -70,7 +70,7 @@ export function countPhotos(groups: readonly TrackerGroupModel[], { type, start,
     moonPhase: byMember(infosOf('moonPhase'), MoonPhase.members, MoonPhase.fromWire, phase => ({
       label: '',
       icon: moonIcons[phase],
-      title: weatherTexts.moonPhase[phase],
+      title: weatherValueTexts.moonPhase[phase],
     })),
   }
 }
@@ -91,7 +91,7 @@ function busiest(counts: readonly number[]): number {
   return highest > 0 ? counts.lastIndexOf(highest) : -1
 }
 
-function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): CountedKind {
+function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PropertyCounts {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
     return { intervals, counts: countsAt(infos, intervals.length, info => indexOfTime(intervals, info.startDate)) }
@@ -148,7 +148,7 @@ function byMember<Member extends string>(
   members: readonly Member[],
   memberOf: (value: string | undefined) => Member | undefined,
   placeOf: (member: Member) => ChartPlace,
-): CountedKind {
+): PropertyCounts {
   const counts = countsAt(infos, members.length, ({ value }) => {
     const member = memberOf(value)
     return member ? members.indexOf(member) : -1
@@ -162,7 +162,7 @@ function byMember<Member extends string>(
   }
 }
 
-function byDirection(infos: Infos): CountedKind {
+function byDirection(infos: Infos): PropertyCounts {
   const counted = byMember(infos, windDirectionValues, directionOf, direction => ({
     label: compassTexts[direction].short,
     title: compassTexts[direction].long,
@@ -184,7 +184,7 @@ const temperatureBounds = {
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
 } as const satisfies Readonly<Record<MeasurementUnit, object>>
 
-function byTemperature(infos: Infos, unit: MeasurementUnit): CountedKind {
+function byTemperature(infos: Infos, unit: MeasurementUnit): PropertyCounts {
   const { chart, table } = temperatureBounds[unit]
   const formatter = new TemperatureFormatter(unit)
   const count = (bounds: readonly number[]) =>

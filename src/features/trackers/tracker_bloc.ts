@@ -6,7 +6,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { Disposables } from '../../kernel/disposables'
 import type { Get } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import { withoutAiDetection } from '../../models/gallery/filter_kinds'
@@ -26,7 +26,7 @@ import {
 } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PageController } from '../../widgets/drawn/page_controller'
-import { type CountedKindName, countPhotos, type PhotoCounts } from './photo_counts'
+import { type CountedProperty, countPhotos, type PhotoCounts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
@@ -38,8 +38,8 @@ export class TrackerBloc {
   readonly calendar: CalendarBloc<PhotoCounts>
   readonly pager = new PageController()
   /** The sections that show a table instead of a chart, in all periods. */
-  readonly #tables = new BehaviorSubject<ReadonlySet<CountedKindName>>(new Set())
-  readonly tables: Value<ReadonlySet<CountedKindName>> = this.#tables
+  readonly #tables = new BehaviorSubject<ReadonlySet<CountedProperty>>(new Set())
+  readonly tables: ReadonlyValue<ReadonlySet<CountedProperty>> = this.#tables
   readonly #disposables = new Disposables()
   #since = oldestOnboardingDay
 
@@ -62,7 +62,7 @@ export class TrackerBloc {
         if (hasSameDays) void this.calendar.reload()
         else {
           const { first, last } = this.#dateLimits
-          this.calendar.changeDays(first, last, filter.startDate && typeOf(filter))
+          this.calendar.changeBounds(first, last, filter.startDate && typeOf(filter))
           this.pager.jumpTo(0)
         }
       }),
@@ -70,7 +70,7 @@ export class TrackerBloc {
   }
 
   /** The first day that can have photos. */
-  get since(): Temporal.PlainDate {
+  get firstDay(): Temporal.PlainDate {
     return this.#since
   }
 
@@ -93,7 +93,7 @@ export class TrackerBloc {
   }
 
   /** Switches a section between chart and table. Returns whether it's a table now. */
-  swap(kind: CountedKindName): boolean {
+  toggleTable(kind: CountedProperty): boolean {
     const tables = new Set(this.#tables.value)
     const isTable = !tables.delete(kind)
     if (isTable) tables.add(kind)

@@ -1,5 +1,5 @@
 import type { TrackerType } from '../../utils/periods'
-import type { CountedKindName } from './photo_counts'
+import type { CountedProperty } from './photo_counts'
 
 // Analytics events of the photo tracker.
 
@@ -13,7 +13,7 @@ export const periodEvents: Readonly<Record<TrackerType, string>> = {
   quarter: 'Map - 3 Months Photo Tracker View',
 }
 
-export const sectionEvents: Readonly<Record<CountedKindName, string>> = {
+export const sectionEvents: Readonly<Record<CountedProperty, string>> = {
   perDay: `${trackerView}_Photos by Day_Change View`,
   sunPhase: `${trackerView}_Photos by Sun Phase_Change View`,
   direction: `${trackerView}_Photos by Cardinal Direction_Change View`,

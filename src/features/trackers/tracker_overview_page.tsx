@@ -7,7 +7,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
-import { countedKinds, type PhotoCounts } from './photo_counts'
+import { countedProperties, type PhotoCounts } from './photo_counts'
 import { trackerView } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
 import { trackersTexts as texts } from './trackers_texts'
@@ -28,7 +28,7 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>
-        {countedKinds.map(kind => {
+        {countedProperties.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
           return (

@@ -3,11 +3,11 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryFilter } from '../../domain/gallery/gallery_filter'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
-import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
+import { useInstance, useOnOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/filter_kinds'
 import { initialFilter } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
@@ -17,14 +17,14 @@ import { ChartPages } from '../../widgets/charts/chart_pages'
 import { PeriodHeader } from '../../widgets/charts/period_header'
 import { toPage } from '../../widgets/drawn/page_controller'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
-import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
+import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
-import { countedKinds, type PhotoCounts } from './photo_counts'
+import { countedProperties, type PhotoCounts } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
 import { closingEvents, periodEvents, trackerView } from './tracker_events'
 import styles from './tracker_page.module.css'
@@ -55,7 +55,7 @@ export default function TrackerPage({ argument }: PageProps<TrackerArgument | un
   const filters = useInstance(FilterBloc)
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
-  useOpening(() => void bloc.load())
+  useOnOpen(() => void bloc.load())
   useBackEvent(closingEvents[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
@@ -96,7 +96,7 @@ export default function TrackerPage({ argument }: PageProps<TrackerArgument | un
         <Chips onSaved={() => openFilter('saved')} />
       </div>
       <TrackerTip />
-      <ChartPages bloc={bloc.calendar} controller={bloc.pager} charts={countedKinds.length} failed={texts.failed}>
+      <ChartPages bloc={bloc.calendar} controller={bloc.pager} charts={countedProperties.length} failed={texts.failed}>
         {draw}
       </ChartPages>
     </PageFrame>
@@ -111,7 +111,7 @@ function Total() {
   const { key } = useValue(calendar.pages).range(page)
   const total = useValue(calendar.results).get(key)?.data?.total
   return (
-    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...marked('tracker_total')}>
+    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...testAttributes('tracker_total')}>
       {total === undefined ? '\u00a0' : texts.total(groupThousands(total))}
     </p>
   )
@@ -120,7 +120,7 @@ function Total() {
 function Chips({ onSaved }: { readonly onSaved: () => void }) {
   const filters = useInstance(FilterBloc)
   const save = useSaveFilter()
-  const areSaved = useAreFiltersSaved()
+  const areSaved = useCanSaveFilters()
   const bookmark = async () => {
     const preset = await save(filters.appliedFilter.value.filter, 'Gallery Save_Filter')
     if (!preset) return
@@ -139,7 +139,7 @@ function useOpenFilter() {
     void router.push(filterRoute, {
       source: 'tracker',
       filters: trackerFilterKinds,
-      creationDate: bloc.since,
+      creationDate: bloc.firstDay,
       ...(initialTab && { initialTab }),
     })
 }

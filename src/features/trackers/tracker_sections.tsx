@@ -2,9 +2,9 @@ import { ChartColumn, Table2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { isOfDay } from '../../utils/periods'
 import { groupThousands } from '../../utils/text'
@@ -15,7 +15,7 @@ import { countAxisText, countRange } from '../../widgets/charts/chart_scale'
 import { WindRose } from '../../widgets/charts/wind_rose'
 import { IconButton } from '../../widgets/touch/button'
 import { CountTable, countColors } from './count_table'
-import { type CountedKind, type CountedKindName, countedKinds, type PhotoCounts } from './photo_counts'
+import { type CountedProperty, countedProperties, type PhotoCounts, type PropertyCounts } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
 import { sectionEvents } from './tracker_events'
 import styles from './tracker_sections.module.css'
@@ -23,7 +23,7 @@ import { trackersTexts as texts } from './trackers_texts'
 
 const { columns } = texts
 
-function columnOf(kind: CountedKindName, { type, unit }: PhotoCounts): string {
+function columnOf(kind: CountedProperty, { type, unit }: PhotoCounts): string {
   if (kind === 'perDay') return isOfDay(type) ? columns.perDay.hours : columns.perDay.days
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
@@ -31,7 +31,7 @@ function columnOf(kind: CountedKindName, { type, unit }: PhotoCounts): string {
 /** Shows the same photos in several charts, each by another property. */
 export function TrackerSections({ counts }: { readonly counts: PhotoCounts }) {
   const isShort = counts.type !== 'month' && counts.type !== 'quarter'
-  return countedKinds.map(kind => (
+  return countedProperties.map(kind => (
     <Section
       key={kind}
       kind={kind}
@@ -43,8 +43,8 @@ export function TrackerSections({ counts }: { readonly counts: PhotoCounts }) {
 }
 
 interface SectionProps {
-  readonly kind: CountedKindName
-  readonly counted: CountedKind
+  readonly kind: CountedProperty
+  readonly counted: PropertyCounts
   readonly column: string
   readonly note: string | undefined
 }
@@ -62,7 +62,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   const title = texts.sections[kind]
   const swap = () =>
     analytics.track(sectionEvents[kind], {
-      View: bloc.swap(kind) ? 'Table' : 'Graph',
+      View: bloc.toggleTable(kind) ? 'Table' : 'Graph',
       'Selected Time Period': bloc.calendar.pages.value.type,
       'Filter Applied': filters.isFilterApplied ? 'Yes' : 'No',
     })
@@ -75,7 +75,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
           icon={isTable ? ChartColumn : Table2}
           aria-label={isTable ? texts.showGraph(title) : texts.showTable(title)}
           onClick={swap}
-          {...marked(`tracker_swap_${kind}`)}
+          {...testAttributes(`tracker_swap_${kind}`)}
         />
       }
     >

@@ -1,8 +1,8 @@
-import { type EntryStep, pageOpening } from '../../domain/home/entry_step'
+import { type EntryStep, prepareEntryPage } from '../../domain/home/entry_step'
 import { afterWizardBannerRoute } from './troubleshooting_routes'
 
 export const entryStep: EntryStep = {
   place: 'question',
   find: async (get, from) =>
-    from === 'showAfterWizardBannerPage' ? pageOpening(get, afterWizardBannerRoute, undefined) : undefined,
+    from === 'showAfterWizardBannerPage' ? prepareEntryPage(get, afterWizardBannerRoute, undefined) : undefined,
 }

@@ -2,11 +2,11 @@ import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { usePresentDevice } from '../../domain/devices/use_device'
+import { useCurrentDevice } from '../../domain/devices/use_device'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
@@ -31,9 +31,9 @@ const chartCount = 6
 /** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useInstance(WeatherStationBloc)
-  const station = usePresentDevice(argument)
+  const station = useCurrentDevice(argument)
   const cameras = useInstance(CamerasBloc)
-  useVisits(() => void cameras.refreshIfOld())
+  useOnVisible(() => void cameras.refreshIfStale())
   const [controller] = useState(() => new PageController())
   const [unit] = useChoice(measurementUnit)
   const draw = useCallback((series: StationSeries) => <RwsDiagrams series={series} unit={unit} />, [unit])

@@ -1,4 +1,4 @@
-import { clockOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isWeatherEmpty } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
@@ -10,14 +10,14 @@ import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { RwsInfoWidget } from '../../widgets/weather/rws_info_widget'
-import { temperatureText } from '../../widgets/weather/station_formats'
+import { stationTemperatureText } from '../../widgets/weather/station_formats'
 import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
 /** In the station's time zone, like the charts below. */
 function timeOf(station: AppCameraModel, seconds: number): string {
-  const localTime = clockOf(station, unixMs(seconds)).toPlainDateTime()
+  const localTime = deviceTimeNow(station, unixMs(seconds)).toPlainDateTime()
   return `${plainDate(localTime)}, ${spokenTimeOfDay(localTime)}`
 }
 
@@ -31,7 +31,7 @@ export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraM
     <section className={styles.info}>
       <div className={styles.now}>
         <Icon of={weatherIconOf(weatherIcon) ?? RwsIcon} size={64} />
-        <span className={text.displayMedium}>{temperatureText(temperature, unit)}</span>
+        <span className={text.displayMedium}>{stationTemperatureText(temperature, unit)}</span>
         <span className={text.bodyLarge}>{summary}</span>
       </div>
       <RwsInfoWidget weather={weather} />

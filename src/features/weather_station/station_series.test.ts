@@ -6,11 +6,11 @@ import { fillShortGaps, stationSeries, trendsOf } from './station_series'
 
 const start = Temporal.PlainDate.from('2024-05-01')
 const now = { epochMs: 0, offsetMs: 0 }
-const { answer } = getRwsStatusHistory({ stationId: 'S', start: now, end: now, granularity: 'Daily' })
+const { responseSchema } = getRwsStatusHistory({ stationId: 'S', start: now, end: now, granularity: 'Daily' })
 /** Parses readings in the server's format. */
 const historyOf = (histories: Readonly<Record<string, readonly object[]>>) =>
   z.parse(
-    answer ?? z.never(),
+    responseSchema ?? z.never(),
     Object.entries(histories).map(([aggregation, pwsStatusHistoriesInfo]) => ({ aggregation, pwsStatusHistoriesInfo })),
   )
 const at = (time: string, value: unknown) => ({ startDate: `2024-05-${time}:00-05:00`, value })

@@ -6,7 +6,7 @@ import { isOfDay, type TrackerType } from '../../utils/periods'
 /** One value for each time slot. Undefined if nothing was measured. */
 export type Series = readonly (number | undefined)[]
 
-export type Trend = 'rising' | 'steady' | 'falling'
+type Trend = 'rising' | 'steady' | 'falling'
 
 /** The readings of one period, prepared for its charts. Except for the pressure, they keep the server's units. */
 export interface StationSeries {

@@ -1,7 +1,7 @@
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { clockOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import { withoutZone } from '../../utils/camera_time'
@@ -37,7 +37,7 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       return stationSeries(await cloud.send(request, { signal }), type, start)
     }
     super(load, onboardingDay(station) ?? oldestOnboardingDay, trackerTypeForClock(), {
-      today: () => clockOf(station).toPlainDate(),
+      today: () => deviceTimeNow(station).toPlainDate(),
     })
     if (!onboardingDay(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))
   }

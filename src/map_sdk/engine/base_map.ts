@@ -14,12 +14,12 @@ import {
   takeWhile,
   timer,
 } from 'rxjs'
-import { reportFault } from '../../kernel/faults'
-import type { Value } from '../../kernel/state'
+import { reportError } from '../../kernel/internal_errors'
+import type { ReadonlyValue } from '../../kernel/state'
 import { worldStyle } from '../world/world_style'
 import type { LoadStyle } from './base_style'
-import { pauseBefore } from './map_request'
-import type { LandAnswer } from './map_requests'
+import { pauseBeforeRetry } from './cached_fetch'
+import type { TileResult } from './map_request_handler'
 import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
@@ -29,7 +29,7 @@ import type { Scene } from './scene'
  * - `simple`: loading has failed or takes long, and the built-in world map is shown; may still change to `shown`
  * - `failed`: the same, but the previous style is shown
  */
-export type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
+type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 
 /** If no style is loaded by then, the built-in world map is shown. */
 const fallbackDelayMs = 700
@@ -42,13 +42,13 @@ const checkIntervalMs = 1000
  */
 export class BaseMap {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
-  readonly state: Value<BaseMapState> = this.#state
-  readonly #ground = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
+  readonly state: ReadonlyValue<BaseMapState> = this.#state
+  readonly #shownMap = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
   /** What is shown now. `world`: the built-in world map. `wanted`: a requested style. */
-  readonly ground: Value<'nothing' | 'world' | 'wanted'> = this.#ground
-  readonly #hasHoles = new BehaviorSubject(false)
+  readonly shownMap: ReadonlyValue<'nothing' | 'world' | 'wanted'> = this.#shownMap
+  readonly #hasMissingTiles = new BehaviorSubject(false)
   /** Whether visible tiles of the style couldn't be loaded yet. */
-  readonly hasHoles: Value<boolean> = this.#hasHoles
+  readonly hasMissingTiles: ReadonlyValue<boolean> = this.#hasMissingTiles
   /** Resolves when the first style is loaded. */
   readonly ready: Promise<unknown>
   #sources: readonly string[] = []
@@ -59,7 +59,7 @@ export class BaseMap {
     private readonly map: MapLibre,
     private readonly scene: Scene,
     private readonly services: MapServices,
-    answers: Observable<LandAnswer>,
+    answers: Observable<TileResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
     // A late tile may also belong to an overlay, or be no longer visible.
@@ -70,10 +70,10 @@ export class BaseMap {
         exhaustMap(() => interval(checkIntervalMs).pipe(mapTo(isMissingTiles), takeWhile(Boolean, true))),
         distinctUntilChanged(),
       )
-      .subscribe(this.#hasHoles)
+      .subscribe(this.#hasMissingTiles)
   }
 
-  get hasWish(): boolean {
+  get hasRequestedStyle(): boolean {
     return this.#currentLoad !== undefined
   }
 
@@ -84,9 +84,9 @@ export class BaseMap {
     const { signal } = this.#currentLoad
     this.#state.next('loading')
     const loading = this.#loadWithRetries(load, signal)
-    if (this.#ground.value === 'nothing') {
+    if (this.#shownMap.value === 'nothing') {
       await Promise.race([loading, pause(fallbackDelayMs, signal)])
-      if (this.#ground.value === 'nothing' && !signal.aborted) await this.#setStyle(worldStyle, 'world')
+      if (this.#shownMap.value === 'nothing' && !signal.aborted) await this.#setStyle(worldStyle, 'world')
     }
     const isSettled = firstValueFrom(this.#state.pipe(filter(state => state !== 'loading')))
     await Promise.race([isSettled, pause(loadingLimitMs, signal)])
@@ -103,21 +103,21 @@ export class BaseMap {
         return
       } catch (error) {
         if (signal.aborted) return
-        if (tries === 0) reportFault('map style', error)
+        if (tries === 0) reportError('map style', error)
         // Shows the failure without waiting for the time limit if another style is shown, or if the phone is offline.
-        if (this.#ground.value === 'wanted' || !navigator.onLine) this.#showFailure()
+        if (this.#shownMap.value === 'wanted' || !navigator.onLine) this.#showFailure()
       }
-      await pauseBefore(tries, signal).catch(() => {})
+      await pauseBeforeRetry(tries, signal).catch(() => {})
     }
   }
 
   #showFailure(): void {
-    this.#state.next(this.#ground.value === 'wanted' ? 'failed' : 'simple')
+    this.#state.next(this.#shownMap.value === 'wanted' ? 'failed' : 'simple')
   }
 
   async #setStyle(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
-    const isFirst = this.#ground.value === 'nothing'
-    this.#ground.next(ground)
+    const isFirst = this.#shownMap.value === 'nothing'
+    this.#shownMap.next(ground)
     this.#sources = Object.keys(style.sources)
     this.map.setStyle(this.scene.compose(style))
     if (isFirst) await this.ready

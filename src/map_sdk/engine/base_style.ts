@@ -1,6 +1,6 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
 import { worldStyle } from '../world/world_style'
-import { request } from './map_request'
+import { fetchWithCache } from './cached_fetch'
 import { type MapServices, resolveAddress } from './map_services'
 
 /** Loads a map style. */
@@ -55,7 +55,7 @@ const withTerrain = (style: StyleSpecification): StyleSpecification => ({
 
 /** Loads JSON from a map service. */
 export async function getJson(url: string, services: MapServices, signal: AbortSignal): Promise<unknown> {
-  return (await request(resolveAddress(url, services), signal)).json()
+  return (await fetchWithCache(resolveAddress(url, services), signal)).json()
 }
 
 export interface StyleDocument extends StyleSpecification {

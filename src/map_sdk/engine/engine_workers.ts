@@ -1,7 +1,7 @@
 import { getGlobalDispatcher } from 'maplibre-gl'
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
-import { pauseBefore, request } from './map_request'
+import type { ReadonlyValue } from '../../kernel/state'
+import { fetchWithCache, pauseBeforeRetry } from './cached_fetch'
 
 const responseLimitMs = 4000
 const startupLimitMs = 2000
@@ -13,7 +13,7 @@ const startupLimitMs = 2000
 export class EngineWorkers {
   readonly #areMissing = new BehaviorSubject(false)
   /** Whether the workers couldn't be loaded yet. Devices and markers can't be drawn then. */
-  readonly areMissing: Value<boolean> = this.#areMissing
+  readonly areMissing: ReadonlyValue<boolean> = this.#areMissing
   readonly #closed = new AbortController()
 
   /** `started` resolves when the engine has sent the workers their first tasks. */
@@ -29,12 +29,12 @@ export class EngineWorkers {
       signal.throwIfAborted()
       try {
         // If the script is already loading, browsers wait for that request.
-        await request(new URL(this.address, document.baseURI).href, signal)
+        await fetchWithCache(new URL(this.address, document.baseURI).href, signal)
         // If the script has just been loaded, the workers are starting. A restart would lose the map's data.
         if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()
       } catch {
         this.#areMissing.next(true)
-        await pauseBefore(tries, signal)
+        await pauseBeforeRetry(tries, signal)
       }
     }
     this.#areMissing.next(false)

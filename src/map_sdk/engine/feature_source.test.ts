@@ -60,7 +60,7 @@ it('sends all data once if the engine has missed changes', () => {
   )
   pins.show([{ id: 'a', lon: 1 }])
   currentSource = source
-  pins.catchUp()
-  pins.catchUp()
+  pins.resendIfOutdated()
+  pins.resendIfOutdated()
   expect(updates).toEqual([['a']])
 })

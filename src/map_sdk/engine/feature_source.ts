@@ -1,6 +1,6 @@
 import type { Feature, Geometry } from 'geojson'
 import type { GeoJSONSource, GeoJSONSourceSpecification } from 'maplibre-gl'
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 import { isShallowEqual } from '../../kernel/state'
 
 interface Identified {
@@ -69,7 +69,7 @@ export class FeatureSource<Item extends Identified = Identified> {
       // With clusters, the engine processes all points again anyway.
       await (this.options.cluster ? source.setData(this.#collection()) : change(source))
     } catch (error) {
-      reportFault('map data', error)
+      reportError('map data', error)
     }
   }
 
@@ -89,12 +89,12 @@ export class FeatureSource<Item extends Identified = Identified> {
     this.#onEmptyChange = onEmptyChange
   }
 
-  /** Call this when the engine may have lost its data. `catchUp` then sends everything again. */
-  distrust(): void {
+  /** Call this when the engine may have lost its data. `resendIfOutdated` then sends everything again. */
+  markOutdated(): void {
     this.#isOutdated = true
   }
 
-  catchUp(): void {
+  resendIfOutdated(): void {
     if (!this.#isOutdated) return
     this.#isOutdated = false
     void this.#send(source => source.setData(this.#collection()))

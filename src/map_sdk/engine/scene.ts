@@ -23,8 +23,8 @@ const levels = [
 ] as const
 
 /** The sources and layers of one map feature, lowest layer first. Their IDs must be unique on the map. */
-export interface Sheet {
-  readonly floor: (typeof levels)[number]
+export interface LayerGroup {
+  readonly level: (typeof levels)[number]
   /** Order within the same level. Higher ones lie above. */
   readonly order?: number
   // biome-ignore lint/suspicious/noExplicitAny: what a source holds is between it and its feature
@@ -39,7 +39,7 @@ const anchorLayer: LayerSpecification = {
   layout: { visibility: 'none' },
 }
 
-type Sources = Sheet['sources']
+type Sources = LayerGroup['sources']
 
 /** The layers of all map features, lowest first, and their sources. */
 interface Composition {
@@ -52,7 +52,7 @@ interface Composition {
  * only the changes, keeps the order, and restores everything after a change of style or a lost WebGL context.
  */
 export class Scene {
-  readonly #groups = new Map<string, Sheet>()
+  readonly #groups = new Map<string, LayerGroup>()
   /** The layers and sources that the engine has now. */
   #current: Composition = { layers: [], sources: {} }
   #map: MapLibre | undefined
@@ -63,7 +63,7 @@ export class Scene {
   }
 
   /** Adds the layers of a map feature. Replaces earlier ones with the same name. */
-  draw(name: string, group: Sheet): void {
+  draw(name: string, group: LayerGroup): void {
     this.#groups.set(name, group)
     for (const [id, source] of Object.entries(group.sources)) {
       if (!(source instanceof FeatureSource)) continue
@@ -95,10 +95,10 @@ export class Scene {
     this.#map = map
     map.on('style.load', () => {
       this.#update()
-      for (const source of this.#featureSources()) source.catchUp()
+      for (const source of this.#featureSources()) source.resendIfOutdated()
     })
     map.on('webglcontextlost', () => {
-      for (const source of this.#featureSources()) source.distrust()
+      for (const source of this.#featureSources()) source.markOutdated()
     })
   }
 
@@ -137,10 +137,10 @@ export class Scene {
   }
 
   #composition(): Composition {
-    const rankOf = ({ floor, order = 0 }: Sheet) => levels.indexOf(floor) * 1e6 + order
+    const rankOf = ({ level, order = 0 }: LayerGroup) => levels.indexOf(level) * 1e6 + order
     const groups = [...this.#groups.values()].sort((a, b) => rankOf(a) - rankOf(b))
     const hasContent =
-      ({ sources }: Sheet) =>
+      ({ sources }: LayerGroup) =>
       (layer: LayerSpecification) => {
         const source = sources[sourceOf(layer)]
         return !(source instanceof FeatureSource && source.isEmpty)

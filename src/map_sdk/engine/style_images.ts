@@ -1,5 +1,5 @@
 import type { Map as MapLibre } from 'maplibre-gl'
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 
 type Image = ImageData | ImageBitmap
 type MakeImage = () => Image | Promise<Image>
@@ -11,7 +11,7 @@ const pixelRatio = 3
 export class StyleImages {
   readonly #makers = new Map<string, MakeImage>()
 
-  offer(id: string, make: MakeImage): void {
+  register(id: string, make: MakeImage): void {
     if (!this.#makers.has(id)) this.#makers.set(id, make)
   }
 
@@ -24,7 +24,7 @@ export class StyleImages {
         // The style may have been removed, or the image added for another layer.
         if (map.getLayer('first_overlay_layer') && !map.hasImage(id)) map.addImage(id, image, { pixelRatio })
       } catch (error) {
-        reportFault(`map image ${id}`, error)
+        reportError(`map image ${id}`, error)
       }
     })
   }

@@ -5,19 +5,19 @@ import { FeatureSource, toFeature } from '../engine/feature_source'
 import { boldFont } from '../engine/fonts'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { offerCameraImages } from './camera_images'
+import { registerCameraImages } from './camera_images'
 
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
 /** A device's pin. */
-export interface CameraModel extends LocationCoordinates {
+export interface MapCameraModel extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType
   /** Direction of the lens in degrees clockwise from north. */
   readonly angle?: number | undefined
 }
 
-const pin = (camera: CameraModel) =>
+const pin = (camera: MapCameraModel) =>
   toFeature(
     camera.id,
     { type: 'Point', coordinates: [camera.lon, camera.lat] },
@@ -30,7 +30,7 @@ const pin = (camera: CameraModel) =>
  */
 export class CameraFactory extends MapFactory {
   /** Called with the tapped device. If several are merged into one pin, with the first one. */
-  onCameraTap: ((camera: CameraModel) => void) | undefined
+  onCameraTap: ((camera: MapCameraModel) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
   readonly #cameras = new FeatureSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})
   readonly #selection = new FeatureSource(pin)
@@ -38,16 +38,16 @@ export class CameraFactory extends MapFactory {
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
-    offerCameraImages(this.view.images)
+    registerCameraImages(this.view.images)
     const sources = { camera: this.#cameras, camera_selection: this.#selection }
-    this.view.scene.draw('cameras', { floor: 'cameras', sources, layers })
+    this.view.scene.draw('cameras', { level: 'cameras', sources, layers })
   }
 
-  get cameras(): readonly CameraModel[] {
+  get cameras(): readonly MapCameraModel[] {
     return this.#cameras.items
   }
 
-  setCameras(cameras: readonly CameraModel[]): void {
+  setCameras(cameras: readonly MapCameraModel[]): void {
     this.#cameras.show(cameras.filter(isOnEarth))
     this.select(this.#selectedId)
   }
@@ -59,7 +59,7 @@ export class CameraFactory extends MapFactory {
     this.#selection.show(camera ? [camera] : [])
   }
 
-  get selected(): CameraModel | undefined {
+  get selected(): MapCameraModel | undefined {
     return this.#selectedId === undefined ? undefined : this.#cameras.find(this.#selectedId)
   }
 

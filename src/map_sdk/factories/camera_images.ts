@@ -12,12 +12,12 @@ const glyphs = {
 /**
  * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's direction.
  */
-export function offerCameraImages(images: StyleImages): void {
+export function registerCameraImages(images: StyleImages): void {
   for (const [id, glyph] of Object.entries(glyphs)) {
-    images.offer(id, () => paintPin(glyph, 15, colors.surface))
-    images.offer(`${id}_selected`, () => paintPin(glyph, 20, colors.primaryContainer))
+    images.register(id, () => paintPin(glyph, 15, colors.surface))
+    images.register(`${id}_selected`, () => paintPin(glyph, 20, colors.primaryContainer))
   }
-  images.offer('camera_direction', () => paintSector(44))
+  images.register('camera_direction', () => paintSector(44))
 }
 
 function paintPin(glyph: string, radius: number, color: string): ImageData {

@@ -1,4 +1,4 @@
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 import { getStyleDocument } from '../engine/base_style'
 import { OverlayFactory } from './overlay_factory'
 import { vectorOverlay } from './vector_overlay'
@@ -22,9 +22,9 @@ export class CommonOverlaysFactory extends OverlayFactory {
     try {
       const document = await getStyleDocument(url, this.view.services, signal)
       const parts = vectorOverlay(name, document, { visible_layers, hidden_layers })
-      if (!signal.aborted) this.show(name, { floor: 'vector overlay', order, ...parts })
+      if (!signal.aborted) this.show(name, { level: 'vector overlay', order, ...parts })
     } catch (error) {
-      if (!signal.aborted) reportFault(`map overlay ${name}`, error)
+      if (!signal.aborted) reportError(`map overlay ${name}`, error)
     }
   }
 

@@ -4,7 +4,7 @@ import { FeatureSource, toFeature } from '../engine/feature_source'
 import { positionOf, toGeoJsonArea } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
-import { DrawingManager, type DrawingOptions, type DrawingState, pointsOf } from './drawing_manager'
+import { DrawingManager, type DrawingOptions, type DrawingState, pointsWithPreview } from './drawing_manager'
 import { type Dot, dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
 
@@ -31,7 +31,7 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
 export class DrawingFactory extends MapFactory {
   readonly #outline = new FeatureSource<Outline>(drawOutline)
   readonly #corners = new FeatureSource<Dot>(drawDot)
-  readonly #stopDragging = this.view.onGrab(at => this.#startDrag(at))
+  readonly #stopDragging = this.view.addDragGesture(at => this.#startDrag(at))
   #drawing: DrawingManager | undefined
   #stateUpdates: Subscription | undefined
 
@@ -39,7 +39,7 @@ export class DrawingFactory extends MapFactory {
     super(...base)
     const [outline, corners] = ['polygon_drawing_drawing_source', 'polygon_drawing_drawing_source_points']
     this.view.scene.draw('drawing', {
-      floor: 'drawing',
+      level: 'drawing',
       sources: { [outline]: this.#outline, [corners]: this.#corners },
       layers: [
         fillLayer('polygon_drawing_fill', outline, ['in', ['geometry-type'], ['literal', ['Polygon', 'MultiPolygon']]]),
@@ -70,7 +70,7 @@ export class DrawingFactory extends MapFactory {
 
   #show(state: DrawingState, canBeArea: boolean): void {
     this.view.setDoubleTapZoom(state.isFinished)
-    const points = pointsOf(state)
+    const points = pointsWithPreview(state)
     const isArea = canBeArea && points.length > 2
     const id = isArea ? 'polygon_drawing_polygon' : 'polygon_drawing_preview_line'
     this.#outline.show(points.length < 2 ? [] : [{ ...state.options, id, points, isArea }])
@@ -104,7 +104,7 @@ export class DrawingFactory extends MapFactory {
     // A corner at the map's center was just placed there. The user wants to drag the map on, not the corner.
     const point = drawing.state.value.points[corner]
     if (point && isSameAs(point, this.view.cameraState.value.center, 6)) return undefined
-    const movePoint = drawing.carryPoint(corner)
+    const movePoint = drawing.startPointDrag(corner)
     return to => movePoint(this.view.pointAt(to))
   }
 

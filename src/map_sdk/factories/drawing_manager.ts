@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { isSelfCrossing, lineLength, polygonArea } from '../geometry/measurer'
 import { Throttler } from '../throttler'
@@ -23,7 +23,7 @@ export interface DrawingState {
   readonly options: DrawingOptions
 }
 
-export interface DrawingMeasures {
+interface DrawingMeasures {
   /** Length of the line or of the area's outline, in meters. */
   readonly length: number
   /** In square meters. */
@@ -37,15 +37,15 @@ const isSamePoint = (a: LocationCoordinates, b: LocationCoordinates) => isSameAs
 /** Manages one drawing: its points, its measurements and undo. */
 export class DrawingManager<Model = unknown> {
   readonly #state: BehaviorSubject<DrawingState>
-  readonly state: Value<DrawingState>
+  readonly state: ReadonlyValue<DrawingState>
   readonly #undoThrottler = new Throttler(100)
   /** The state before each step, for undo. */
-  readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isAimed: boolean })[] = []
+  readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isFromCenter: boolean })[] = []
   /**
    * Whether the last point was added at the map's center. Only then does moving the map preview the next point: users who
    * tap move the map only to look around.
    */
-  #isAimed = false
+  #isFromCenter = false
 
   constructor(
     readonly kind: 'polygon' | 'polyline',
@@ -59,7 +59,7 @@ export class DrawingManager<Model = unknown> {
 
   /** Includes the preview of the next point. */
   get measures(): DrawingMeasures {
-    const points = pointsOf(this.#state.value)
+    const points = pointsWithPreview(this.#state.value)
     const isArea = this.kind === 'polygon' && points.length > 2
     return {
       length: lineLength(isArea ? [...points, ...points.slice(0, 1)] : points),
@@ -74,25 +74,25 @@ export class DrawingManager<Model = unknown> {
   }
 
   /** Adds a point at the map's center. */
-  aimPoint(point: AnnotationPoint): void {
+  addCenterPoint(point: AnnotationPoint): void {
     this.#add(point, true)
   }
 
-  #add(point: AnnotationPoint, isAimed: boolean): void {
+  #add(point: AnnotationPoint, isFromCenter: boolean): void {
     const { points } = this.#requireUnfinished('add point to')
     const last = points.at(-1)
     const isRepeated = last !== undefined && isSamePoint(last, point)
     if (!isRepeated) this.#saveStep()
-    this.#isAimed = isAimed
+    this.#isFromCenter = isFromCenter
     this.#update({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
   }
 
   movePoint(index: number, place: LocationCoordinates): void {
-    this.carryPoint(index)(place)
+    this.startPointDrag(index)(place)
   }
 
   /** Returns a function that moves a point during a drag. Undo reverts the whole drag. */
-  carryPoint(index: number): (to: LocationCoordinates) => void {
+  startPointDrag(index: number): (to: LocationCoordinates) => void {
     let hasMoved = false
     return place => {
       const { points } = this.#requireUnfinished('move a point of')
@@ -108,7 +108,7 @@ export class DrawingManager<Model = unknown> {
   previewTo(place: LocationCoordinates): void {
     const { points, isClosed } = this.#requireUnfinished('preview for')
     const last = points.at(-1)
-    if (!last || isClosed || !this.#isAimed) return
+    if (!last || isClosed || !this.#isFromCenter) return
     this.#update({ preview: isSamePoint(last, place) ? undefined : place })
   }
 
@@ -125,12 +125,12 @@ export class DrawingManager<Model = unknown> {
     this.#requireUnfinished('undo')
     this.#undoThrottler.run(() => {
       const { points, preview } = this.#state.value
-      const { isAimed = this.#isAimed, ...previous } = (preview ? undefined : this.#history.pop()) ?? {}
-      this.#isAimed = isAimed
+      const { isFromCenter = this.#isFromCenter, ...previous } = (preview ? undefined : this.#history.pop()) ?? {}
+      this.#isFromCenter = isFromCenter
       this.#update({ ...previous, preview: undefined })
       const last = this.#state.value.points.at(-1)
       const isSmaller = preview !== undefined || this.#state.value.points.length < points.length
-      if (last && isSmaller && isAimed) this.moveMap(last)
+      if (last && isSmaller && isFromCenter) this.moveMap(last)
     })
   }
 
@@ -147,7 +147,7 @@ export class DrawingManager<Model = unknown> {
 
   #saveStep(): void {
     const { points, isClosed } = this.#state.value
-    this.#history.push({ points, isClosed, isAimed: this.#isAimed })
+    this.#history.push({ points, isClosed, isFromCenter: this.#isFromCenter })
   }
 
   #requireUnfinished(verb: string): DrawingState {
@@ -160,5 +160,5 @@ export class DrawingManager<Model = unknown> {
   }
 }
 
-export const pointsOf = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
+export const pointsWithPreview = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
   preview ? [...points, preview] : points

@@ -1,6 +1,6 @@
 import { BehaviorSubject, type Subscription } from 'rxjs'
-import { reportFault } from '../../kernel/faults'
-import type { Value } from '../../kernel/state'
+import { reportError } from '../../kernel/internal_errors'
+import type { ReadonlyValue } from '../../kernel/state'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { sameValue } from '../../utils/same_value'
 import { FeatureSource, toFeature } from '../engine/feature_source'
@@ -8,7 +8,7 @@ import type { HeatMapConeModel } from '../heat_map_utils'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { coneParts, coneZoom, drawConePart, growthAt } from './heat_map_cones'
-import { heatMapLayers, offerHeatMapImages } from './heat_map_layers'
+import { heatMapLayers, registerHeatMapImages } from './heat_map_layers'
 
 /** The number of photos of one camera, by direction. */
 export interface HeatMapModel extends LocationCoordinates {
@@ -19,7 +19,7 @@ export interface HeatMapModel extends LocationCoordinates {
 }
 
 /** A camera that is on the screen. */
-export interface RenderedHeatMap {
+interface RenderedHeatMap {
   readonly item: HeatMapModel
   /** Its share of the photos of all cameras on the screen. */
   readonly ratio: number
@@ -36,7 +36,8 @@ interface Point extends LocationCoordinates {
 const drawPoint = ({ id, lon, lat, ratio, value }: Point) =>
   toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { ratio, value })
 
-export const totalOf = ({ cones }: Pick<HeatMapModel, 'cones'>) => cones.reduce((sum, { value }) => sum + value, 0)
+export const totalPhotosOf = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
+  cones.reduce((sum, { value }) => sum + value, 0)
 
 /** Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen. */
 export class HeatMapFactory extends MapFactory {
@@ -51,16 +52,16 @@ export class HeatMapFactory extends MapFactory {
   readonly #cones = new FeatureSource(drawConePart)
   readonly #rendered = new BehaviorSubject<readonly RenderedHeatMap[]>([])
   /** The cameras on the screen. */
-  readonly rendered: Value<readonly RenderedHeatMap[]> = this.#rendered
+  readonly rendered: ReadonlyValue<readonly RenderedHeatMap[]> = this.#rendered
   readonly #subscriptions: Subscription
   #items: ReadonlyMap<string, HeatMapModel> = new Map()
   #selectedId: string | undefined
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
-    offerHeatMapImages(this.view.images)
+    registerHeatMapImages(this.view.images)
     this.view.scene.draw('heat map', {
-      floor: 'heat map',
+      level: 'heat map',
       sources: {
         heat_map_source: this.#points,
         heat_map_selection_source: this.#selection,
@@ -87,7 +88,7 @@ export class HeatMapFactory extends MapFactory {
   #showPoints(): void {
     const ratios = new Map(this.#rendered.value.map(({ item, ratio }) => [item.id, ratio]))
     const points = [...this.#items.values()].map(item => {
-      const value = totalOf(item)
+      const value = totalPhotosOf(item)
       return { id: item.id, lon: item.lon, lat: item.lat, value, ratio: ratios.get(item.id) ?? (value > 0 ? 0.1 : 0) }
     })
     this.#points.show(points)
@@ -115,13 +116,13 @@ export class HeatMapFactory extends MapFactory {
         }),
       )
       const visible = found.flat()
-      const total = visible.reduce((sum, { item }) => sum + totalOf(item), 0)
-      const rendered = visible.map(each => ({ ...each, ratio: total > 0 ? totalOf(each.item) / total : 0 }))
+      const total = visible.reduce((sum, { item }) => sum + totalPhotosOf(item), 0)
+      const rendered = visible.map(each => ({ ...each, ratio: total > 0 ? totalPhotosOf(each.item) / total : 0 }))
       if (sameValue(rendered, this.#rendered.value)) return
       this.#rendered.next(rendered)
       this.#showPoints()
     } catch (error) {
-      reportFault('heat map', error)
+      reportError('heat map', error)
     }
   }
 

@@ -13,8 +13,8 @@ const ratioColor: ExpressionSpecification = [
   ...heatColors.flatMap((color, index) => [index / (heatColors.length - 1), color]),
 ] as unknown as ExpressionSpecification
 
-export function offerHeatMapImages(images: StyleImages): void {
-  for (const [index, color] of heatColors.entries()) images.offer(`heat_map_cone_${index}`, () => paintCone(color))
+export function registerHeatMapImages(images: StyleImages): void {
+  for (const [index, color] of heatColors.entries()) images.register(`heat_map_cone_${index}`, () => paintCone(color))
 }
 
 /** Points up. */

@@ -13,7 +13,7 @@ export class HillshadeOverlayFactory extends MapFactory {
     const { url = terrainUrl, properties = {} } = this.feature
     const { minZoom, maxZoom } = properties
     this.view.scene.draw('hillshade', {
-      floor: 'overlay',
+      level: 'overlay',
       order: 1,
       sources: { 'hillshade-source': { type: 'raster-dem', url } },
       layers: [

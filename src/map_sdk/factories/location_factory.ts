@@ -4,10 +4,10 @@ import { colors } from '../../theme/colors'
 import { compassSensor } from '../compass_sensor'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { paintImage } from '../engine/style_images'
-import { metersPerPixel } from '../geometry/nearness'
+import { metersPerPixel } from '../geometry/distances'
 import { MapFactory } from '../map_factory'
 
-export interface UserLocation extends LocationCoordinates {
+interface UserLocation extends LocationCoordinates {
   /** Accuracy radius in meters. */
   readonly accuracy?: number | undefined
 }
@@ -35,10 +35,10 @@ export class LocationFactory extends MapFactory {
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
-    this.view.images.offer('location_heading', paintHeading)
+    this.view.images.register('location_heading', paintHeading)
     const source = 'location'
     this.view.scene.draw('location', {
-      floor: 'location',
+      level: 'location',
       sources: { [source]: this.#source },
       layers: [
         {

@@ -26,7 +26,7 @@ export const circleIcon = (color: string, radius: number): MarkerIconSource => (
 type IconAnchor =
   'center' | 'left' | 'right' | 'top' | 'bottom' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right'
 
-export interface MarkerModel extends LocationCoordinates {
+export interface MapMarkerModel extends LocationCoordinates {
   readonly id: string
   readonly icon: MarkerIconSource
   readonly iconAnchor?: IconAnchor
@@ -50,22 +50,22 @@ const drawMarker = ({ id, lon, lat, ...properties }: DrawnMarker) =>
 
 /** Shows markers: images at given coordinates. */
 export class MarkersFactory extends MapFactory {
-  onMarkerTap: ((marker: MarkerModel) => void) | undefined
+  onMarkerTap: ((marker: MapMarkerModel) => void) | undefined
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false
   readonly #source = new FeatureSource(drawMarker)
   readonly #name = this.name === undefined ? 'markers' : `markers_${this.name}`
   #layerIds: readonly string[] = []
-  #markers: ReadonlyMap<string, MarkerModel> = new Map()
+  #markers: ReadonlyMap<string, MapMarkerModel> = new Map()
 
-  get markers(): readonly MarkerModel[] {
+  get markers(): readonly MapMarkerModel[] {
     return [...this.#markers.values()]
   }
 
-  setMarkers(markers: readonly MarkerModel[]): void {
+  setMarkers(markers: readonly MapMarkerModel[]): void {
     const valid = markers.filter(isOnEarth)
     this.#markers = new Map(valid.map(marker => [marker.id, marker]))
-    for (const { icon } of valid) this.view.images.offer(icon.key, icon.draw)
+    for (const { icon } of valid) this.view.images.register(icon.key, icon.draw)
     this.#draw([...new Set(valid.map(({ zIndex = 0 }) => zIndex))].sort((a, b) => a - b))
     this.#source.show(
       valid.map(({ id, lon, lat, icon, iconAnchor = 'bottom', iconRotate = 0, zIndex = 0 }) => {
@@ -78,7 +78,7 @@ export class MarkersFactory extends MapFactory {
   #draw(zIndexes: readonly number[]): void {
     const layers = zIndexes.map(zIndex => markerLayer(this.#name, zIndex))
     this.#layerIds = layers.map(({ id }) => id)
-    this.view.scene.draw(this.#name, { floor: 'markers', sources: { [this.#name]: this.#source }, layers })
+    this.view.scene.draw(this.#name, { level: 'markers', sources: { [this.#name]: this.#source }, layers })
   }
 
   override onTap(tap: MapTap): boolean {

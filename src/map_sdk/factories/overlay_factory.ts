@@ -1,20 +1,20 @@
 import type { RasterSourceSpecification } from 'maplibre-gl'
 import { BehaviorSubject, filter, interval, type Subscription, switchMap, take, tap, timer } from 'rxjs'
-import type { Value } from '../../kernel/state'
-import type { LandAnswer } from '../engine/map_requests'
-import type { Sheet } from '../engine/scene'
+import type { ReadonlyValue } from '../../kernel/state'
+import type { TileResult } from '../engine/map_request_handler'
+import type { LayerGroup } from '../engine/scene'
 import { MapFactory } from '../map_factory'
 import type { TilePlace } from '../map_view'
 
 interface Overlay {
   readonly id: string
-  readonly layerGroup: Sheet
+  readonly layerGroup: LayerGroup
   /** URL template of its tiles. */
   readonly tiles?: string | undefined
 }
 
 /** `failed`: some or all tiles are missing. The user has to know this, since an empty radar looks like a dry day. */
-export type OverlayProgress = 'loading' | 'complete' | 'failed'
+type OverlayProgress = 'loading' | 'complete' | 'failed'
 
 const checkIntervalMs = 150
 const retryMs = 15_000
@@ -27,7 +27,7 @@ export abstract class OverlayFactory extends MapFactory {
   #loading: Subscription | undefined
   readonly #progress = new BehaviorSubject<OverlayProgress>('complete')
   /** Progress of the overlay that was requested last. */
-  readonly progress: Value<OverlayProgress> = this.#progress
+  readonly progress: ReadonlyValue<OverlayProgress> = this.#progress
   #isComplete = true
   /** `missing` if the service has none of the tiles so far. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
@@ -35,7 +35,7 @@ export abstract class OverlayFactory extends MapFactory {
   #refused: TilePlace[] = []
   /** Runs from the first refused tile until none is refused any more. */
   #retry: Subscription | undefined
-  readonly #tileResults = this.view.answers.subscribe(({ url, outcome }) => {
+  readonly #tileResults = this.view.tileResults.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}
     const tile = tiles && tileOf(tiles, url)
     if (!tile) return
@@ -59,8 +59,8 @@ export abstract class OverlayFactory extends MapFactory {
       ...(minZoom !== undefined && { minzoom: minZoom }),
       ...(maxZoom !== undefined && { maxzoom: maxZoom }),
     }
-    const layerGroup: Sheet = {
-      floor: 'overlay',
+    const layerGroup: LayerGroup = {
+      level: 'overlay',
       order: order + extraOrder,
       sources: { [id]: source },
       layers: [{ id, type: 'raster', source: id, paint: { 'raster-opacity': opacity } }],
@@ -69,7 +69,7 @@ export abstract class OverlayFactory extends MapFactory {
   }
 
   /** Shows an overlay. Cancels the previous one if it is still loading. */
-  protected show(id: string, layerGroup: Sheet, tiles?: string): void {
+  protected show(id: string, layerGroup: LayerGroup, tiles?: string): void {
     if (id === (this.#next ?? this.#shown)?.id) return
     this.#dropNext()
     if (id === this.#shown?.id) return
@@ -99,7 +99,7 @@ export abstract class OverlayFactory extends MapFactory {
   }
 
   /** If the new overlay fails, it still replaces the previous one, which would show the weather of another hour. */
-  #updateProgress(outcome: LandAnswer['outcome']): void {
+  #updateProgress(outcome: TileResult['outcome']): void {
     if (outcome === 'refused') this.#retryRefused()
     const isFailed =
       this.#retry !== undefined || outcome === 'late' || (this.#isComplete && this.#content === 'missing')
@@ -172,7 +172,7 @@ function tileOf(tiles: string, url: string): TilePlace | undefined {
   return numbers && { x: numberOf('{x}'), y: numberOf('{y}'), z: numberOf('{z}') }
 }
 
-const invisible = (layerGroup: Sheet): Sheet => ({
+const invisible = (layerGroup: LayerGroup): LayerGroup => ({
   ...layerGroup,
   layers: layerGroup.layers.map(layer =>
     layer.type === 'raster' ? { ...layer, paint: { ...layer.paint, 'raster-opacity': 0 } } : layer,

@@ -1,7 +1,7 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { FeatureSource, toFeature } from '../engine/feature_source'
+import { distanceToBorder } from '../geometry/distances'
 import { containsPoint, polygonArea, toGeoJsonArea } from '../geometry/measurer'
-import { distanceToBorder } from '../geometry/nearness'
 import type { MapTap } from '../map_view'
 import { levelsOf } from './area_levels'
 import { ShapeFactory } from './shape_factory'
@@ -33,7 +33,7 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
 
   /** Leaves out areas with fewer than three corners, with invalid coordinates or with a hole outside the outline. */
   setPolygons(polygons: readonly PolygonModel[]): void {
-    this.#polygons = this.placed(polygons.filter(isDrawablePolygon))
+    this.#polygons = this.withZIndexes(polygons.filter(isDrawablePolygon))
     const levels = [...levelsOf(this.#polygons)]
     const corners = levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level))
     const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)
@@ -55,7 +55,7 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
       ]
     }
     this.view.scene.draw(this.idOf('polygons'), {
-      floor: 'areas',
+      level: 'areas',
       sources: { [areas]: this.#areas, [corners]: this.#corners },
       layers: Array.from({ length: top + 1 }, (_, level) => layersOf(level)).flat(),
     })

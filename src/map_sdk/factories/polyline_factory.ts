@@ -1,6 +1,6 @@
 import { FeatureSource, toFeature } from '../engine/feature_source'
+import { distanceToLine, lineToleranceM } from '../geometry/distances'
 import { lineLength, positionOf } from '../geometry/measurer'
-import { distanceToLine, lineToleranceM } from '../geometry/nearness'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { ShapeFactory } from './shape_factory'
@@ -28,7 +28,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     super(...base)
     const [lines, corners] = [this.idOf('lines_source'), this.idOf('lines_points_source')]
     this.view.scene.draw(this.idOf('lines'), {
-      floor: 'lines',
+      level: 'lines',
       sources: { [lines]: this.#lines, [corners]: this.#corners },
       layers: [lineLayer(this.idOf('lines_layer'), lines), dotLayer(this.idOf('lines_points_layer'), corners)],
     })
@@ -40,7 +40,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
 
   /** Leaves out lines with fewer than two points or with invalid coordinates. */
   setLines(lines: readonly PolylineModel[]): void {
-    const drawn = this.placed(lines.filter(isDrawableLine))
+    const drawn = this.withZIndexes(lines.filter(isDrawableLine))
     this.#lines.show(drawn)
     this.#corners.show(drawn.flatMap(({ id, points }) => dotsOf(id, points)))
   }

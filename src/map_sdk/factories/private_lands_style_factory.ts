@@ -10,7 +10,7 @@ import { type PrivateLandsInfoModel, toPrivateLand } from '../land_info'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { LandStyleFactory } from './land_style_factory'
-import { inAppFont } from './vector_overlay'
+import { withAppFont } from './vector_overlay'
 
 interface Selection {
   readonly id: string
@@ -27,7 +27,7 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
     super(...base)
     const source = 'private_selection'
     this.view.scene.draw(source, {
-      floor: 'areas',
+      level: 'areas',
       order: -1,
       sources: { [source]: this.#selection },
       layers: [
@@ -46,7 +46,7 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
         sources: { ...document.sources, background: { type: 'raster', tiles: [satellite], tileSize: 256 } },
         layers: [
           { id: 'background', type: 'raster', source: 'background' },
-          ...document.layers.filter(({ id }) => id !== 'background').map(inAppFont),
+          ...document.layers.filter(({ id }) => id !== 'background').map(withAppFont),
           ...selectableLayers(document),
         ],
       }

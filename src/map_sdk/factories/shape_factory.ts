@@ -26,7 +26,7 @@ export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
   }
 
   /** Assigns a z-index to the shapes that have none. */
-  protected placed(shapes: readonly Model[]): readonly (Model & { readonly zIndex: number })[] {
+  protected withZIndexes(shapes: readonly Model[]): readonly (Model & { readonly zIndex: number })[] {
     const sortBy = this.feature.properties?.sort_objects_events_key ?? 'none'
     const previous = this.#zIndexes
     const zIndexes = new Map<string, WeightZIndexPair>()

@@ -89,7 +89,7 @@ describe('DrawingManager', () => {
 
   it('ignores repeated points, and includes the previewed point in the measures', () => {
     const { drawing, count } = start()
-    for (const point of [a, a, b]) drawing.aimPoint(point)
+    for (const point of [a, a, b]) drawing.addCenterPoint(point)
     expect(count()).toBe(2)
     expect(drawing.measures.area).toBe(0)
     drawing.previewTo(c)
@@ -99,7 +99,7 @@ describe('DrawingManager', () => {
 
   it('previews no point after a tap when the map is moved', () => {
     const { drawing, moves, count } = start()
-    drawing.aimPoint(a)
+    drawing.addCenterPoint(a)
     for (const point of [b, c]) drawing.addPoint(point)
     const { area } = drawing.measures
     drawing.previewTo(d)
@@ -119,7 +119,7 @@ describe('DrawingManager', () => {
 
   it('undoes one step for two quick taps', () => {
     const { drawing, moves, count } = start()
-    for (const point of [a, b]) drawing.aimPoint(point)
+    for (const point of [a, b]) drawing.addCenterPoint(point)
     drawing.previewTo(c)
     drawing.undo()
     drawing.undo()
@@ -131,7 +131,7 @@ describe('DrawingManager', () => {
   it('undoes the whole drag of a corner as one step', () => {
     const { drawing, count } = start()
     for (const point of [a, b, c]) drawing.addPoint(point)
-    const carry = drawing.carryPoint(1)
+    const carry = drawing.startPointDrag(1)
     for (const lon of [0.8, 0.9, 0.95]) carry({ lon, lat: 0.5 })
     drawing.undo()
     expect(drawing.state.value.points).toEqual([a, b, c])

@@ -40,7 +40,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
     layers: chosen.map(
       layer =>
         ({
-          ...inAppFont(layer),
+          ...withAppFont(layer),
           id: `${name}_${layer.id}`,
           source: `${name}_${sourceOf(layer)}`,
         }) as LayerSpecification,
@@ -49,7 +49,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
 }
 
 /** Makes a layer visible, with the app's font for its text. */
-export function inAppFont(layer: LayerSpecification): LayerSpecification {
+export function withAppFont(layer: LayerSpecification): LayerSpecification {
   const text = layer.type === 'symbol' && { 'text-font': mediumFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification
 }

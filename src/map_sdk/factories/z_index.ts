@@ -6,7 +6,7 @@ export interface WeightZIndexPair {
   readonly zIndex: number
 }
 
-export type AnnotationSortBy = NonNullable<FeatureProperties['sort_objects_events_key']>
+type AnnotationSortBy = NonNullable<FeatureProperties['sort_objects_events_key']>
 
 /** Each kind of shape has its own range of z-indexes: this number, followed by seven digits. */
 export const orderPrefixes = { polygon: 30, polyline: 40 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
+import { distanceToBorder, distanceToLine, lineToleranceM, metersPerPixel } from './distances'
 import { containsPoint, holesInsideOuterRing, isSelfCrossing, polygonArea, toGeoJsonArea } from './measurer'
-import { distanceToBorder, distanceToLine, lineToleranceM, metersPerPixel } from './nearness'
 
 const ring = (...corners: [lon: number, lat: number][]) => corners.map(([lon, lat]) => ({ lon, lat }))
 const square = (from: number, to: number) => ring([from, from], [to, from], [to, to], [from, to])

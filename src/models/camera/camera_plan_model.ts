@@ -29,12 +29,11 @@ export const TransmissionCounterType = wireEnum({
 export type TransmissionCounterType = (typeof TransmissionCounterType.members)[number]
 
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
-export const TransmissionInfoModel = z.object({
+const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
   used: optional(whole),
   leftLimit: optional(whole),
 })
-export type TransmissionInfoModel = z.infer<typeof TransmissionInfoModel>
 
 /**
  * A device's subscription. Dates are in milliseconds. Those of charges and ends are midnight in UTC and stand for the day.

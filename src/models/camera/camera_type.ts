@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { noteOddity } from '../../kernel/faults'
+import { reportWarning } from '../../kernel/internal_errors'
 import { optional } from '../json'
 
 /** The server's codes for device models. See `device_kind.ts` for what each model can do. */
@@ -26,7 +26,7 @@ export function modelFromCode(code: unknown): Model {
   // A new model. Report each only once.
   if (/^\d+$/.test(text) && !unknownCodes.has(text)) {
     unknownCodes.add(text)
-    noteOddity(`CameraSeries: unknown model id ${text}, falling back to undefined`)
+    reportWarning(`CameraSeries: unknown model id ${text}, falling back to undefined`)
   }
   return 'other'
 }

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole, wireEnum } from '../json'
 
-export const ActiveDeviceReplacementStatus = wireEnum({
+const ActiveDeviceReplacementStatus = wireEnum({
   onboardingInProgress: 'OnboardingInProgress',
   onboardingCompleted: 'OnboardingCompleted',
   subscriptionTransferred: 'SubscriptionTransferred',
@@ -11,7 +11,6 @@ export const ActiveDeviceReplacementStatus = wireEnum({
   failed: 'Failed',
   canceled: 'Canceled',
 })
-export type ActiveDeviceReplacementStatus = (typeof ActiveDeviceReplacementStatus.members)[number]
 
 /** State of a replacement, as part of the new device's record: plan, photos and settings move from the old device. */
 export const ActiveDeviceReplacementModel = z.object({

@@ -21,7 +21,7 @@ const ValuesModel = z.object({
   timestamp: withDefault(whole, 0),
   values: listOf(ValueModel, 'setting'),
 })
-export type ValuesModel = z.infer<typeof ValuesModel>
+type ValuesModel = z.infer<typeof ValuesModel>
 
 /** Response for one device, with groups of settings: first the applied, then the pending ones. */
 export const ListValuesModel = z.object({ deviceSettings: listOf(ValuesModel, 'group of settings') })

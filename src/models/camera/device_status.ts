@@ -34,7 +34,7 @@ export const ExternalBatteryLevel = wireEnum({
 })
 export type ExternalBatteryLevel = (typeof ExternalBatteryLevel.members)[number]
 
-export const FeederErrors = wireEnum({
+const FeederErrors = wireEnum({
   noError: 'NoError',
   clog: 'MotorJam',
   shortCircuit: 'ShortCircuit',
@@ -49,7 +49,6 @@ export const FeederErrors = wireEnum({
   cannotFota: 'CannotFota',
   unknown: 'Unknown',
 })
-export type FeederErrors = (typeof FeederErrors.members)[number]
 
 /** Adds the type of device, which the server only expresses by the list that a status is in. */
 const kind = <Kind extends DeviceType>(value: Kind) =>

@@ -2,14 +2,14 @@ import * as z from 'zod/mini'
 import { optional, whole, wireEnum, withDefault } from '../json'
 
 /** An action of the user on a device. */
-export const ActionType = wireEnum({
+const ActionType = wireEnum({
   moved: 'Moved',
   rotated: 'Rotated',
   removed: 'Removed',
   renamed: 'Renamed',
   timezoneUpdated: 'TimezoneUpdated',
 })
-export type ActionType = (typeof ActionType.members)[number]
+type ActionType = (typeof ActionType.members)[number]
 
 interface SyncContentModel {
   readonly longitude?: number

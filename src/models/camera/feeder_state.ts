@@ -16,11 +16,10 @@ const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'discon
 /** Whether the feeder is idle. False if its state is unknown. */
 export const isAtRest = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
 
-export const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
-export type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
+const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
+type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 
-export const FeedNowStatus = wireEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
-export type FeedNowStatus = (typeof FeedNowStatus.members)[number]
+const FeedNowStatus = wireEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 
 /** Current activity of a feeder. */
 export const FeederStateModel = z.object({

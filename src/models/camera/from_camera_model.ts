@@ -11,7 +11,7 @@ import type { FirmwareModel } from './firmware_model'
 import type { SimState } from './sim_card'
 
 /** Data of a device from further requests. */
-export interface DeviceDetails {
+interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
   /** The plan that the device is on. */
   readonly subscription?: ListedPlanModel | undefined

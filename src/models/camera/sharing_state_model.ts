@@ -3,13 +3,12 @@ import { listOf, optional } from '../json'
 import { AccessRightsType } from './access_rights'
 
 /** A user with whom a device is shared. */
-export const SharedDeviceStateModel = z.object({
+const SharedDeviceStateModel = z.object({
   email: z.string(),
   /** Whether the user has accepted the invitation. */
   isAccepted: z.boolean(),
   accessRights: AccessRightsType.or('viewOnly'),
 })
-export type SharedDeviceStateModel = z.infer<typeof SharedDeviceStateModel>
 
 /** All users with whom a device is shared. */
 export const SharingStateModel = z.object({

@@ -22,14 +22,14 @@ export const FeederCalibrationState = wireEnum({
 export type FeederCalibrationState = (typeof FeederCalibrationState.members)[number]
 
 /** Purpose of a measurement. */
-export const FeederCalibrationType = wireEnum({
+const FeederCalibrationType = wireEnum({
   fromCalibration: 'CalibrateFromEmptyLevel',
   fromCalibrationCustomLevel: 'CalibrateFromCustomLevel',
   fromRecalibration: 'RecalibrationFromEmptyLevel',
   fromRecalibrationNonEmptyLevel: 'RecalibrationNonEmptyHopper',
   fromFillHopper: 'FillHopper',
 })
-export type FeederCalibrationType = (typeof FeederCalibrationType.members)[number]
+type FeederCalibrationType = (typeof FeederCalibrationType.members)[number]
 
 export const FeederCalibrationStateModel = z.object({
   state: requiredMember(FeederCalibrationState),

@@ -51,7 +51,7 @@ export const timeSlotToJson = (slot: FeederProgramTimeSlot) => ({
 })
 
 /** A feeder that a program is assigned to, and its color in the calendar. */
-export const FeederModelColored = z.object({
+const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
   feederId: whole,
   /** The feeder's owner, if it's another user than the program's. */
@@ -61,7 +61,6 @@ export const FeederModelColored = z.object({
   /** Whether the feeder follows the program. */
   isActive: z.boolean(),
 })
-export type FeederModelColored = Readonly<z.infer<typeof FeederModelColored>>
 
 /** A feeding program: feeding times, and the feeders it is assigned to. */
 export const FeederProgramModel = z.object({

@@ -3,8 +3,8 @@ import { type FilterModel, filterDeviceIds, initialFilter } from './filter_model
 import { PressureTendency } from './gallery_item_model'
 import { type WindDirectionRangeModel, windDirectionRanges, windDirectionValues } from './wind_direction'
 
-export const ImageOrder = wireEnum({ createdTime: 'CreatedTime', uploadedTime: 'UploadedTime' })
-export type ImageOrder = (typeof ImageOrder.members)[number]
+const ImageOrder = wireEnum({ createdTime: 'CreatedTime', uploadedTime: 'UploadedTime' })
+type ImageOrder = (typeof ImageOrder.members)[number]
 
 /**
  * Filter in the server's format, to list, count or delete media. All keys are sent, with null for no restriction. Some

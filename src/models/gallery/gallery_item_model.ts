@@ -12,17 +12,15 @@ export const MediaType = wireEnum({
 export type MediaType = (typeof MediaType.members)[number]
 
 /** Progress of a request for the high-quality version. */
-export const HqPhotoState = wireEnum({
+const HqPhotoState = wireEnum({
   notRequested: 'NotRequested',
   pending: 'Pending',
   completed: 'Completed',
   failed: 'Failed',
   disabled: 'Disabled',
 })
-export type HqPhotoState = (typeof HqPhotoState.members)[number]
 
-export const ItemSource = wireEnum({ device: 'Device', mobile: 'MobileApp', unknown: 'unknown' })
-export type ItemSource = (typeof ItemSource.members)[number]
+const ItemSource = wireEnum({ device: 'Device', mobile: 'MobileApp', unknown: 'unknown' })
 
 export const PressureTendency = wireEnum({
   steady: 'Steady',

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { noteOddity } from '../../kernel/faults'
+import { reportWarning } from '../../kernel/internal_errors'
 import { CameraGroupModel, cameraGroupToJson } from '../camera/camera_group_model'
 import { listOf, readRecord, withDefault } from '../json'
 import { type FilterModel, initialFilter } from './filter_model'
@@ -45,7 +45,7 @@ function choiceOf<T extends string>(name: string, members: readonly T[], byDefau
     z.transform((stored): readonly T[] => {
       if (!stored) return byDefault
       const unknown = Object.keys(stored).filter(key => !members.some(member => member === key))
-      for (const key of unknown) noteOddity(`[FilterSerializer] Unknown ${name} key: ${key} — skipping`)
+      for (const key of unknown) reportWarning(`[FilterSerializer] Unknown ${name} key: ${key} — skipping`)
       return members.filter(member => stored[member] === true)
     }),
   )

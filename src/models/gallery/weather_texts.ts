@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
 /** Texts for moon phases and air pressure trends. */
-export const weatherTexts = defineTexts({
+export const weatherValueTexts = defineTexts({
   moonPhase: {
     newMoon: 'New moon',
     waxingCrescent: 'Waxing crescent',

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 import { decapitalize } from '../../utils/text'
 import { optional } from '../json'
 
@@ -54,7 +54,7 @@ export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): C
     if (!node || node === root) continue
     let parent = nodes.get(parentId)
     if (!parent) {
-      reportFault('map object categories', new Error(`“${parentId}”, the parent of “${category}”, is missing`))
+      reportError('map object categories', new Error(`“${parentId}”, the parent of “${category}”, is missing`))
       parent = { id: parentId, name: parentId, children: [] }
       nodes.set(parentId, parent)
       hang(parent, root)

@@ -1,6 +1,6 @@
 import type { Geometry, Position } from 'geojson'
 import * as z from 'zod/mini'
-import { reportFault } from '../../kernel/faults'
+import { reportError } from '../../kernel/internal_errors'
 import { sameValue } from '../../utils/same_value'
 import { capitalize } from '../../utils/text'
 import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
@@ -28,7 +28,7 @@ const Shape = z.pipe(
     try {
       return ringsOf(readWkt(wkt))
     } catch (error) {
-      reportFault('a shape of the map', error)
+      reportError('a shape of the map', error)
       return []
     }
   }),
@@ -154,7 +154,7 @@ export function subtypeOfTool(tool: Pick<MapToolModel, 'category'>): ToolSubtype
 export const writeToolCategory = (kind: ToolKind, subtype: ToolSubtype): string =>
   ['MapTools', capitalize(kind), capitalize(subtype)].join('_')
 
-export interface ToolColors {
+interface ToolColors {
   readonly color: string
   readonly fillColor: string
 }

@@ -63,8 +63,7 @@ export const MarkerAdvancedInfo = z.object({
 })
 
 /** Date range of a rain station. */
-export const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
-export type RainStationInfo = z.infer<typeof RainStationInfo>
+const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 
 /** A marker on the map. In lists, weather and rain are missing. */
 export type MarkerModel = z.infer<typeof MarkerModel>

@@ -16,7 +16,7 @@ export const markerTypes = [
 export type MarkerType = (typeof markerTypes)[number]
 
 /** Subtypes by the heading under which they are listed. */
-export type SubtypeGroups = Readonly<Record<string, readonly string[]>>
+type SubtypeGroups = Readonly<Record<string, readonly string[]>>
 
 const harvests: SubtypeGroups = {
   bigGame: ['bear', 'bigGame', 'buck', 'bullElk', 'cowElk', 'doe', 'moose', 'mountainGoat', 'pronghorn', 'sheep'],
@@ -141,7 +141,7 @@ export function writeCategory(type: MarkerType, subtype: string): string {
   return parts.map(capitalize).join('_')
 }
 
-export interface MarkerCategory {
+interface MarkerCategory {
   readonly type: MarkerType
   readonly subtype: string
 }

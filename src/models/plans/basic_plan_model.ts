@@ -13,8 +13,7 @@ export const VatPriceInfoModel = z.object({
 })
 export type VatPriceInfoModel = z.infer<typeof VatPriceInfoModel>
 
-export const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVersion: z.string() })
-export type FirmwareCompatibilities = z.infer<typeof FirmwareCompatibilities>
+const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVersion: z.string() })
 
 /** Optional feature of a plan: live view, or additional minutes. */
 export const PlanFeatureModel = z.object({
@@ -30,11 +29,9 @@ export const PlanFeatureModel = z.object({
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
 /** Price of the user's first, second, third … camera on a plan. */
-export const PlanTierModel = z.object({ cameraTier: whole, price: z.number() })
-export type PlanTierModel = z.infer<typeof PlanTierModel>
+const PlanTierModel = z.object({ cameraTier: whole, price: z.number() })
 
-export const PlanTransition = wireEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
-export type PlanTransition = (typeof PlanTransition.members)[number]
+const PlanTransition = wireEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
 
 export const PlanTransitionModel = z.object({
   subscriptionId: whole,
@@ -69,7 +66,7 @@ export const PlanPriceModel = z.object({
 })
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
-export const BundlePriceModel = z.object({
+const BundlePriceModel = z.object({
   duration: optional(whole),
   /** Number of devices included in the price. */
   basicCountOfCameraSubscriptionInBundle: whole,
@@ -77,14 +74,13 @@ export const BundlePriceModel = z.object({
 })
 
 /** A bundle: one plan for several devices. */
-export const BundleInfoModel = z.object({
+const BundleInfoModel = z.object({
   isBundleAvailable: optional(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
   numberDevicesInBundle: optional(whole),
   numberDevicesInGeneralBundle: optional(whole),
   bundlePrice: optional(BundlePriceModel),
 })
-export type BundleInfoModel = z.infer<typeof BundleInfoModel>
 
 /** A plan of the catalog. A missing limit means unlimited, −1 that the plan doesn't include it. */
 export const BasicCameraPlanModel = z.object({

@@ -5,16 +5,15 @@ import { CardModel } from './card_model'
 
 // Prices, payments and debts. Dates are in milliseconds. Those of charges are midnight in UTC and stand for the day.
 
-export const BillingTrigger = wireEnum({
+const BillingTrigger = wireEnum({
   date: 'Date',
   reachingLimit: 'ReachingLimit',
   immediately: 'Immediately',
   additionalStorage: 'AdditionalStorage',
   unknown: 'unknown',
 })
-export type BillingTrigger = (typeof BillingTrigger.members)[number]
 
-export const SubscriptionType = wireEnum({
+const SubscriptionType = wireEnum({
   userSubscription: 'UserSubscription',
   userFeature: 'UserFeature',
   cameraSubscription: 'CameraSubscription',
@@ -22,7 +21,6 @@ export const SubscriptionType = wireEnum({
   cameraFeature: 'CameraFeature',
   unknown: 'unknown',
 })
-export type SubscriptionType = (typeof SubscriptionType.members)[number]
 
 export const DevicePaymentDetailsModel = z.object({
   amount: z.number(),
@@ -82,7 +80,7 @@ export const BillingDateModel = z.object({
 })
 export type BillingDateModel = z.infer<typeof BillingDateModel>
 
-export const PaymentStatusDetailsModel = z.object({
+const PaymentStatusDetailsModel = z.object({
   physicalDeviceIdentifier: optional(z.string()),
   basicSubscriptionId: optional(whole),
   duration: optional(whole),
@@ -106,8 +104,7 @@ export const BillingType = wireEnum({
 })
 export type BillingType = (typeof BillingType.members)[number]
 
-export const PaymentState = wireEnum({ paid: 'Paid', processing: 'Processing', failed: 'Failed', unknown: 'unknown' })
-export type PaymentState = (typeof PaymentState.members)[number]
+const PaymentState = wireEnum({ paid: 'Paid', processing: 'Processing', failed: 'Failed', unknown: 'unknown' })
 
 /** An item of a bill. */
 export const BillingDataDetailModel = z.object({

@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
 import { listOf, optional, whole, wireEnum } from '../json'
 
-export const PromoCodeStatus = wireEnum({
+const PromoCodeStatus = wireEnum({
   active: 'Active',
   activated: 'Activated',
   expired: 'Expired',
   unknown: 'unknown',
 })
 
-export const BenefitType = wireEnum({
+const BenefitType = wireEnum({
   percentageDiscount: 'PercentageDiscount',
   valueDiscount: 'ValueDiscount',
   freeOfCharge: 'FreeOfCharge',
@@ -16,7 +16,7 @@ export const BenefitType = wireEnum({
   unknown: 'unknown',
 })
 
-export const Measure = wireEnum({
+const Measure = wireEnum({
   percents: 'Percents',
   photos: 'Photos',
   months: 'Months',
@@ -25,7 +25,7 @@ export const Measure = wireEnum({
 })
 
 /** Benefit of a promo code: a percentage, a number of months, or the ID of a feature. */
-export const BenefitModel = z.object({
+const BenefitModel = z.object({
   benefitType: BenefitType.or('unknown'),
   measure: Measure.or('unknown'),
   value: z.number(),

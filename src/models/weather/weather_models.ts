@@ -24,7 +24,7 @@ export type LocationModel = z.infer<typeof LocationModel>
 export const LocationModel = z.object({ lat: number, lon: number, state: text, city: text })
 
 /** Periods in which deer are active: lower and upper limits of the minor and major ones in the morning and afternoon. */
-export const PeakActivityModel = z.object({
+const PeakActivityModel = z.object({
   amMajorL: text,
   amMajorU: text,
   amMinorL: text,

@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
 import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { barPositions, heightOf, linePaths, mixColors, stretchesOf } from './chart_geometry'
+import { barPositions, linePaths, mixColors, splitAtGaps, verticalPositionOf } from './chart_geometry'
 import type { ChartPlace } from './chart_places'
 import { type AxisRange, type AxisText, amountAxisText, type Values } from './chart_scale'
 import { Lines } from './lines'
@@ -38,14 +38,14 @@ export function BarChart(props: BarChartProps) {
   const lineRange = line?.range ?? range
   const positions = useMemo(() => barPositions(places.length), [places.length])
   const lines = useMemo(
-    () => line && [{ color: colors.line, ...linePaths(stretchesOf(line.values, positions, lineRange), 'straight') }],
+    () => line && [{ color: colors.line, ...linePaths(splitAtGaps(line.values, positions, lineRange), 'straight') }],
     [line, positions, lineRange, colors.line],
   )
   const reading = (name: string, color: string, value: number | undefined, within = range) => ({
     name,
     color,
     text: value === undefined ? undefined : format(value),
-    y: value === undefined ? undefined : heightOf(value, within),
+    y: value === undefined ? undefined : verticalPositionOf(value, within),
   })
   return (
     <ChartFrame

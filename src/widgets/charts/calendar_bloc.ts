@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { ageMs } from '../../kernel/clock'
 import { PageLoader } from '../../kernel/page_loader'
-import type { Loadable, Value } from '../../kernel/state'
+import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { trackerTypeForClock } from '../../utils/period_labels'
 import { PeriodPages } from '../../utils/period_pages'
 import { type BoundedDateRange, isAfter, phoneToday, type TrackerType } from '../../utils/periods'
@@ -44,11 +44,11 @@ export class CalendarBloc<T> {
     this.#loader = new PageLoader((range, signal) => load(range, this.#pages.value.type, signal))
   }
 
-  get pages(): Value<PeriodPages> {
+  get pages(): ReadonlyValue<PeriodPages> {
     return this.#pages
   }
   /** The loaded data, by the key of the page's range. */
-  get results(): Value<ReadonlyMap<string, Loadable<T>>> {
+  get results(): ReadonlyValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#loader.pages
   }
 
@@ -68,14 +68,14 @@ export class CalendarBloc<T> {
    * Call this when the user returns to the app. Reloads the page if its data is old, and adds a page if a new day has begun.
    * Returns the page that now shows the same days as `page`, or 0 if that was the latest one.
    */
-  renew(page: number): number {
+  refresh(page: number): number {
     const pages = this.#pages.value
     if (!this.#last && isAfter(this.today(), pages.bounds.last)) {
       if (page > 0) return this.selectDate(pages.range(page).start)
-      this.changeDays(pages.bounds.first)
+      this.changeBounds(pages.bounds.first)
     } else if (ageMs(this.#loadedAt) > maxAgeMs) {
       this.#loadedAt = Date.now()
-      void this.#loader.renew(pages.range(page))
+      void this.#loader.reload(pages.range(page))
       void this.load(page)
     }
     return page
@@ -90,7 +90,7 @@ export class CalendarBloc<T> {
   }
 
   /** Changes the bounds of the calendar, for example to those of a filter. Afterwards, the pager has to show page 0. */
-  changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
+  changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
     this.#goTo(PeriodPages.latest(type, first, this.#end), 0)
   }

@@ -4,7 +4,7 @@ import type { AxisRange, Values } from './chart_scale'
 // Charts are drawn in percent of their width and height, and stretched to the available space. So they needn't be measured,
 // even when the phone is rotated. Heights count from the top.
 
-export interface Spot {
+export interface ChartPoint {
   readonly x: number
   readonly y: number
 }
@@ -22,7 +22,7 @@ export function barPositions(count: number): readonly number[] {
 }
 
 /** Vertical position of a value, in percent. In the middle if all values are the same. */
-export function heightOf(value: number, { min, max }: AxisRange): number {
+export function verticalPositionOf(value: number, { min, max }: AxisRange): number {
   return max > min ? (100 * (max - value)) / (max - min) : 50
 }
 
@@ -30,13 +30,13 @@ export function heightOf(value: number, { min, max }: AxisRange): number {
  * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal line as
  * wide as its period.
  */
-export function stretchesOf(values: Values, positions: readonly number[], range: AxisRange): readonly Spot[][] {
-  const stretches: Spot[][] = []
+export function splitAtGaps(values: Values, positions: readonly number[], range: AxisRange): readonly ChartPoint[][] {
+  const stretches: ChartPoint[][] = []
   for (const [at, x] of positions.entries()) {
     const value = values[at]
     if (value === undefined) continue
     if (at === 0 || values[at - 1] === undefined) stretches.push([])
-    stretches.at(-1)?.push({ x, y: heightOf(value, range) })
+    stretches.at(-1)?.push({ x, y: verticalPositionOf(value, range) })
   }
   const half = positions.length > 1 ? ((positions[1] ?? 0) - (positions[0] ?? 0)) / 2 : 50 - edge
   return stretches.map(spots => {
@@ -55,15 +55,18 @@ export interface LinePaths {
   readonly area: string
 }
 
-export function linePaths(stretches: readonly (readonly Spot[])[], shape: 'smooth' | 'straight' = 'smooth'): LinePaths {
+export function linePaths(
+  stretches: readonly (readonly ChartPoint[])[],
+  shape: 'smooth' | 'straight' = 'smooth',
+): LinePaths {
   const curve = shape === 'smooth' ? curveBumpX : curveLinear
-  const drawLine = line<Spot>(
+  const drawLine = line<ChartPoint>(
     spot => spot.x,
     spot => spot.y,
   )
     .curve(curve)
     .digits(2)
-  const drawArea = area<Spot>(
+  const drawArea = area<ChartPoint>(
     spot => spot.x,
     100,
     spot => spot.y,
@@ -83,7 +86,7 @@ export function mixColors(low: string, high: string, share: number): string {
 }
 
 /** Vertical position of the smooth line through `spots` at `x`. Undefined outside the line. */
-export function heightOnCurve(spots: readonly Spot[], x: number): number | undefined {
+export function verticalPositionOnCurve(spots: readonly ChartPoint[], x: number): number | undefined {
   const next = spots.findIndex(spot => spot.x >= x)
   const to = spots[next]
   const from = spots[next - 1]

@@ -1,10 +1,10 @@
 import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
 import { type Loadable, loading, useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
-import { Pages } from '../drawn/pages'
+import { Pager } from '../drawn/pager'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/state_views'
 import type { CalendarBloc } from './calendar_bloc'
@@ -28,8 +28,8 @@ export function ChartPages<T>({ bloc, controller, charts, failed, children }: Ch
   const results = useValue(bloc.results)
   const today = useClock(bloc.today)
   // When the user returns to the app, old data is reloaded, and a new day gets its own page.
-  useVisits(() => {
-    const page = bloc.renew(controller.page)
+  useOnVisible(() => {
+    const page = bloc.refresh(controller.page)
     if (page !== controller.page) controller.jumpTo(page)
   }, today)
   useEffect(() => {
@@ -37,13 +37,13 @@ export function ChartPages<T>({ bloc, controller, charts, failed, children }: Ch
     return () => subscription.unsubscribe()
   }, [bloc, controller])
   return (
-    <Pages controller={controller} count={pages.lastPage + 1} next="left">
+    <Pager controller={controller} count={pages.lastPage + 1} next="left">
       {page => {
         const range = pages.range(page)
         const value = results.get(range.key) ?? notLoaded
         return <ChartPage {...{ bloc, page, value, charts, failed, range }} draw={children as DrawPage} />
       }}
-    </Pages>
+    </Pager>
   )
 }
 

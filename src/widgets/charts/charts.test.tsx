@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
 import { splitIntoPeriods } from '../../utils/intervals'
 import { BarChart } from './bar_chart'
-import { heightOnCurve, linePaths, pointPositions, stretchesOf } from './chart_geometry'
+import { linePaths, pointPositions, splitAtGaps, verticalPositionOnCurve } from './chart_geometry'
 import { chartPlaces } from './chart_places'
 import {
   type AxisRange,
@@ -47,7 +47,7 @@ it('formats the numbers of an axis as short as possible', () => {
 })
 
 it('interrupts a line where values are missing, and draws a single value as a short line', () => {
-  const stretches = stretchesOf([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
+  const stretches = splitAtGaps([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
   expect(stretches).toEqual([
     [
       { x: 3, y: 50 },
@@ -59,7 +59,7 @@ it('interrupts a line where values are missing, and draws a single value as a sh
     ],
   ])
   expect(linePaths(stretches).line).toMatch(/^M3,50C[^M]*M61.75,100C[^M]*$/)
-  expect(heightOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
+  expect(verticalPositionOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
 })
 
 it('picks table rows at full hours or days', () => {

@@ -2,7 +2,14 @@ import { maxIndex, minIndex } from 'd3-array'
 import { useMemo } from 'react'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { heightOf, heightOnCurve, linePaths, pointPositions, type Spot, stretchesOf } from './chart_geometry'
+import {
+  type ChartPoint,
+  linePaths,
+  pointPositions,
+  splitAtGaps,
+  verticalPositionOf,
+  verticalPositionOnCurve,
+} from './chart_geometry'
 import type { ChartPlace } from './chart_places'
 import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
 import { chartTexts } from './chart_texts'
@@ -48,7 +55,7 @@ export function HighLowChart(props: HighLowChartProps) {
   const lines = useMemo(
     () => [
       { color: chartColors.second, ...linePaths(highs) },
-      { color: chartColors.main, ...linePaths(stretchesOf(values, positions, range)) },
+      { color: chartColors.main, ...linePaths(splitAtGaps(values, positions, range)) },
       { color: chartColors.third, ...linePaths(lows) },
     ],
     [highs, lows, values, positions, range],
@@ -64,7 +71,12 @@ export function HighLowChart(props: HighLowChartProps) {
     })
     const value = values[place]
     return [
-      reading(chartTexts.average, chartColors.main, value, value === undefined ? undefined : heightOf(value, range)),
+      reading(
+        chartTexts.average,
+        chartColors.main,
+        value,
+        value === undefined ? undefined : verticalPositionOf(value, range),
+      ),
       reading(chartTexts.high, chartColors.second, day?.high, heightAt(highs, x)),
       reading(chartTexts.low, chartColors.third, day?.low, heightAt(lows, x)),
     ]
@@ -97,7 +109,7 @@ function extremeSpots(
   dayBefore: DayExtremes | undefined,
   kind: keyof DayExtremes,
   range: AxisRange,
-): readonly Spot[][] {
+): readonly ChartPoint[][] {
   const hoursPerDay = positions.length / days.length
   const extremeIndex = kind === 'high' ? maxIndex : minIndex
   const corners = days.map((_, day) => {
@@ -110,7 +122,7 @@ function extremeSpots(
   const end = positions.at(-1) ?? 100
   const dailyValues = days.map(day => day[kind])
   // Extends the lines to both edges of the chart.
-  const stretches = stretchesOf(
+  const stretches = splitAtGaps(
     [dayBefore?.[kind] ?? dailyValues[0], ...dailyValues, dailyValues.at(-1)],
     [first, ...corners, end],
     range,
@@ -118,9 +130,9 @@ function extremeSpots(
   return stretches.map(spots => spots.filter((spot, at) => spot.x !== spots[at + 1]?.x))
 }
 
-function heightAt(stretches: readonly Spot[][], x: number): number | undefined {
+function heightAt(stretches: readonly ChartPoint[][], x: number): number | undefined {
   for (const spots of stretches) {
-    const height = heightOnCurve(spots, x)
+    const height = verticalPositionOnCurve(spots, x)
     if (height !== undefined) return height
   }
 }

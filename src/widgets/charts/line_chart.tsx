@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { heightOf, linePaths, pointPositions, stretchesOf } from './chart_geometry'
+import { linePaths, pointPositions, splitAtGaps, verticalPositionOf } from './chart_geometry'
 import type { ChartPlace } from './chart_places'
 import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
 import { Lines } from './lines'
@@ -36,7 +36,7 @@ export function LineChart(props: LineChartProps) {
       series
         .map(({ values }, at) => ({
           color: colors[at] ?? chartColors.third,
-          ...linePaths(stretchesOf(values, positions, range)),
+          ...linePaths(splitAtGaps(values, positions, range)),
         }))
         .reverse(),
     [series, positions, range],
@@ -46,7 +46,7 @@ export function LineChart(props: LineChartProps) {
       const value = values[place]
       const color = colors[at] ?? chartColors.third
       if (value === undefined) return { name, color, text: undefined, y: undefined }
-      return { name, color, text: format(value, place), y: heightOf(value, range) }
+      return { name, color, text: format(value, place), y: verticalPositionOf(value, range) }
     })
   return (
     <ChartFrame

@@ -1,9 +1,9 @@
 import { ChevronRight } from 'lucide-react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { DeerIcon } from '../icons/assets/deer_profile'
 import { Icon } from '../icons/icon'
@@ -20,7 +20,7 @@ export function useHasDeerProfiles(): boolean {
 /** Link to the deer profiles, for pages of other features. */
 export function DeerProfileBanner({ onOpen }: { readonly onOpen: () => void }) {
   return (
-    <button type="button" className={styles.banner} onClick={onOpen} {...marked('deer_profile_banner')}>
+    <button type="button" className={styles.banner} onClick={onOpen} {...testAttributes('deer_profile_banner')}>
       <Icon of={DeerIcon} />
       <span>
         <span className={text.titleMedium}>{texts.title}</span>

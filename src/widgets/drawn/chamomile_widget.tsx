@@ -3,7 +3,7 @@ import { type PointerEvent, useRef, useState } from 'react'
 import { firstZoneDegrees, zoneAt, zoneDegrees } from './chamomile_rules'
 import styles from './chamomile_widget.module.css'
 import { compassPoints, drawnTexts } from './drawn_texts'
-import { fromMiddle, polar, ringPart } from './geometry'
+import { offsetFromCenter, pointAtAngle, ringSegmentPath } from './geometry'
 
 interface FlowerProps {
   /** One per zone: three in front of the camera, or six all around it. */
@@ -37,7 +37,7 @@ export function ChamomileWidget(props: FlowerProps) {
   const press = (event: PointerEvent) => {
     if (event.pointerId !== pointerId.current) return
     // Not in a state updater, where `event.currentTarget` would already be null.
-    const zone = zoneAt(fromMiddle(event), labels.length)
+    const zone = zoneAt(offsetFromCenter(event), labels.length)
     if (zone !== undefined) setPressed(zone)
   }
   const onPointerDown = (event: PointerEvent) => {
@@ -92,13 +92,13 @@ const middleOf = (zone: number): number => firstZoneDegrees + (zone + 0.5) * zon
 
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
   const from = firstZoneDegrees + zone * zoneDegrees
-  const at = polar(middleOf(zone), (0.95 * (outer + middle)) / 2)
+  const at = pointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
   // Labels run along their petals, and none is upside down.
   const turned = ((zone % 3) - 1) * zoneDegrees
   return (
     <g className={styles.petal} data-look={look}>
-      <path d={ringPart(from, from + zoneDegrees, inner, middle)} className={styles.foot} />
-      <path d={ringPart(from, from + zoneDegrees, middle, outer)} className={styles.leaf} />
+      <path d={ringSegmentPath(from, from + zoneDegrees, inner, middle)} className={styles.foot} />
+      <path d={ringSegmentPath(from, from + zoneDegrees, middle, outer)} className={styles.leaf} />
       <text transform={`translate(${at.x} ${at.y}) rotate(${turned})`}>{label}</text>
     </g>
   )
@@ -111,13 +111,13 @@ function CompassRing({ direction }: { readonly direction: number }) {
       <circle r={middle} />
       {compassPoints.map((point, at) => {
         const degrees = at * 45 - direction
-        const [from, to, between] = [polar(degrees, middle), polar(degrees, middle - 10), degrees + 22.5]
-        const [minorFrom, minorTo] = [polar(between, middle), polar(between, middle - 5)]
+        const [from, to, between] = [pointAtAngle(degrees, middle), pointAtAngle(degrees, middle - 10), degrees + 22.5]
+        const [minorFrom, minorTo] = [pointAtAngle(between, middle), pointAtAngle(between, middle - 5)]
         return (
           <g key={point} data-minor={point.length > 1}>
             <line x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
             <line x1={minorFrom.x} y1={minorFrom.y} x2={minorTo.x} y2={minorTo.y} data-minor />
-            <text {...polar(degrees, middle - 20)} className={styles.letter}>
+            <text {...pointAtAngle(degrees, middle - 20)} className={styles.letter}>
               {point}
             </text>
           </g>
@@ -149,7 +149,7 @@ interface ZoneButtonProps {
  * itself.
  */
 function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
-  const { x, y } = polar(middleOf(zone), (outer + middle) / 2)
+  const { x, y } = pointAtAngle(middleOf(zone), (outer + middle) / 2)
   const share = (at: number) => `${(at / size + 0.5) * 100}%`
   return (
     <button

@@ -6,7 +6,7 @@ export interface Point {
 /**
  * Returns the point at an angle and distance from the origin. As on a compass, 0 degrees is up, and angles grow clockwise.
  */
-export function polar(degrees: number, radius: number): Point {
+export function pointAtAngle(degrees: number, radius: number): Point {
   const angle = (degrees * Math.PI) / 180
   return { x: Math.sin(angle) * radius, y: -Math.cos(angle) * radius }
 }
@@ -18,15 +18,20 @@ export function bearingOf({ x, y }: Point): number | undefined {
 }
 
 /** Position of a pointer event relative to the center of the touched element. */
-export function fromMiddle(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
+export function offsetFromCenter(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
   const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
   return { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }
 }
 
 /** Outline of a ring segment, for the `d` of a path. */
-export function ringPart(fromDegrees: number, toDegrees: number, innerRadius: number, outerRadius: number): string {
+export function ringSegmentPath(
+  fromDegrees: number,
+  toDegrees: number,
+  innerRadius: number,
+  outerRadius: number,
+): string {
   const at = (degrees: number, radius: number) => {
-    const { x, y } = polar(degrees, radius)
+    const { x, y } = pointAtAngle(degrees, radius)
     return `${x.toFixed(2)} ${y.toFixed(2)}`
   }
   const isLong = toDegrees - fromDegrees > 180 ? 1 : 0
@@ -40,7 +45,7 @@ export function ringPart(fromDegrees: number, toDegrees: number, innerRadius: nu
 const largestRounding = 3
 
 /** Path of a polygon with slightly rounded corners, such as the arrow of a tooltip. Short edges limit the rounding. */
-export function roundedPolygon(points: readonly Point[]): string {
+export function roundedPolygonPath(points: readonly Point[]): string {
   const corners = points.map((corner, at) => {
     const before = points.at(at - 1) ?? corner
     const after = points[(at + 1) % points.length] ?? corner

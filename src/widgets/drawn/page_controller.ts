@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../kernel/state'
+import type { ReadonlyValue } from '../../kernel/state'
 
 type Turn = (page: number, isSmooth: boolean) => void
 
@@ -18,7 +18,7 @@ export class PageController {
     this.#position = new BehaviorSubject(page)
   }
 
-  get position(): Value<number> {
+  get position(): ReadonlyValue<number> {
     return this.#position
   }
 
@@ -33,7 +33,7 @@ export class PageController {
   }
 
   jumpTo(page: number): void {
-    this.moved(page)
+    this.setPosition(page)
     this.#turn?.(page, false)
   }
 
@@ -45,7 +45,7 @@ export class PageController {
     }
   }
 
-  moved(position: number): void {
+  setPosition(position: number): void {
     if (position !== this.#position.value) this.#position.next(position)
   }
 }

@@ -1,14 +1,14 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { commonTexts } from '../../kernel/common_texts'
-import { reportFault } from '../../kernel/faults'
 import { Feedback, type MessageAction, type Progress } from '../../kernel/feedback'
+import { reportError } from '../../kernel/internal_errors'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
-import { Ring } from '../touch/ring'
+import { Spinner } from '../touch/spinner'
 import styles from './feedback_host.module.css'
 
 const preloadDelayMs = 3000
@@ -35,7 +35,7 @@ export function FeedbackHost() {
         loaded => setOverlays(() => loaded.default),
         error => {
           if (!isNeeded) return
-          reportFault('dialogs can not be shown', error)
+          reportError('dialogs can not be shown', error)
           for (const { close } of feedback.overlays.value) close()
           feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
         },
@@ -58,7 +58,7 @@ function Blocker() {
   return progress && createPortal(<ProgressView {...progress} />, document.body)
 }
 
-function ProgressView({ title, leave }: Progress) {
+function ProgressView({ title, dismiss }: Progress) {
   const view = useRef<HTMLDivElement>(null)
   // Blocks taps and keys on everything behind. Live regions stay active, so that screen readers can announce messages.
   useLayoutEffect(() => {
@@ -82,11 +82,11 @@ function ProgressView({ title, leave }: Progress) {
       aria-label={title ?? commonTexts.loading}
       tabIndex={-1}
     >
-      <div className={styles.panel} data-has-words={Boolean(title || leave)}>
-        <Ring size={40} className={styles.ring} />
+      <div className={styles.panel} data-has-words={Boolean(title || dismiss)}>
+        <Spinner size={40} className={styles.ring} />
         {title && <span className={text.titleLarge}>{title}</span>}
-        {leave && (
-          <Button look="outlined" onClick={leave}>
+        {dismiss && (
+          <Button look="outlined" onClick={dismiss}>
             {commonTexts.actionStopWaiting}
           </Button>
         )}

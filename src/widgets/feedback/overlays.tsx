@@ -41,7 +41,7 @@ interface FrameProps {
 }
 
 function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
-  const { kind, frame, isClosable, closesOnTapBeside, Content, argument, close } = overlay
+  const { kind, frame, isClosable, closesOnOutsideTap, Content, argument, close } = overlay
   const Frame = kind === 'dialog' ? DialogFrame : frame === 'own' ? ScreenFrame : SheetFrame
   const [name, setName] = useState<string>()
   const [hasDisappeared, setHasDisappeared] = useState(false)
@@ -54,7 +54,7 @@ function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
       open={!isOver && !isCovered}
       onOpenChange={willOpen => !willOpen && isClosable && close()}
       onOpenChangeComplete={hasOpened => setHasDisappeared(!hasOpened)}
-      disablePointerDismissal={!closesOnTapBeside}
+      disablePointerDismissal={!closesOnOutsideTap}
       name={name}
     >
       <Boundary where={kind} failed={() => <BrokenDialog close={close} />}>

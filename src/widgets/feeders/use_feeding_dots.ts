@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react'
-import { clockOf } from '../../domain/devices/device_clock'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
-import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
-import { dotsOn, type FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
+import { FeedingDaysUseCase, feedingDayKey } from '../../domain/feeders/feeding_days_use_case'
+import { type FeederTimeSlotDot, feedingDotsOf } from '../../domain/feeders/feeding_dots'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
@@ -10,7 +10,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** Today in the feeder's time zone. Updates at midnight. */
 export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
-  return useClock(() => clockOf(feeder).toPlainDate())
+  return useClock(() => deviceTimeNow(feeder).toPlainDate())
 }
 
 /** Returns the dots of a day in the feeder's calendar. Undefined while unknown. */
@@ -24,8 +24,8 @@ export function useFeedingDots(feeder: AppCameraModel, today: Temporal.PlainDate
   const { cloudId } = feeder
   return useMemo(
     () => day => {
-      const statuses = statusesByDay.get(keyOfDay(cloudId, day))
-      return programs && statuses && dotsOn(day, cloudId, today, programs, statuses)
+      const statuses = statusesByDay.get(feedingDayKey(cloudId, day))
+      return programs && statuses && feedingDotsOf(day, cloudId, today, programs, statuses)
     },
     [statusesByDay, programs, cloudId, today],
   )

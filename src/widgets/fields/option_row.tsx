@@ -21,7 +21,7 @@ interface RadioRowProps extends OptionRowProps {
 
 interface CheckRowProps extends OptionRowProps {
   /** For a row that selects all others: whether only some of them are selected. */
-  readonly isPartly?: boolean
+  readonly isPartlySelected?: boolean
   readonly isStrong?: boolean
   readonly onChange: (isOn: boolean) => void
 }
@@ -46,14 +46,14 @@ export function RadioRow({ name, onChoose, ...row }: RadioRowProps) {
 }
 
 /** Option of a list in which several can be selected. */
-export function CheckRow({ isPartly = false, isStrong, onChange, ...row }: CheckRowProps) {
+export function CheckRow({ isPartlySelected = false, isStrong, onChange, ...row }: CheckRowProps) {
   return (
     <Row {...row} isStrong={isStrong}>
       {(isOn, ids) => (
         <input
           {...ids}
           ref={box => {
-            if (box) box.indeterminate = isPartly
+            if (box) box.indeterminate = isPartlySelected
           }}
           type="checkbox"
           className={marks.check}

@@ -1,10 +1,10 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '../touch/button'
-import { CheckedField, type CheckedFieldProps } from './checked_field'
 import { fieldTexts as texts } from './field_texts'
+import { FormField, type FormFieldProps } from './form_field'
 
-interface PasswordFieldProps extends Omit<CheckedFieldProps, 'type' | 'end' | 'autoComplete'> {
+interface PasswordFieldProps extends Omit<FormFieldProps, 'type' | 'end' | 'autoComplete'> {
   /** Tells the phone's password manager whether to fill in a password or to offer to save it. */
   readonly autoComplete: 'current-password' | 'new-password'
 }
@@ -15,7 +15,7 @@ const maxCharacters = 50
 export function PasswordField(props: PasswordFieldProps) {
   const [isShown, setIsShown] = useState(false)
   return (
-    <CheckedField
+    <FormField
       {...props}
       type={isShown ? 'text' : 'password'}
       maxLength={maxCharacters}

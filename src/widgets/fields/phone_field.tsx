@@ -2,8 +2,8 @@ import { ChevronDown } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
 import { phoneMask } from '../../utils/phone_countries'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { countryOfTimeZone } from '../../utils/time_zone_countries'
@@ -16,12 +16,12 @@ import {
   defaultPhoneCountry,
   dialCodeOf,
   digitsOf,
-  enterPhone,
+  formatPhoneInput,
   type PhoneEntry,
   type PhoneProblem,
+  parseStoredPhone,
   phoneProblem,
-  readPhone,
-  writePhone,
+  toStoredPhone,
 } from './phone_number'
 import { TextField } from './text_field'
 
@@ -33,28 +33,33 @@ interface PhoneFieldProps {
   /** Whether the field may stay empty. */
   readonly isOptional?: boolean
   /** Whether the user has tried to submit the form. Then a missing number is reported, too. */
-  readonly isAsked?: boolean
+  readonly wasSubmitted?: boolean
 }
 
 /**
  * Phone number field that formats its number like the number's country does. Load it lazily with its page: it contains the
  * rules of all countries.
  */
-export function PhoneField({ initialNumber = '', onNumber, isOptional = false, isAsked = false }: PhoneFieldProps) {
+export function PhoneField({
+  initialNumber = '',
+  onNumber,
+  isOptional = false,
+  wasSubmitted = false,
+}: PhoneFieldProps) {
   const feedback = useInstance(Feedback)
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
   const [wasBlurred, setWasBlurred] = useState(false)
   const [entry, setEntry] = useState<PhoneEntry>(
-    () => readPhone(initialNumber) ?? enterPhone(initialNumber, initialCountry()),
+    () => parseStoredPhone(initialNumber) ?? formatPhoneInput(initialNumber, initialCountry()),
   )
   const problem = phoneProblem(entry)
   const showsProblem =
-    (wasBlurred || isAsked) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
+    (wasBlurred || wasSubmitted) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
 
   const show = (next: PhoneEntry) => {
     setEntry(next)
-    onNumber(writePhone(next), phoneProblem(next))
+    onNumber(toStoredPhone(next), phoneProblem(next))
   }
   const type = (typed: string) => {
     const at = input.current?.selectionStart ?? typed.length
@@ -65,11 +70,11 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
     const isFormattingDeleted = typed.length === entry.text.length - 1 && before + after === digitsOf(entry.text)
     const digitsBefore = isFormattingDeleted ? before.slice(0, -1) : before
     caret.current = after === '' ? undefined : digitsBefore.length
-    show(enterPhone(isFormattingDeleted ? digitsBefore + after : typed, entry.country))
+    show(formatPhoneInput(isFormattingDeleted ? digitsBefore + after : typed, entry.country))
   }
   const chooseCountry = async () => {
     const country = await feedback.dialog(CountryDialog, { region: AppConfig.phoneRegion, chosen: entry.country })
-    if (country) show(enterPhone(entry.text, country))
+    if (country) show(formatPhoneInput(entry.text, country))
   }
   // Formatting moves the text behind the caret. Keeps the caret after the same digit.
   useLayoutEffect(() => {
@@ -86,7 +91,7 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
         type="button"
         className={styles.country}
         onClick={() => void chooseCountry()}
-        {...marked('phone_number_country_selector', { says: texts.country(nameOf(entry.country)) })}
+        {...testAttributes('phone_number_country_selector', { label: texts.country(nameOf(entry.country)) })}
       >
         <Flag country={entry.country} />
         <Icon of={ChevronDown} />
@@ -103,7 +108,7 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, i
           onValue={type}
           onBlur={() => setWasBlurred(true)}
           error={showsProblem ? texts[problem] : undefined}
-          {...marked('phone_number_field')}
+          {...testAttributes('phone_number_field')}
         />
       </div>
     </div>

@@ -1,7 +1,14 @@
 import { getCountries, getExampleNumber } from 'libphonenumber-js'
 import examples from 'libphonenumber-js/mobile/examples'
 import { expect, it } from 'vitest'
-import { digitsOf, enterPhone, formatNational, phoneProblem, readPhone, writePhone } from './phone_number'
+import {
+  digitsOf,
+  formatNational,
+  formatPhoneInput,
+  parseStoredPhone,
+  phoneProblem,
+  toStoredPhone,
+} from './phone_number'
 
 it.each([
   ['US', '4155552671', '(415) 555-2671', '+14155552671'],
@@ -15,15 +22,15 @@ it.each([
   ['US', '', '', ''],
   ['US', '+44740', '+44740', '+44740'],
 ] as const)('%s: "%s" is shown as "%s" and stored as "%s"', (country, typed, shown, stored) => {
-  const entry = enterPhone(typed, country)
+  const entry = formatPhoneInput(typed, country)
   expect(entry.text).toBe(shown)
-  expect(writePhone(entry)).toBe(stored)
+  expect(toStoredPhone(entry)).toBe(stored)
 })
 
 it('detects the country of an international number', () => {
-  expect(enterPhone('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
-  expect(readPhone('+16045551234')?.country).toBe('CA')
-  expect(readPhone('4155552671')).toBeUndefined()
+  expect(formatPhoneInput('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
+  expect(parseStoredPhone('+16045551234')?.country).toBe('CA')
+  expect(parseStoredPhone('4155552671')).toBeUndefined()
 })
 
 it('distinguishes an empty number from an invalid one', () => {

@@ -34,14 +34,14 @@ export const dialCodeOf = (country: CountryCode): string => `+${getCountryCallin
  * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines the
  * country. It isn't formatted until the number is complete.
  */
-export function enterPhone(text: string, country: CountryCode): PhoneEntry {
+export function formatPhoneInput(text: string, country: CountryCode): PhoneEntry {
   const digits = digitsOf(text)
   if (!text.trimStart().startsWith('+')) return { country, text: formatNational(digits, country) }
-  return readPhone(`+${digits}`) ?? { country, text: `+${digits}` }
+  return parseStoredPhone(`+${digits}`) ?? { country, text: `+${digits}` }
 }
 
 /** Parses a stored number. Undefined if it isn't valid. */
-export function readPhone(international: string): PhoneEntry | undefined {
+export function parseStoredPhone(international: string): PhoneEntry | undefined {
   const number = parsePhoneNumberFromString(international)
   if (!number?.isValid()) return undefined
   const country =
@@ -50,7 +50,7 @@ export function readPhone(international: string): PhoneEntry | undefined {
 }
 
 /** Returns the number to store: "+14155552671", or an empty string if there is none. */
-export function writePhone({ country, text }: PhoneEntry): string {
+export function toStoredPhone({ country, text }: PhoneEntry): string {
   const digits = digitsOf(text)
   if (digits === '') return ''
   if (text.startsWith('+')) return `+${digits}`

@@ -7,7 +7,7 @@ import { HighlightText } from './highlight_text'
 import styles from './suggestion_field.module.css'
 import { TextField, type TextFieldProps } from './text_field'
 
-export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
+interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   /** Suggestions for the current text. The parent updates them after each `onValue`. */
   readonly suggestions: readonly string[]
   /** Gets a suggestion or the typed text, without spaces around it. Afterwards the field is cleared. */
@@ -17,7 +17,7 @@ export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   /** Called when the user tries to add text that may not be added. */
   readonly onRefused?: () => void
   /** Test ID of the add button. */
-  readonly addKey?: string
+  readonly addButtonTestId?: string
 }
 
 /** Text field for adding something to a list: the typed text or a suggestion. */
@@ -26,7 +26,7 @@ export function SuggestionField({
   onAdd,
   canAdd,
   onRefused,
-  addKey,
+  addButtonTestId,
   value,
   onValue,
   ...field
@@ -88,7 +88,7 @@ export function SuggestionField({
           <IconButton
             icon={Plus}
             className={styles.add}
-            data-testid={addKey}
+            data-testid={addButtonTestId}
             aria-label={texts.add}
             disabled={!canAdd}
             onClick={() => add(value)}

@@ -17,7 +17,7 @@ export function TagField(field: TagFieldProps) {
     <SuggestionField
       {...field}
       canAdd={canBeTag(field.value)}
-      addKey="add_tag_plus"
+      addButtonTestId="add_tag_plus"
       maxLength={24}
       autoCapitalize="words"
       spellCheck={false}

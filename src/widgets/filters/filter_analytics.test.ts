@@ -1,18 +1,23 @@
 import { expect, it, vi } from 'vitest'
-import { toldOfRange, toldOfSet, toldOfTags, trackFilterRow } from './filter_analytics'
+import { rangeProperties, selectionProperties, tagProperties, trackFilterRow } from './filter_analytics'
 
 const tendencies = { type: 'PressureTendency', onMap: 'Pressure', all: ['rising', 'falling'] }
-const rising = toldOfSet(tendencies, ['rising'])
-const warm = toldOfRange('temperature', 20, 50.5, '°F')
+const rising = selectionProperties(tendencies, ['rising'])
+const warm = rangeProperties('temperature', 20, 50.5, '°F')
 
 it.each([
   [['gallery', 'camera', ''], {}, 'Gallery_Device Filter', {}],
   [['tracker', 'camera', 'Save'], { chosen: ['a'] }, 'Map Filter_Device_Save', { 'Selected Devices': ['a'] }],
   [['cameraMap', 'date', 'save'], {}, undefined, {}],
-  [['gallery', 'tagsPage', 'Save'], toldOfTags(['Deer']), 'Gallery_Filters_Tags_Save', { 'Selected Tags': ['Deer'] }],
+  [
+    ['gallery', 'tagsPage', 'Save'],
+    tagProperties(['Deer']),
+    'Gallery_Filters_Tags_Save',
+    { 'Selected Tags': ['Deer'] },
+  ],
   [
     ['cameraMap', 'tagsPage', 'Save'],
-    toldOfTags([]),
+    tagProperties([]),
     'Heat Map_Filters_Tags_Selection_Save',
     { 'Tags Selected': 'All' },
   ],

@@ -92,7 +92,7 @@ const rows: Readonly<Record<FilterRowName, RowNames>> = {
   },
 }
 
-export interface Told {
+export interface FilterRowProperties {
   /** The selected values, for events of the gallery and the trackers. */
   readonly chosen?: Properties[string] | undefined
   readonly onMap?: Properties | undefined
@@ -107,7 +107,7 @@ export function trackFilterRow(
   source: FilterSource,
   row: FilterRowName,
   step: string,
-  { chosen, onMap = {} }: Told = {},
+  { chosen, onMap = {} }: FilterRowProperties = {},
 ): void {
   const names = rows[row]
   const name = names[source]
@@ -120,28 +120,34 @@ export function trackFilterRow(
 }
 
 /** Format of selected values in events of the heat map. */
-export const listOrAll = (chosen: readonly string[]): string => (chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All')
+export const formatSelection = (chosen: readonly string[]): string =>
+  chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All'
 
-export const toldOfTags = (tags: readonly string[]): Told => ({
+export const tagProperties = (tags: readonly string[]): FilterRowProperties => ({
   chosen: tags,
-  onMap: { 'Tags Selected': listOrAll(tags) },
+  onMap: { 'Tags Selected': formatSelection(tags) },
 })
 
 /** Events of the gallery say for each member whether it is selected. Events of the heat map list the selected ones. */
-export function toldOfSet<T extends string>(
+export function selectionProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
   nameOf: (member: T) => string = String,
-): Told {
+): FilterRowProperties {
   const names = chosen.length === all.length ? [] : chosen.map(nameOf)
   return {
     chosen: Object.fromEntries(all.map(member => [`${type}.${member}`, chosen.includes(member)])),
-    onMap: { [onMap]: listOrAll(names) },
+    onMap: { [onMap]: formatSelection(names) },
   }
 }
 
 /** The range in the user's unit. Whole numbers get a decimal: "20.0 - 50.5". */
-export function toldOfRange(row: 'temperature' | 'wind' | 'pressure', from: number, to: number, unit: string): Told {
+export function rangeProperties(
+  row: 'temperature' | 'wind' | 'pressure',
+  from: number,
+  to: number,
+  unit: string,
+): FilterRowProperties {
   const [low, high] = [from, to].map(value => (Number.isInteger(value) ? value.toFixed(1) : String(value)))
   const ends = {
     temperature: ['Min Temperature', 'Max Temperature'],

@@ -1,17 +1,17 @@
 import { ChevronDown, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import styles from './filter_chip.module.css'
-import type { FilterPart, Mark } from './filter_parts'
+import type { ChipIcon, FilterRestriction } from './filter_restrictions'
 import { filterTexts as texts } from './filter_texts'
 
-interface FilterChipProps extends Pick<FilterPart, 'label' | 'icon' | 'marks' | 'tag'> {
+interface FilterChipProps extends Pick<FilterRestriction, 'label' | 'icon' | 'marks' | 'tag'> {
   readonly onRemove: () => void
 }
 
-interface OpenerChipProps extends Pick<FilterPart, 'label' | 'icon'> {
+interface OpenerChipProps extends Pick<FilterRestriction, 'label' | 'icon'> {
   /** Test ID. */
   readonly mark?: string
   readonly onOpen: () => void
@@ -23,7 +23,7 @@ export function OpenerChip({ label, icon, mark = 'opener_chip', onOpen }: Opener
     <button
       type="button"
       className={`${styles.chip} ${text.labelLarge}`}
-      {...marked(mark, { value: label })}
+      {...testAttributes(mark, { value: label })}
       onClick={onOpen}
     >
       {icon && <Icon of={icon} size={18} />}
@@ -41,17 +41,17 @@ export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProp
       type="button"
       className={`${styles.chip} ${text.labelLarge}`}
       style={colors as CSSProperties}
-      {...marked('filter_chip', { value: label, says: texts.remove(label) })}
+      {...testAttributes('filter_chip', { value: label, label: texts.remove(label) })}
       onClick={onRemove}
     >
       {icon && <Icon of={icon} size={18} />}
-      {marks ? <Marks marks={marks} /> : <span className={styles.label}>{label}</span>}
+      {marks ? <ChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
       <Icon of={X} size={16} />
     </button>
   )
 }
 
-export function Marks({ marks }: { readonly marks: readonly Mark[] }) {
+export function ChipIcons({ marks }: { readonly marks: readonly ChipIcon[] }) {
   return marks.map(({ icon, text: word, turn }) => (
     <span key={`${word}${turn}${icon.displayName}`} className={styles.mark}>
       {word}
@@ -62,7 +62,7 @@ export function Marks({ marks }: { readonly marks: readonly Mark[] }) {
   ))
 }
 
-interface ChoiceChipProps extends Pick<FilterPart, 'label' | 'marks'> {
+interface ChoiceChipProps extends Pick<FilterRestriction, 'label' | 'marks'> {
   readonly isOn: boolean
   readonly onChange: (isOn: boolean) => void
 }
@@ -77,7 +77,7 @@ export function ChoiceChip({ label, marks, isOn, onChange }: ChoiceChipProps) {
       aria-label={label}
       onClick={() => onChange(!isOn)}
     >
-      {marks ? <Marks marks={marks} /> : <span className={styles.label}>{label}</span>}
+      {marks ? <ChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
     </button>
   )
 }

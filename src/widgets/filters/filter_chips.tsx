@@ -1,11 +1,11 @@
 import { Bookmark } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import { useClock } from '../../kernel/use_clock'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { phoneToday } from '../../utils/periods'
@@ -13,7 +13,7 @@ import { Button, IconButton } from '../touch/button'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
 import { FilterChip } from './filter_chip'
 import styles from './filter_chip.module.css'
-import { filterParts } from './filter_parts'
+import { restrictionsOf } from './filter_restrictions'
 import { filterTexts as texts } from './filter_texts'
 
 interface FilterChipsProps {
@@ -30,7 +30,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
   const [unit] = useChoice(measurementUnit)
   // Labels such as "Today" change at midnight.
   useClock(phoneToday)
-  useVisits(() => void filters.clearOutdatedPreset(), preset)
+  useOnVisible(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()
   if (preset) {
     return (
@@ -39,7 +39,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
       </fieldset>
     )
   }
-  const parts = filterParts(filter, unit, filters.unfiltered)
+  const parts = restrictionsOf(filter, unit, filters.defaultFilter)
   if (parts.length === 0) return null
   return (
     <div className={styles.bar}>
@@ -61,7 +61,12 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
         )}
       </fieldset>
       {onBookmark && (
-        <IconButton icon={Bookmark} {...marked('bookmark_filter')} aria-label={texts.bookmark} onClick={onBookmark} />
+        <IconButton
+          icon={Bookmark}
+          {...testAttributes('bookmark_filter')}
+          aria-label={texts.bookmark}
+          onClick={onBookmark}
+        />
       )}
     </div>
   )

@@ -13,7 +13,7 @@ import { EditorDialog } from '../frames/editor_dialog'
 import { filterTexts as texts } from './filter_texts'
 
 /** Whether filters can be saved. Not in the demo. */
-export function useAreFiltersSaved(): boolean {
+export function useCanSaveFilters(): boolean {
   const isOn = useFlag('savedFiltersEnabled')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
@@ -31,9 +31,9 @@ export function useSaveFilter() {
       await feedback.dialog(FilterLimitReachedDialog, undefined)
       return undefined
     }
-    const name = await feedback.dialog(FilterNameDialog, presets.presets.value, { closesOnTapBeside: false })
+    const name = await feedback.dialog(FilterNameDialog, presets.presets.value, { closesOnOutsideTap: false })
     if (name === undefined) return undefined
-    feedback.forgetMessage()
+    feedback.clearMessage()
     const preset = presets.createPreset(filter, name, event)
     if (!preset) feedback.showMessage(texts.saveError, { type: 'error' })
     return preset

@@ -3,7 +3,7 @@ import type { Get } from '../../kernel/scope'
 import type { IconShape } from '../icons/icon'
 
 /** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
-export const accountPlaces = [
+export const accountEntryOrder = [
   ['plans', 'billingInfo', 'billingHistory'],
   ['groups', 'deerProfiles', 'sharedAccess', 'notifications'],
   ['supportChat', 'deletedMedia', 'appSettings', 'support'],
@@ -14,7 +14,7 @@ export const accountPlaces = [
  * `account_entries.ts`, where the account page finds it.
  */
 export interface AccountEntry {
-  readonly place: (typeof accountPlaces)[number][number]
+  readonly place: (typeof accountEntryOrder)[number][number]
   readonly name: string
   readonly icon: IconShape
   /** Analytics event for a tap on the entry. */

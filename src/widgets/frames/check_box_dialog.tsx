@@ -44,7 +44,7 @@ export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>
           label={frameTexts.selectAll}
           isStrong
           isOn={areAllOn}
-          isPartly={chosen.size > 0 && !areAllOn}
+          isPartlySelected={chosen.size > 0 && !areAllOn}
           onChange={toggleAll}
         />
         {options.map(option => (

@@ -5,7 +5,7 @@ import { RadioRow } from '../fields/option_row'
 import styles from './choice_dialog.module.css'
 import { EditorDialog } from './editor_dialog'
 
-export interface Choice<T> {
+export interface DialogChoice<T> {
   readonly title: string
   readonly description?: ReactNode
   readonly options: readonly T[]
@@ -25,7 +25,7 @@ export interface Choice<T> {
 }
 
 /** Dialog to select one of several values. Resolves to it when the user saves. */
-export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) {
+export function ChoiceDialog<T>({ argument, close }: DialogProps<DialogChoice<T>, T>) {
   const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, onChoose, footer } =
     argument
   const [chosen, setChosen] = useState(value)

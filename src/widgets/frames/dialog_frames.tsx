@@ -2,8 +2,8 @@ import { Dialog } from '@base-ui/react/dialog'
 import { Children, type ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
+import { breakableText } from './breakable_text'
 import styles from './dialog_frames.module.css'
-import { breakableText } from './with_breaks'
 
 interface PlainDialogProps {
   readonly title: ReactNode

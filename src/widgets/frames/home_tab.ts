@@ -4,16 +4,16 @@ import type { Get } from '../../kernel/scope'
 import type { IconShape } from '../icons/icon'
 
 /** Order of the tabs, from left to right. */
-export const homeTabPlaces = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
+export const homeTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
  * Tab of the home page. Defined as `homeTab` in the feature's `home_tab.ts`, where the home page finds it. The route of the
  * tab's page belongs to the shell `/home`.
  */
 export interface HomeTab {
-  readonly place: (typeof homeTabPlaces)[number]
+  readonly place: (typeof homeTabOrder)[number]
   readonly path: string
-  readonly mark: string
+  readonly testId: string
   readonly label: string
   readonly icon: IconShape
   /** Analytics event for opening the tab. */
@@ -23,7 +23,7 @@ export interface HomeTab {
   /** Opens the page. It may show a dialog first. */
   readonly open: (get: Get) => void
   /** Called on a tap while the tab is open. Without it, the page scrolls to the top. */
-  readonly tapAgain?: (get: Get) => void
+  readonly onTapWhileOpen?: (get: Get) => void
   /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined
   /** Explanation that is shown while the tab is open. */

@@ -11,9 +11,9 @@ interface MenuProps {
   readonly button: ReactElement
   readonly onOpen?: () => void
   /** For a menu whose code was loaded when its button was tapped: it is open from the start. */
-  readonly opensAtOnce?: boolean
+  readonly isInitiallyOpen?: boolean
   /** Whether the menu can't be opened now, for example while its button shows progress. */
-  readonly staysClosed?: boolean
+  readonly isBlocked?: boolean
   /** `glass` is for menus over photos and maps. It dims everything else. */
   readonly look?: 'plain' | 'glass'
   /** `MenuItem`s, `MenuLink`s and `MenuNote`s. */
@@ -22,8 +22,8 @@ interface MenuProps {
 
 /** Menu that opens from a button. A choice, a tap outside, the back button and rotating the phone close it. */
 export function Menu(props: MenuProps) {
-  const { button, onOpen, opensAtOnce = false, staysClosed = false, look = 'plain', children } = props
-  const [isOpen, setIsOpen] = useState(opensAtOnce)
+  const { button, onOpen, isInitiallyOpen = false, isBlocked = false, look = 'plain', children } = props
+  const [isOpen, setIsOpen] = useState(isInitiallyOpen)
   useBackHandler(isOpen, () => setIsOpen(false))
   // Closes the menu when another page covers it.
   useEffect(() => () => setIsOpen(false), [])
@@ -36,7 +36,7 @@ export function Menu(props: MenuProps) {
     return () => removeEventListener('resize', close)
   }, [isOpen])
   const change = (willOpen: boolean) => {
-    if (willOpen && staysClosed) return
+    if (willOpen && isBlocked) return
     setIsOpen(willOpen)
     if (willOpen) onOpen?.()
   }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react'
 import text from '../../theme/text.module.css'
-import byKeys from './by_keys.module.css'
 import { frameTexts as texts } from './frame_texts'
+import byKeys from './keyboard_only.module.css'
 
 /**
  * Button before a long list that moves the focus behind it, for keyboard users. Only visible while it has the focus. Within

@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
 import { useState } from 'react'
-import { fetchPatiently } from '../../cloud/patient_fetch'
+import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useLoaded } from '../../kernel/use_loaded'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../states/state_views'
@@ -18,7 +18,7 @@ export function WebPageView({ url, title, failed }: WebPageViewProps) {
   /** An iframe doesn't report whether its page has loaded, so a request checks it first. */
   const [{ status }, load] = useLoaded(async signal => {
     try {
-      await fetchPatiently(url, { mode: 'no-cors' }, async () => {}, { about: url, isQuestion: true, signal })
+      await fetchWithIdleTimeout(url, { mode: 'no-cors' }, async () => {}, { about: url, isReadOnly: true, signal })
     } catch (error) {
       if (!signal.aborted) AppLogger.e(`Failed to load '${url}'`, error)
       throw error

@@ -3,7 +3,7 @@ import { finishedSegment, OnboardingCoachmarkTour, type TourSegment } from '../.
 import { useInstance } from '../../kernel/page_context'
 import { useChoice } from '../../storage/choices'
 import type { CoachMark, CoachMarksProps } from './coach_marks'
-import { LaterMarks } from './later_marks'
+import { LazyCoachMarks } from './lazy_coach_marks'
 
 interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
   readonly segment: TourSegment
@@ -24,5 +24,5 @@ export function TourMarks({ segment, marks, whileShown }: TourMarksProps) {
     }
   }, [tour, segment])
   if (!isDue || isFinished) return null
-  return <LaterMarks look="tour" marks={marks} whileShown={whileShown} onEnd={() => tour.finish(segment)} />
+  return <LazyCoachMarks look="tour" marks={marks} whileShown={whileShown} onEnd={() => tour.finish(segment)} />
 }

@@ -3,10 +3,10 @@ import { Debts, type RepaymentResult } from '../../domain/plans/debts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useVisits } from '../../kernel/use_visits'
+import { useOnVisible } from '../../kernel/use_on_visible'
 import type { CardModel } from '../../models/plans/card_model'
 import { formatMoney } from '../../utils/money'
-import { useRetryWhenBack } from '../states/use_retry_when_back'
+import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
 import styles from './pay_debt.module.css'
 import { PaymentCard } from './payment_card'
@@ -19,8 +19,8 @@ import { paymentTexts as texts } from './payment_texts'
 export function useDebt() {
   const debts = useInstance(Debts)
   const load = () => void debts.load()
-  useVisits(load)
-  useRetryWhenBack(load)
+  useOnVisible(load)
+  useRetryWhenOnline(load)
   return useValue(debts.state)
 }
 
@@ -34,7 +34,7 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const showResult = (result: RepaymentResult) => {
     // If the user stopped waiting and paid again, the same message may already have been shown, on a page that has closed
     // since.
-    feedback.forgetMessage()
+    feedback.clearMessage()
     feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
   }
   return async card => {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
-import { Pages } from '../drawn/pages'
+import { Pager } from '../drawn/pager'
 import styles from './calendar_dates.module.css'
 import type { CalendarGrid } from './calendar_grid'
 import { type Cell, clampDate, selectionTypeOf } from './calendar_rules'
@@ -44,7 +44,7 @@ export function CalendarDates({ grid, controller, range, today, todayLook, onPic
     // biome-ignore lint/a11y/noStaticElementInteractions: each date is a button; they only share their handlers
     <div ref={dates} onKeyDown={onKeyDown} onClick={onClick}>
       {grid.unit === 'day' && <Weekdays />}
-      <Pages controller={controller} count={grid.count}>
+      <Pager controller={controller} count={grid.count}>
         {page => (
           <Page
             grid={grid}
@@ -55,7 +55,7 @@ export function CalendarDates({ grid, controller, range, today, todayLook, onPic
             entrance={entrance}
           />
         )}
-      </Pages>
+      </Pager>
     </div>
   )
 }
@@ -88,7 +88,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
         // biome-ignore lint/suspicious/noArrayIndexKey: blanks differ only in their index
         if (!cell) return <span key={at} />
         const selection = selectionTypeOf(cell, start, end)
-        const spoken = grid.spoken(cell, at)
+        const spoken = grid.labelOf(cell, at)
         return (
           <div key={cell} className={styles.cell} data-selection={selection}>
             <button

@@ -8,7 +8,7 @@ import {
   firstOfMonth,
   monthsBetween,
 } from '../../utils/periods'
-import { type Cell, daysOf, monthsOf, showsDays } from './calendar_rules'
+import { type Cell, calendarMonthsOf, daysOf, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
@@ -22,7 +22,7 @@ export interface CalendarGrid {
   readonly cellOf: (date: Temporal.PlainDate) => Cell
   readonly textOf: (cell: Cell) => string
   /** Full name of a cell for screen readers, including what the heading and the column show. */
-  readonly spoken: (cell: Cell, column: number) => string
+  readonly labelOf: (cell: Cell, column: number) => string
   /** The first and last date that can be selected. */
   readonly bounds: DayBounds
   /** How far each key moves the focus. */
@@ -48,7 +48,7 @@ function gridOfDays(bounds: DayBounds): CalendarGrid {
     cellsOf: page => daysOf(firstOf(page), weekStart),
     cellOf: date => `${date}`,
     textOf: cell => `${Number(cell.slice(-2))}`,
-    spoken: (cell, column) => {
+    labelOf: (cell, column) => {
       const weekday = weekdayNames[(weekStart - 1 + column) % 7]
       return `${weekday}, ${monthOf(cell)} ${Number(cell.slice(-2))}, ${cell.slice(0, 4)}`
     },
@@ -66,10 +66,10 @@ function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
     pageOf: date => date.year - first.year,
     firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
     titleOf: page => `${first.year + page}`,
-    cellsOf: (page, range) => monthsOf(first.year + page, range),
+    cellsOf: (page, range) => calendarMonthsOf(first.year + page, range),
     cellOf: date => `${firstOfMonth(date)}`,
     textOf: monthOf,
-    spoken: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,
+    labelOf: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,
     bounds: { first: firstOfMonth(first), last: firstOfMonth(last) },
     steps: { ...arrows({ months: 1 }, { months: 3 }), PageUp: { years: -1 }, PageDown: { years: 1 } },
     previous: pickerTexts.previousYear,

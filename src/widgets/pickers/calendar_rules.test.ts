@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { CalendarType } from '../../utils/periods'
-import { daysOf, monthsOf, pickedDate, selectedRange, selectionTypeOf } from './calendar_rules'
+import { calendarMonthsOf, daysOf, pickedDate, selectedRange, selectionTypeOf } from './calendar_rules'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 const bounds = (first: string, last: string) => ({ first: date(first), last: date(last) })
@@ -89,7 +89,7 @@ describe('the calendar pages', () => {
     { name: 'until the year ends', selected: '2024-11-01', last: '2024-12-31', here: [12, 0], next: [12, 0] },
   ])('show all of three selected months: $name', ({ selected, last, here, next }) => {
     const range = selectedRange('quarter', bounds('2000-01-01', last), date(selected))
-    expect([count(monthsOf(2024, range)), count(monthsOf(2025, range))]).toEqual([here, next])
+    expect([count(calendarMonthsOf(2024, range)), count(calendarMonthsOf(2025, range))]).toEqual([here, next])
   })
 
   it('distinguish the ends of the selection from its middle', () => {

@@ -71,7 +71,7 @@ export function daysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells
  * The months of a year. If three selected months extend over New Year, both years show all three of them, in the columns of
  * the year in which they start.
  */
-export function monthsOf(year: number, range: BoundedDateRange | undefined): Cells {
+export function calendarMonthsOf(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)
   if (!range || range.start.year === range.end.year) return all
   const monthsAfter = range.end.month

@@ -1,7 +1,7 @@
 import { memo, type PointerEvent, useId, useMemo, useRef, useState } from 'react'
 import { twoDigits } from '../../utils/date_formats'
 import styles from './clock_dial.module.css'
-import { type DialLabel, type DialMode, handOf, hourText, labelsOf, timeAt } from './dial_rules'
+import { type DialLabel, type DialMode, dialHourText, handOf, labelsOf, timeAt } from './dial_rules'
 import { pickerTexts } from './picker_texts'
 
 interface DialProps {
@@ -58,7 +58,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
   const hand = { className: styles.hand, 'data-dragged': isDragged, style: { transform: `rotate(${turn}turn)` } }
   const tip = { r: 22, cy: -reach * radius }
   const value = mode === 'minute' ? time.minute : use12HourFormat ? time.hour % 12 : time.hour
-  const spoken = mode === 'minute' ? twoDigits(time.minute) : hourText(time, use12HourFormat)
+  const spoken = mode === 'minute' ? twoDigits(time.minute) : dialHourText(time, use12HourFormat)
   const step = (to: number) =>
     onChange(
       time.with(mode === 'minute' ? { minute: to } : { hour: use12HourFormat && time.hour >= 12 ? to + 12 : to }),

@@ -56,12 +56,12 @@ export function labelsOf(mode: DialMode, use12HourFormat: boolean): readonly Dia
 }
 
 /** Formats the hour for the dial and its field. */
-export function hourText({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
+export function dialHourText({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
   return use12HourFormat ? `${hour % 12 || 12}` : twoDigits(hour)
 }
 
 /** Returns the time with the typed hour or minute, or undefined if that isn't valid. */
-export function typedTime(
+export function parseTypedTime(
   typed: string,
   mode: DialMode,
   use12HourFormat: boolean,

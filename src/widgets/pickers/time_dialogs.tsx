@@ -15,7 +15,7 @@ export interface TimeOfDayArgument {
   readonly confirmLabel?: string
   readonly use12HourFormat?: boolean
   /** Returns an error message if the time isn't valid. It should say which times are. */
-  readonly faultOf?: (time: Temporal.PlainTime) => string | undefined
+  readonly validate?: (time: Temporal.PlainTime) => string | undefined
 }
 
 /** Dialog to select a time of day, or to reset it to the default. */
@@ -23,9 +23,9 @@ export function TimeOfDayDialogPicker({
   argument,
   close,
 }: DialogProps<TimeOfDayArgument, Temporal.PlainTime | 'default'>) {
-  const { title, initialTime = new Temporal.PlainTime(), confirmLabel = pickerTexts.actionNext, faultOf } = argument
+  const { title, initialTime = new Temporal.PlainTime(), confirmLabel = pickerTexts.actionNext, validate } = argument
   const [time, setTime] = useState(initialTime)
-  const fault = faultOf?.(time)
+  const fault = validate?.(time)
   return (
     <PlainDialog
       title={title}
@@ -38,7 +38,7 @@ export function TimeOfDayDialogPicker({
       }
     >
       <TimeOfDayPickerWidget time={time} onChange={setTime} use12HourFormat={argument.use12HourFormat} />
-      {faultOf && (
+      {validate && (
         <p className={`${styles.fault} ${text.bodyMedium}`} aria-live="polite">
           {fault}
         </p>

@@ -8,11 +8,11 @@ import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { DialogTextButton } from '../frames/dialog_frames'
 import { IconButton } from '../touch/button'
 import { ClockDial } from './clock_dial'
-import { type DialMode, hourText } from './dial_rules'
+import { type DialMode, dialHourText } from './dial_rules'
 import frame from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
+import { TimeInput } from './time_input'
 import styles from './time_picker_dialog.module.css'
-import { TypedTime } from './typed_time'
 
 interface TimePickerOptions {
   readonly helpText: string
@@ -45,16 +45,16 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
         <Dialog.Title className={`${styles.help} ${text.labelLarge}`}>{helpText}</Dialog.Title>
         <div className={styles.time}>
           {isTyped ? (
-            <TypedTime
+            <TimeInput
               time={time}
               use12HourFormat={use12HourFormat}
               onChange={setTime}
               onValid={setValid}
-              showsFault={isChecked}
+              showsError={isChecked}
             />
           ) : (
             <>
-              <Field mode="hour" shown={mode} onShow={setMode} value={hourText(time, use12HourFormat)} />
+              <Field mode="hour" shown={mode} onShow={setMode} value={dialHourText(time, use12HourFormat)} />
               <span aria-hidden="true">:</span>
               <Field mode="minute" shown={mode} onShow={setMode} value={twoDigits(time.minute)} />
             </>

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { DurationRange, type WheelRange } from './duration_range'
 import { pickerTexts } from './picker_texts'
-import { Wheel, WheelSign, Wheels } from './wheel'
+import { Wheel, WheelSeparator, Wheels } from './wheel'
 
 const upTo60 = Array.from({ length: 61 }, (_, number) => twoDigits(number))
 const hours = upTo60.slice(0, 24)
@@ -37,7 +37,7 @@ export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = usesTw
           onChange={hour => onChange(time.with({ hour }))}
         />
       )}
-      <WheelSign>:</WheelSign>
+      <WheelSeparator>:</WheelSeparator>
       <Wheel
         label={pickerTexts.minute}
         items={minutes}
@@ -79,7 +79,7 @@ export function MinutesAndSecondsPicker({ seconds, minSeconds, maxSeconds, onCha
         index={minute - range.minutes.first}
         onChange={index => onChange(range.fit(range.minutes.first + index, second))}
       />
-      <WheelSign>:</WheelSign>
+      <WheelSeparator>:</WheelSeparator>
       <Wheel
         label={pickerTexts.seconds}
         items={secondItems}

@@ -21,7 +21,7 @@ export function Wheels({ children }: { readonly children: ReactNode }) {
 }
 
 /** Text between two wheels, such as the colon of a time. */
-export function WheelSign({ children }: { readonly children: string }) {
+export function WheelSeparator({ children }: { readonly children: string }) {
   return (
     <span className={styles.sign} aria-hidden="true">
       {children}

@@ -1,10 +1,10 @@
 import { useId } from 'react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
-import { Refusal } from './setting_row'
+import { ChangeError } from './setting_row'
 import styles from './setting_row.module.css'
-import { useChange } from './use_change'
+import { useOptimisticChange } from './use_optimistic_change'
 
 interface ActionRowProps {
   readonly name: string
@@ -21,13 +21,13 @@ interface ActionRowProps {
 /** Row with a button for an action, such as erasing an SD card. */
 export function ActionRow({ name, value, action, isPending = false, onTap, testId, valueKey }: ActionRowProps) {
   const id = useId()
-  const { isWaiting, refusal, change } = useChange(false, { onChange: onTap })
+  const { isWaiting, errorMessage, change } = useOptimisticChange(false, { onChange: onTap })
   return (
     <div>
       <div className={styles.action}>
         <span className={styles.words}>
           {value && (
-            <span className={text.bodyLarge} {...(valueKey && marked(valueKey, { value }))}>
+            <span className={text.bodyLarge} {...(valueKey && testAttributes(valueKey, { value }))}>
               {value}
             </span>
           )}
@@ -46,7 +46,7 @@ export function ActionRow({ name, value, action, isPending = false, onTap, testI
           {action}
         </Button>
       </div>
-      <Refusal id={`${id}_refusal`} sentence={refusal} />
+      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }

@@ -1,9 +1,9 @@
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { type Choice, ChoiceDialog } from '../frames/choice_dialog'
+import { ChoiceDialog, type DialogChoice } from '../frames/choice_dialog'
 import { type EditableProps, EditRow } from './edit_row'
 
-type Options<T> = Omit<Choice<T>, 'title' | 'value' | 'footer'>
+type Options<T> = Omit<DialogChoice<T>, 'title' | 'value' | 'footer'>
 
 /** Setting with a list of values, of which one is selected. */
 export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {
@@ -18,5 +18,5 @@ export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {
   )
 }
 
-/** A tap beside the editor would lose what the user has just picked. */
-const lasting = { closesOnTapBeside: false }
+/** A tap outside the dialog must not discard the selection. */
+const lasting = { closesOnOutsideTap: false }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { isShallowEqual } from '../../kernel/state'
 import { SettingRow } from './setting_row'
-import { type Changing, useChange } from './use_change'
+import { type ChangeProps, useOptimisticChange } from './use_optimistic_change'
 
 /** Content that a feature adds below the controls of an editor, such as a list of cameras that should get the same value. */
 export interface EditorPanel<T> {
@@ -11,7 +11,7 @@ export interface EditorPanel<T> {
   readonly onCancel: () => void
 }
 
-export interface EditableProps<T> extends Changing<T> {
+export interface EditableProps<T> extends ChangeProps<T> {
   readonly name: string
   readonly value: T | undefined
   /** Shown, and initially selected in the editor, if there is no value. */
@@ -47,7 +47,7 @@ export function EditRow<T extends {}>(props: EditRowProps<T>) {
     textOf,
     edit,
   } = props
-  const { shown = defaultValue, isWaiting, refusal, change } = useChange(value, props)
+  const { shown = defaultValue, isWaiting, errorMessage, change } = useOptimisticChange(value, props)
 
   const open = async () => {
     onStep?.('opened')
@@ -69,7 +69,7 @@ export function EditRow<T extends {}>(props: EditRowProps<T>) {
       value={shown === undefined ? undefined : textOf(shown)}
       hint={hint}
       isWaiting={isWaiting}
-      refusal={refusal}
+      errorMessage={errorMessage}
       testId={testId}
       valueKey={valueKey}
       onOpen={isEnabled ? () => void open() : undefined}

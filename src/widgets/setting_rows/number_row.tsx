@@ -4,7 +4,7 @@ import { useInstance } from '../../kernel/page_context'
 import { EditorDialog } from '../frames/editor_dialog'
 import { Wheel, Wheels } from '../pickers/wheel'
 import { type EditableProps, EditRow } from './edit_row'
-import { type NumberRange, nearest, numbersOf } from './number_range'
+import { type NumberRange, nearestValidNumber, numbersOf } from './number_range'
 
 interface NumberRowProps extends EditableProps<number>, NumberRange {
   readonly description?: ReactNode
@@ -22,8 +22,8 @@ export function NumberRow(props: NumberRowProps) {
       {...props}
       textOf={value => `${value} ${unit}`}
       edit={(start = min, panel) => {
-        const numbers = { name, values, value: nearest(values, start), description, unit: longUnit }
-        return feedback.dialog(NumberDialog, { ...numbers, footer: panel?.view }, { closesOnTapBeside: false })
+        const numbers = { name, values, value: nearestValidNumber(values, start), description, unit: longUnit }
+        return feedback.dialog(NumberDialog, { ...numbers, footer: panel?.view }, { closesOnOutsideTap: false })
       }}
     />
   )

@@ -1,9 +1,9 @@
 import { ChevronRight, CircleAlert } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import { Ring } from '../touch/ring'
+import { Spinner } from '../touch/spinner'
 import styles from './setting_row.module.css'
 
 interface SettingRowProps {
@@ -18,7 +18,7 @@ interface SettingRowProps {
   /** Without it, the row is disabled and has no arrow. */
   readonly onOpen?: (() => void) | undefined
   readonly isWaiting?: boolean
-  readonly refusal?: string | undefined
+  readonly errorMessage?: string | undefined
   /** Icon before the text. */
   readonly lead?: ReactNode
   readonly testId?: string | undefined
@@ -28,7 +28,18 @@ interface SettingRowProps {
 
 /** Setting with its value. A tap anywhere on the row opens the editor. Other rows in this folder are based on this one. */
 export function SettingRow(props: SettingRowProps) {
-  const { name, value, hint, isProblem = false, onOpen, isWaiting = false, refusal, lead, testId, valueKey } = props
+  const {
+    name,
+    value,
+    hint,
+    isProblem = false,
+    onOpen,
+    isWaiting = false,
+    errorMessage,
+    lead,
+    testId,
+    valueKey,
+  } = props
   const id = useId()
   return (
     <div>
@@ -49,7 +60,7 @@ export function SettingRow(props: SettingRowProps) {
             <span
               id={`${id}_value`}
               className={text.bodyLarge}
-              {...(valueKey && marked(valueKey, { value: `${value}` }))}
+              {...(valueKey && testAttributes(valueKey, { value: `${value}` }))}
             >
               {value}
             </span>
@@ -63,15 +74,15 @@ export function SettingRow(props: SettingRowProps) {
             </span>
           )}
         </span>
-        <span className={styles.end}>{isWaiting ? <Ring /> : onOpen && <Icon of={ChevronRight} />}</span>
+        <span className={styles.end}>{isWaiting ? <Spinner /> : onOpen && <Icon of={ChevronRight} />}</span>
       </button>
-      <Refusal id={`${id}_refusal`} sentence={refusal} />
+      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }
 
 /** The live region is always mounted: screen readers only announce changes in regions that they already know. */
-export function Refusal({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
+export function ChangeError({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
   return (
     <p id={id} className={`${styles.refusal} ${text.bodyMedium}`} aria-live="polite">
       {sentence && <Icon of={CircleAlert} size={16} />}

@@ -7,7 +7,7 @@ import { TickSlider } from '../fields/tick_slider'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { type EditableProps, EditRow } from './edit_row'
-import { type NumberRange, nearest, numbersOf } from './number_range'
+import { type NumberRange, nearestValidNumber, numbersOf } from './number_range'
 import { settingTexts as texts } from './setting_row_texts'
 import styles from './slider_row.module.css'
 
@@ -29,8 +29,8 @@ export function SliderRow(props: SliderRowProps) {
     <EditRow
       {...props}
       edit={(start = min, panel) => {
-        const scale = { name, values, value: nearest(values, start), description, textOf: longTextOf, ends }
-        return feedback.dialog(ScaleDialog, { ...scale, footer: panel?.view }, { closesOnTapBeside: false })
+        const scale = { name, values, value: nearestValidNumber(values, start), description, textOf: longTextOf, ends }
+        return feedback.dialog(ScaleDialog, { ...scale, footer: panel?.view }, { closesOnOutsideTap: false })
       }}
     />
   )

@@ -6,14 +6,14 @@ import text from '../../theme/text.module.css'
 import { Switch } from '../fields/switch'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
-import { Ring } from '../touch/ring'
+import { Spinner } from '../touch/spinner'
 import type { EditorPanel } from './edit_row'
-import { Refusal } from './setting_row'
+import { ChangeError } from './setting_row'
 import styles from './setting_row.module.css'
 import { settingTexts as texts } from './setting_row_texts'
-import { type Changing, useChange } from './use_change'
+import { type ChangeProps, useOptimisticChange } from './use_optimistic_change'
 
-interface SwitchRowProps extends Changing<boolean> {
+interface SwitchRowProps extends ChangeProps<boolean> {
   readonly name: string
   readonly isOn: boolean
   readonly hint?: string | undefined
@@ -32,7 +32,7 @@ interface SwitchRowProps extends Changing<boolean> {
 export function SwitchRow(props: SwitchRowProps) {
   const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
   const feedback = useInstance(Feedback)
-  const { shown, isWaiting, refusal, change } = useChange(isOn, props)
+  const { shown, isWaiting, errorMessage, change } = useOptimisticChange(isOn, props)
   const id = useId()
 
   const switchTo = async (willBeOn: boolean) => {
@@ -45,7 +45,7 @@ export function SwitchRow(props: SwitchRowProps) {
     const saved = await feedback.dialog(
       SwitchDialog,
       { name, isOn: shown, panel: opened },
-      { closesOnTapBeside: false },
+      { closesOnOutsideTap: false },
     )
     if (saved === undefined || (saved && confirm && !(await confirm()))) return opened.onCancel()
     if (saved !== isOn) void change(saved)
@@ -76,12 +76,12 @@ export function SwitchRow(props: SwitchRowProps) {
               data-testid={testId}
               onChange={willBeOn => void switchTo(willBeOn)}
             />
-            {isWaiting && <Ring />}
+            {isWaiting && <Spinner />}
           </span>
         </label>
         {panel && <IconButton icon={EllipsisVertical} aria-label={texts.more(name)} onClick={() => void openPanel()} />}
       </div>
-      <Refusal id={`${id}_refusal`} sentence={refusal} />
+      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }

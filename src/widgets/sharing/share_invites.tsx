@@ -2,18 +2,18 @@ import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
-import { DeviceInSight } from '../../domain/home/device_in_sight'
+import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
 import { Feedback } from '../../kernel/feedback'
-import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { Button } from '../touch/button'
-import { sharingTexts as texts } from './share_files_texts'
 import styles from './share_invites.module.css'
+import { shareOfferTexts as texts } from './share_offer_texts'
 
 const slideMs = 200
 
@@ -69,7 +69,7 @@ interface InviteProps {
 
 function Invite({ invite, place }: InviteProps) {
   const bloc = useInstance(ShareInvitesBloc)
-  const inSight = useInstance(DeviceInSight)
+  const inSight = useInstance(DeviceScrollTarget)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
@@ -82,11 +82,11 @@ function Invite({ invite, place }: InviteProps) {
       'Device Type': deviceKindName(invite.deviceModel),
     })
     setPendingResponse(response)
-    feedback.forgetMessage()
+    feedback.clearMessage()
     try {
       await work()
       if (response === 'Decline') return
-      inSight.want(id)
+      inSight.scrollTo(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
       setPendingResponse(undefined)
@@ -94,7 +94,7 @@ function Invite({ invite, place }: InviteProps) {
     }
   }
   return (
-    <article className={styles.invite} {...marked('deviceList_invite', { value: name })}>
+    <article className={styles.invite} {...testAttributes('deviceList_invite', { value: name })}>
       <div className={styles.words}>
         <span className={styles.avatar}>
           <Icon of={Users} size={20} />

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type FindConverted, mostShared, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
+import { type FindConverted, maxSharedItems, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -7,7 +7,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ShareSheet } from '../../platform/share_sheet'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
-import { shareTexts as texts } from './share_texts'
+import { shareMediaTexts as texts } from './share_media_texts'
 
 type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
 
@@ -24,8 +24,8 @@ export function useShareMedia(): (
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   return async (items, colors = 'none', converted) => {
-    if (items.length > mostShared) {
-      feedback.showMessage(texts.sharingLimit(mostShared), { staticText: true })
+    if (items.length > maxSharedItems) {
+      feedback.showMessage(texts.sharingLimit(maxSharedItems), { staticText: true })
       return false
     }
     const preparing = new AbortController()

@@ -5,7 +5,7 @@ import { SheetMenu, SheetMenuItem } from '../frames/sheet_menu'
 import styles from './move_sheet.module.css'
 import { sortingTexts as texts } from './sorting_texts'
 
-export interface Place {
+interface Place {
   readonly name: string
   readonly at: number
   readonly count: number

@@ -1,26 +1,26 @@
 import { tick } from '../../platform/haptics'
-import { type Entry, landingOf, placeOver, type Sorting } from './sorted'
+import { dropPositionOf, type SortableEntry, type SortDrag, targetIndexOf } from './sort_positions'
 
 export interface SortHost {
   /** Contains the entries, each with a `data-sort-key`. */
   readonly list: HTMLElement
   readonly scroller: HTMLElement
   /** Whether a long press anywhere on an entry starts the drag, or a movement on its `data-sort-handle`. */
-  readonly takenBy: 'press' | 'handle'
+  readonly startedBy: 'press' | 'handle'
   /**
    * Called when a drag starts. Returns the entries among which this one can be moved, including itself, or undefined if it
    * can't be moved.
    */
-  lift(key: string): readonly Entry[] | undefined
-  show(sorting: Sorting): void
+  getMovableEntries(key: string): readonly SortableEntry[] | undefined
+  show(sorting: SortDrag): void
   /**
    * Called when the entry has come to rest. It still has the attribute `data-held`. `moved` is undefined if it is back in
    * its place.
    */
-  end(moved: Moved | undefined): void
+  end(moved: SortResult | undefined): void
 }
 
-export interface Moved {
+export interface SortResult {
   readonly key: string
   /** Key of the entry that follows it now. Undefined if it is the last one. */
   readonly before: string | undefined
@@ -46,7 +46,7 @@ interface Held {
   readonly reach: readonly [top: number, bottom: number]
   readonly view: DOMRect
   y: number
-  sorting: Sorting
+  sorting: SortDrag
 }
 
 /**
@@ -95,7 +95,7 @@ export class SortGesture {
     this.#endDrag('cancelled')
     if (!finger || fingers.length > 1 || this.#finishSettling || !(target instanceof Element)) return
     const element = target.closest<HTMLElement>('[data-sort-key]')
-    if (!element || (this.host.takenBy === 'handle' && !target.closest('[data-sort-handle]'))) return
+    if (!element || (this.host.startedBy === 'handle' && !target.closest('[data-sort-handle]'))) return
 
     const touch = new AbortController()
     this.#touch = touch
@@ -105,7 +105,7 @@ export class SortGesture {
       if (!at) return
       if (this.#held) this.#moveTo(at.clientY)
       else if (Math.hypot(at.clientX - clientX, at.clientY - clientY) > tolerancePx) {
-        if (this.host.takenBy === 'handle') this.#startDrag(element, clientY)
+        if (this.host.startedBy === 'handle') this.#startDrag(element, clientY)
         else this.#endDrag('cancelled')
       }
     }
@@ -126,14 +126,14 @@ export class SortGesture {
     }
     // A touch that stops the scrolling list isn't a long press on the entry that happens to be there.
     const isStop = performance.now() - this.#scrolledAtMs < scrollingMs
-    if (this.host.takenBy === 'press' && !isStop)
+    if (this.host.startedBy === 'press' && !isStop)
       this.#pressTimer = setTimeout(() => this.#startDrag(element, clientY), pressMs)
   }
 
   #startDrag(element: HTMLElement, y: number): void {
     const { scroller, list } = this.host
     const key = element.dataset.sortKey ?? ''
-    const entries = this.host.lift(key)
+    const entries = this.host.getMovableEntries(key)
     const from = entries?.findIndex(entry => entry.key === key) ?? -1
     const [first, last] = [entries?.[0], entries?.at(-1)]
     if (!entries || !first || !last || from < 0 || entries.length < 2) {
@@ -164,7 +164,7 @@ export class SortGesture {
     const { element, sorting } = held
     const movedPx = held.y - held.startY + this.host.scroller.scrollTop - held.startScroll
     element.style.translate = `0 ${movedPx}px`
-    const to = placeOver(sorting.entries, sorting.from, movedPx)
+    const to = targetIndexOf(sorting.entries, sorting.from, movedPx)
     if (to === sorting.to) return
     held.sorting = { ...sorting, to }
     this.host.show(held.sorting)
@@ -211,10 +211,10 @@ export class SortGesture {
   }
 
   /** Animates the entry to its new place. Only then is the list changed. */
-  #settle(element: HTMLElement, sorting: Sorting): void {
+  #settle(element: HTMLElement, sorting: SortDrag): void {
     const { entries, from, to } = sorting
     const moved = entries[from]
-    const landing = landingOf(sorting)
+    const landing = dropPositionOf(sorting)
     element.dataset.held = 'settling'
     element.style.translate = `0 ${(landing?.start ?? 0) - (moved?.start ?? 0)}px`
     const end = () => {

@@ -3,10 +3,10 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { IconButton } from '../touch/button'
-import { Announcement } from './announcement'
 import { MoveSheet } from './move_sheet'
+import { ScreenReaderMessage } from './screen_reader_message'
+import { type SortableEntry, shiftOf } from './sort_positions'
 import styles from './sortable_rows.module.css'
-import { type Entry, shiftOf } from './sorted'
 import { sortingTexts as texts } from './sorting_texts'
 import { useSorting } from './use_sorting'
 
@@ -33,8 +33,8 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
   const sorting = useSorting({
     list,
     scroller,
-    takenBy: 'handle',
-    lift: () => entriesIn(list.current),
+    startedBy: 'handle',
+    getMovableEntries: () => entriesIn(list.current),
     onMoved: ({ key, before }) => {
       const from = placeOf(key)
       if (from >= 0) onMove(from, before === undefined ? items.length : placeOf(before))
@@ -68,12 +68,12 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
           )
         })}
       </ul>
-      <Announcement text={announcement} />
+      <ScreenReaderMessage text={announcement} />
     </>
   )
 }
 
-function entriesIn(list: HTMLElement | null): readonly Entry[] {
+function entriesIn(list: HTMLElement | null): readonly SortableEntry[] {
   const rows = list?.querySelectorAll<HTMLElement>('[data-sort-key]') ?? []
   return Array.from(rows, row => ({ key: row.dataset.sortKey ?? '', start: row.offsetTop, size: row.offsetHeight }))
 }

@@ -1,21 +1,28 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type Moved, SortGesture, type SortHost } from './sort_gesture'
-import type { Sorting } from './sorted'
+import { SortGesture, type SortHost, type SortResult } from './sort_gesture'
+import type { SortDrag } from './sort_positions'
 
-interface SortingOptions extends Pick<SortHost, 'takenBy' | 'lift'> {
+interface SortingOptions extends Pick<SortHost, 'startedBy' | 'getMovableEntries'> {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
-  readonly onMoved: (moved: Moved) => void
+  readonly onMoved: (moved: SortResult) => void
   /** Called after each drag, even if nothing was moved. */
-  readonly onEnd?: (moved: Moved | undefined) => void
+  readonly onEnd?: (moved: SortResult | undefined) => void
 }
 
 /** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined. */
-export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: SortingOptions): Sorting | undefined {
-  const [sorting, setSorting] = useState<Sorting>()
-  const getEntries = useEffectEvent(lift)
-  const reportEnd = useEffectEvent((moved: Moved | undefined) => {
+export function useSorting({
+  list,
+  scroller,
+  startedBy,
+  getMovableEntries,
+  onMoved,
+  onEnd,
+}: SortingOptions): SortDrag | undefined {
+  const [sorting, setSorting] = useState<SortDrag>()
+  const getEntries = useEffectEvent(getMovableEntries)
+  const reportEnd = useEffectEvent((moved: SortResult | undefined) => {
     if (moved) onMoved(moved)
     onEnd?.(moved)
   })
@@ -26,8 +33,8 @@ export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: So
     const gesture = new SortGesture({
       list: list.current,
       scroller: scroller.current,
-      takenBy,
-      lift: key => getEntries(key),
+      startedBy,
+      getMovableEntries: key => getEntries(key),
       show: setSorting,
       end: moved => {
         const change = () => {
@@ -43,7 +50,7 @@ export function useSorting({ list, scroller, takenBy, lift, onMoved, onEnd }: So
       isUnmounting = true
       gesture.dispose()
     }
-  }, [list, scroller, takenBy])
+  }, [list, scroller, startedBy])
 
   return sorting
 }

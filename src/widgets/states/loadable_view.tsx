@@ -7,7 +7,7 @@ import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { stateTexts as texts } from './state_texts'
 import { PlaceholderWidget, tryAgain, useIsOffline } from './state_views'
-import { useRetryWhenBack } from './use_retry_when_back'
+import { useRetryWhenOnline } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
@@ -27,7 +27,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
   if (data !== undefined) {
     return (
       <>
-        {status === 'failed' && <OldDataBar failed={failed} onRetry={onRetry} />}
+        {status === 'failed' && <OutdatedDataBar failed={failed} onRetry={onRetry} />}
         {children(data)}
       </>
     )
@@ -44,7 +44,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
 }
 
 /** Bar above data that couldn't be reloaded. Offline, it says that the data may be old instead of showing an error. */
-export function OldDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
+export function OutdatedDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   return <ErrorBar message={useIsOffline() ? texts.oldData : `${failed}.`} onRetry={onRetry} />
 }
 
@@ -55,7 +55,7 @@ interface ErrorBarProps {
 
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
-  useRetryWhenBack(onRetry)
+  useRetryWhenOnline(onRetry)
   return (
     <div className={styles.bar} role="alert">
       <span className={text.bodyMedium}>{message}</span>
@@ -66,7 +66,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
-  useRetryWhenBack(onRetry)
+  useRetryWhenOnline(onRetry)
   return (
     <div className={styles.common} role="alert">
       <p className={text.bodyLarge}>{failed}.</p>

@@ -1,9 +1,9 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { RequestMoment } from '../../domain/devices/on_demand_bloc'
+import type { OnDemandRequestState } from '../../domain/devices/on_demand_bloc'
 import type { OnDemandState } from '../../models/camera/on_demand'
 import { Icon } from '../icons/icon'
-import { Ring } from '../touch/ring'
+import { Spinner } from '../touch/spinner'
 import styles from './on_demand_widget.module.css'
 import { onDemandWidgetTexts as texts } from './on_demand_widget_texts'
 
@@ -13,7 +13,7 @@ interface Step {
   readonly tone?: 'problem' | 'done'
 }
 
-const ring = <Ring size={14} isAtOnce />
+const ring = <Spinner size={14} isImmediate />
 const activating: Step = { sign: <Icon of={Clock} size={16} />, text: texts.camerasODActivating }
 const waiting: Step = { sign: ring, text: texts.camerasODWaiting }
 
@@ -27,7 +27,10 @@ const steps: Partial<Record<OnDemandState, Step>> = {
 }
 
 /** Progress of the latest on-demand request. Undefined if there is nothing to show. */
-export function onDemandStep(state: OnDemandState | undefined, moment: RequestMoment | undefined): Step | undefined {
+export function onDemandStep(
+  state: OnDemandState | undefined,
+  moment: OnDemandRequestState | undefined,
+): Step | undefined {
   if (moment === 'sending') return { sign: ring, text: texts.sending }
   if (moment === 'timedOut') {
     const sign = <Icon of={state === 'onDemandTimeout' ? Clock : Hourglass} size={16} />

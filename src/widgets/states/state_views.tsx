@@ -6,9 +6,9 @@ import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon, type IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
-import { Ring } from '../touch/ring'
+import { Spinner } from '../touch/spinner'
 import styles from './state_views.module.css'
-import { useRetryWhenBack } from './use_retry_when_back'
+import { useRetryWhenOnline } from './use_retry_when_online'
 
 interface Action {
   readonly label: string
@@ -40,7 +40,7 @@ interface PlaceholderProps {
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity
-  useRetryWhenBack(action?.isRetry ? action.onTap : undefined)
+  useRetryWhenOnline(action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
@@ -61,7 +61,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
 export function LoadingView() {
   return (
     <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
-      <Ring size={40} className={styles.ring} isAtOnce />
+      <Spinner size={40} className={styles.ring} isImmediate />
     </div>
   )
 }
@@ -92,4 +92,4 @@ export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { cros
   )
 }
 
-export const useIsOffline = (): boolean => !useValue(useInstance(ConnectivityUseCase).signal)
+export const useIsOffline = (): boolean => !useValue(useInstance(ConnectivityUseCase).networkStatus)

@@ -1,7 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { Icon, type IconShape } from '../icons/icon'
 import styles from './button.module.css'
-import { Ring } from './ring'
+import { Spinner } from './spinner'
 
 interface ButtonProps extends ComponentPropsWithRef<'button'> {
   /** A page should have only one filled button. */
@@ -12,7 +12,7 @@ interface ButtonProps extends ComponentPropsWithRef<'button'> {
   /** Whether the action is in progress. The button then shows a spinner and ignores taps. */
   readonly isWorking?: boolean
   /** Whether the button ignores taps for a while. Unlike a `disabled` button, it keeps the focus. */
-  readonly isResting?: boolean
+  readonly ignoresTaps?: boolean
 }
 
 /** Button with a label of one to three words, including a verb. */
@@ -22,7 +22,7 @@ export function Button(props: ButtonProps) {
     tone,
     icon,
     isWorking = false,
-    isResting = false,
+    ignoresTaps = false,
     className = '',
     children,
     onClick,
@@ -37,14 +37,14 @@ export function Button(props: ButtonProps) {
       data-tone={tone}
       data-working={isWorking}
       aria-busy={isWorking || undefined}
-      aria-disabled={isResting || rest['aria-disabled'] || undefined}
-      onClick={isWorking || isResting ? event => event.preventDefault() : onClick}
+      aria-disabled={ignoresTaps || rest['aria-disabled'] || undefined}
+      onClick={isWorking || ignoresTaps ? event => event.preventDefault() : onClick}
     >
       <span className={styles.label}>
         {icon && <Icon of={icon} size={20} />}
         {children}
       </span>
-      {isWorking && <Ring isAtOnce className={styles.ring} />}
+      {isWorking && <Spinner isImmediate className={styles.ring} />}
     </button>
   )
 }

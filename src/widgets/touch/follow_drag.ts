@@ -9,7 +9,7 @@ interface Drag {
 }
 
 /** After a shorter movement, it can still be a tap. */
-export const slackPx = 8
+export const dragTolerancePx = 8
 
 /**
  * Reports how far a finger has dragged an element. Returns a function that stops listening. The listeners are passive, so
@@ -28,7 +28,7 @@ export function followDrag(element: EventTarget, { isMeant, onMove, onEnd }: Dra
     const x = touch.clientX - start.x
     const y = touch.clientY - start.y
     if (!isDragging) {
-      if (Math.max(Math.abs(x), Math.abs(y)) < slackPx) return
+      if (Math.max(Math.abs(x), Math.abs(y)) < dragTolerancePx) return
       isDragging = isMeant(x, y)
       if (!isDragging) start = undefined
     }

@@ -5,7 +5,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { pause } from '../../utils/pause'
 import { Icon } from '../icons/icon'
-import { followDrag, slackPx } from './follow_drag'
+import { dragTolerancePx, followDrag } from './follow_drag'
 import styles from './pull_to_refresh.module.css'
 
 interface PullToRefreshProps {
@@ -41,13 +41,13 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
     return followDrag(list, {
       // Reading `scrollTop` can force a layout, so it comes last.
       isMeant: (x, y) => y >= Math.abs(x) && list.scrollTop <= 0,
-      onMove: (_, y) => show(Math.min(maxPullPx, Math.max(1, (y - slackPx) * 0.6))),
+      onMove: (_, y) => show(Math.min(maxPullPx, Math.max(1, (y - dragTolerancePx) * 0.6))),
       onEnd: isDone => {
         const isWanted = isDone && pulledPx >= releaseAtPx
         show(0)
         if (!isWanted) return
         setIsRefreshing(true)
-        feedback.forgetMessage()
+        feedback.clearMessage()
         // On a dead connection, the user can pull again before the request has timed out.
         void Promise.race([refresh(), pause(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },

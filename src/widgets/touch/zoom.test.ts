@@ -1,9 +1,18 @@
 import { describe, expect, it } from 'vitest'
-import { afterDoubleTap, afterPinch, atRest, type Frame, fitInto, inNewFrame, keepInside, settle } from './zoom'
+import {
+  adaptZoomToFrame,
+  afterDoubleTap,
+  afterPinch,
+  fitInto,
+  limitZoom,
+  notZoomed,
+  settleZoom,
+  type ZoomFrame,
+} from './zoom'
 
-const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): Frame => {
+const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ZoomFrame => {
   const visible = { width, height }
-  return { visible, picture: fitInto(ratio, visible), top, bottom: 0 }
+  return { visible, image: fitInto(ratio, visible), top, bottom: 0 }
 }
 const portrait = frameOf(400, 800)
 
@@ -32,24 +41,24 @@ describe('double tap', () => {
       { x: 400, y: 800 },
       { x: -1200, y: -1250, scale: 4 },
     ],
-  ])('at %o', (tapped, near) => expect(afterDoubleTap(atRest, tapped, 4, portrait)).toEqual(near))
+  ])('at %o', (tapped, near) => expect(afterDoubleTap(notZoomed, tapped, 4, portrait)).toEqual(near))
 
   it('returns to the whole image from any zoom level', () => {
-    expect(afterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(atRest)
+    expect(afterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(notZoomed)
   })
 })
 
 describe('keepInside', () => {
   it('centers a small image on the screen, even if a bar covers the top', () => {
-    expect(keepInside({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(atRest)
+    expect(limitZoom({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(notZoomed)
   })
 
   it('keeps a whole image in its place, even if a bar covers a part of it', () => {
-    expect(keepInside(atRest, frameOf(1280, 800, 16 / 9, 56))).toEqual(atRest)
+    expect(limitZoom(notZoomed, frameOf(1280, 800, 16 / 9, 56))).toEqual(notZoomed)
   })
 
   it('lets a zoomed image move down until its upper edge reaches the bar', () => {
-    const { y } = keepInside({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
+    const { y } = limitZoom({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
     const upperEdge = y + ((800 - 225) / 2) * 4
     expect(upperEdge).toBe(56)
   })
@@ -58,7 +67,7 @@ describe('keepInside', () => {
 describe('pinch', () => {
   it('keeps the point between the fingers between them', () => {
     const from = { x: 200, y: 400, spread: 100 }
-    const zoom = afterPinch(atRest, from, { x: 220, y: 380, spread: 200 }, 4)
+    const zoom = afterPinch(notZoomed, from, { x: 220, y: 380, spread: 200 }, 4)
     expect(zoom).toEqual({ x: 220 - 400, y: 380 - 800, scale: 2 })
   })
 
@@ -67,19 +76,19 @@ describe('pinch', () => {
     ['too small', 0.5, 1],
   ])('exceeds the limit only a little, and returns to it: %s', (_, spread, end) => {
     const middle = { x: 200, y: 400 }
-    const zoom = afterPinch(atRest, { ...middle, spread: 1 }, { ...middle, spread }, 4)
+    const zoom = afterPinch(notZoomed, { ...middle, spread: 1 }, { ...middle, spread }, 4)
     expect(Math.abs(zoom.scale - end)).toBeLessThan(Math.abs(spread - end))
-    expect(settle(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
+    expect(settleZoom(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
   })
 })
 
 describe('inNewFrame', () => {
   it('keeps the center of the image in the center when the phone is rotated', () => {
     const centered = { x: -200, y: -400, scale: 2 }
-    expect(inNewFrame(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
+    expect(adaptZoomToFrame(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
   })
   it('still shows the whole image if it wasn’t zoomed', () => {
-    expect(inNewFrame(atRest, portrait, frameOf(800, 400))).toEqual(atRest)
-    expect(inNewFrame(atRest, portrait, frameOf(400, 800, 4 / 3))).toEqual(atRest)
+    expect(adaptZoomToFrame(notZoomed, portrait, frameOf(800, 400))).toEqual(notZoomed)
+    expect(adaptZoomToFrame(notZoomed, portrait, frameOf(400, 800, 4 / 3))).toEqual(notZoomed)
   })
 })

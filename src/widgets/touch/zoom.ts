@@ -5,27 +5,27 @@ export interface Size {
   readonly height: number
 }
 
-export interface Point {
+export interface TouchPoint {
   readonly x: number
   readonly y: number
 }
 
 /** The page is scaled from its upper left corner, then moved by `x` and `y`. */
-export interface Zoom extends Point {
+export interface Zoom extends TouchPoint {
   readonly scale: number
 }
 
 /** The area in which an image is visible. */
-export interface Frame {
+export interface ZoomFrame {
   readonly visible: Size
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
-  readonly picture: Size
+  readonly image: Size
   /** Heights of the bars that cover the top and the bottom of the frame. */
   readonly top: number
   readonly bottom: number
 }
 
-export const atRest: Zoom = { x: 0, y: 0, scale: 1 }
+export const notZoomed: Zoom = { x: 0, y: 0, scale: 1 }
 
 /** Smaller differences of scale aren't visible. */
 const sameScale = 0.01
@@ -41,11 +41,11 @@ export function fitInto(ratio: number, { width, height }: Size): Size {
  * Limits the position of an image: if it is large enough to fill the frame, there is no gap beside it, else it is centered.
  * An image that isn't zoomed keeps its place in the page, even if a bar covers a part of it.
  */
-export function keepInside({ x, y, scale }: Zoom, { visible, picture, top, bottom }: Frame): Zoom {
-  if (scale === 1) return atRest
+export function limitZoom({ x, y, scale }: Zoom, { visible, image, top, bottom }: ZoomFrame): Zoom {
+  if (scale === 1) return notZoomed
   return {
-    x: keepAxisInside(x, scale, visible.width, picture.width, 0, 0),
-    y: keepAxisInside(y, scale, visible.height, picture.height, top, bottom),
+    x: keepAxisInside(x, scale, visible.width, image.width, 0, 0),
+    y: keepAxisInside(y, scale, visible.height, image.height, top, bottom),
     scale,
   }
 }
@@ -64,15 +64,15 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
 }
 
 /** Zooms in as far as possible, with the tapped point in the center, or returns to the whole image. */
-export function afterDoubleTap(zoom: Zoom, tapped: Point, maxScale: number, frame: Frame): Zoom {
-  if (isZoomed(zoom)) return keepInside(atRest, frame)
+export function afterDoubleTap(zoom: Zoom, tapped: TouchPoint, maxScale: number, frame: ZoomFrame): Zoom {
+  if (isZoomed(zoom)) return limitZoom(notZoomed, frame)
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
-  return keepInside(zoomed, frame)
+  return limitZoom(zoomed, frame)
 }
 
 /** Two fingers: the point between them, and their distance. */
-export interface Pinch extends Point {
+export interface Pinch extends TouchPoint {
   readonly spread: number
 }
 
@@ -89,24 +89,24 @@ function resist(scale: number, maxScale: number): number {
 }
 
 /** Returns the zoom within the limits after the fingers have been lifted. The point `around` stays in its place. */
-export function settle(zoom: Zoom, around: Point, maxScale: number, frame: Frame): Zoom {
+export function settleZoom(zoom: Zoom, around: TouchPoint, maxScale: number, frame: ZoomFrame): Zoom {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
   const y = around.y - (around.y - zoom.y) * factor
-  return keepInside(scale < 1 + sameScale ? atRest : { x, y, scale }, frame)
+  return limitZoom(scale < 1 + sameScale ? notZoomed : { x, y, scale }, frame)
 }
 
 /**
  * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be wider.
  */
-export function inNewFrame({ x, y, scale }: Zoom, before: Frame, now: Frame): Zoom {
-  const growth = now.picture.width / before.picture.width
+export function adaptZoomToFrame({ x, y, scale }: Zoom, before: ZoomFrame, now: ZoomFrame): Zoom {
+  const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {
     const previousSize = before.visible[side]
-    const corner = at + ((previousSize - before.picture[side]) / 2) * scale
-    const room = now.visible[side] - now.picture[side]
+    const corner = at + ((previousSize - before.image[side]) / 2) * scale
+    const room = now.visible[side] - now.image[side]
     return corner * growth - (room / 2) * scale + (now.visible[side] - previousSize * growth) / 2
   }
-  return keepInside({ x: move(x, 'width'), y: move(y, 'height'), scale }, now)
+  return limitZoom({ x: move(x, 'width'), y: move(y, 'height'), scale }, now)
 }

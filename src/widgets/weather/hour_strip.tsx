@@ -36,7 +36,7 @@ interface HourStripProps {
    * Receives a function that scrolls to an hour immediately, for hours that are selected elsewhere. `onSelect` is called as
    * usual.
    */
-  readonly mover?: Ref<(index: number) => void>
+  readonly scrollRef?: Ref<(index: number) => void>
 }
 
 const hourPx = () => 72 * textScale()
@@ -45,7 +45,7 @@ const hourPx = () => 72 * textScale()
  * Strip of hours that scrolls below a frame, which marks the selected hour. It can be swiped, tapped, or moved with the
  * arrow keys. The days above it show the progress.
  */
-export function HourStrip({ label, hours, selected, onSelect, testId, mover }: HourStripProps) {
+export function HourStrip({ label, hours, selected, onSelect, testId, scrollRef }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
   const widthPx = () => (strip.current?.scrollWidth ? hourPx() : 1)
@@ -55,7 +55,10 @@ export function HourStrip({ label, hours, selected, onSelect, testId, mover }: H
   })
   useLayoutEffect(() => showSelected(), [])
 
-  useImperativeHandle(mover, () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }))
+  useImperativeHandle(
+    scrollRef,
+    () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }),
+  )
 
   const reportSelection = () => {
     const index = Math.round((strip.current?.scrollLeft ?? 0) / widthPx())

@@ -1,11 +1,11 @@
 import { Thermometer } from 'lucide-react'
-import { marked } from '../../kernel/labels'
+import { testAttributes } from '../../kernel/test_attributes'
 import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { Humidity, Pressure, Rain, Wind } from '../icons/assets/weather'
-import { moonIcons } from '../icons/drawn_icons'
+import { moonIcons } from '../icons/battery_and_moon_icons'
 import { Icon } from '../icons/icon'
 import styles from './rws_info_widget.module.css'
 import { readingsOf } from './station_formats'
@@ -26,7 +26,7 @@ export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherM
   return (
     <dl className={`${styles.readings} ${text.bodyMedium}`}>
       {readingsOf(weather, unit).map(({ key, value }) => (
-        <div key={key} {...marked(`rws_${key}`)}>
+        <div key={key} {...testAttributes(`rws_${key}`)}>
           <dt>
             <span role="img" aria-label={texts[key]}>
               <Icon

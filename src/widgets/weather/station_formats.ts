@@ -17,7 +17,7 @@ import { moonPhaseOf } from './weather_icons'
 const written = (formatter: MeasurementFormatter, value: number | undefined, style?: 'title') =>
   value === undefined ? texts.unknown : formatter.format(value, style)
 
-export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
+export const stationTemperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
   written(new TemperatureFormatter(unit, false), value)
 
 /** Speed and direction of the wind. Without a direction if it is calm. */
@@ -28,17 +28,17 @@ export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel,
   return /^0(?!\.)/.test(speed) || !point ? speed : `${speed}, ${compassTexts[point].short}`
 }
 
-export interface Reading {
+interface StationMeasurement {
   /** Determines the test ID and the icon. */
   readonly key: 'windSpeed' | 'moonPhase' | 'precipitation' | 'airPressure' | 'rainfall' | 'weatherRange'
   readonly value: string
 }
 
 /** The readings in their order on the screen. */
-export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly Reading[] {
+export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly StationMeasurement[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
   const phase = moonPhaseOf(weather.moonPhase)
-  const [low, high] = [temperatureLow, temperatureHigh].map(each => temperatureText(each, unit))
+  const [low, high] = [temperatureLow, temperatureHigh].map(each => stationTemperatureText(each, unit))
   return [
     { key: 'windSpeed', value: windText(weather, unit) },
     { key: 'moonPhase', value: phase ? texts.moonPhases[phase] : texts.unknown },

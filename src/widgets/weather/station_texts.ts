@@ -1,5 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { weatherTexts as moonAndBarometer } from '../../models/gallery/weather_texts'
+import { weatherValueTexts as moonAndBarometer } from '../../models/gallery/weather_texts'
 
 export const stationTexts = defineTexts({
   expand: (name: string) => `What ${name} measures`,

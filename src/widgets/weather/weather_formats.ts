@@ -10,12 +10,12 @@ import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/uni
 import { weatherTexts as texts } from './weather_texts'
 
 /** Formats a value. Unknown values become a dash. */
-export const written = (formatter: MeasurementFormatter, value: number | undefined): string =>
+export const formatOrDash = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
 /** "52°F", "11.3°C". Degrees Celsius have a decimal, since rounding would make them too inaccurate. */
 export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
-  written(new TemperatureFormatter(unit, false), value && (unit === 'metric' ? value : Math.round(value)))
+  formatOrDash(new TemperatureFormatter(unit, false), value && (unit === 'metric' ? value : Math.round(value)))
 
 export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
@@ -25,7 +25,7 @@ export const timeText = (time: CameraTime | undefined): string =>
   time ? spokenTimeOfDay(localDateTime(time)) : texts.unknown
 
 /** Whether the time zone of this time has another offset than the phone's. */
-export const isElsewhere = ({ epochMs, offsetMs }: CameraTime): boolean =>
+export const isInOtherTimeZone = ({ epochMs, offsetMs }: CameraTime): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 
 /** "3 pm" or "15:00", depending on the phone's language. */
@@ -35,10 +35,10 @@ export function hourText({ hour }: { readonly hour: number }): string {
 }
 
 /** Date in the time zone of the place, which can differ from the date on the phone. */
-export const placeDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(localDateTime(time))
+export const localDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(localDateTime(time))
 
 /** Today in the time zone of the given time. */
-export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => placeDateOf({ epochMs: Date.now(), offsetMs })
+export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => localDateOf({ epochMs: Date.now(), offsetMs })
 
 /** "Today", "Tomorrow", "Tuesday, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
@@ -48,8 +48,7 @@ export function dayText(date: Temporal.PlainDate, today = phoneToday()): string 
 }
 
 /** "Tuesday, Nov 3" */
-export const dateText = (date: Temporal.PlainDate): string =>
-  `${weekdayNames[date.dayOfWeek - 1]}, ${dayAndMonth(date)}`
+const dateText = (date: Temporal.PlainDate): string => `${weekdayNames[date.dayOfWeek - 1]}, ${dayAndMonth(date)}`
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
   const month = shortMonthName(date)

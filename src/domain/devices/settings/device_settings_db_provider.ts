@@ -3,7 +3,7 @@ import { inHome } from '../../../kernel/scope'
 import { SettingsStatus } from '../../../models/camera/device_settings'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type StatusSettingsModel, settingsMembers, settingsToJson, toldSettings } from './settings_model'
+import { parseSettings, type StatusSettingsModel, settingsMembers, settingsToJson } from './settings_model'
 
 const StoredSettings = z.object({
   settings: z.record(z.string(), z.unknown()),
@@ -24,7 +24,7 @@ export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSe
     const stored = await this.getById(id)
     if (!stored) return undefined
     const onTheWay = settingsMembers.filter(member => stored.onTheWay.includes(member))
-    return { ...stored, settings: toldSettings(stored.settings), onTheWay }
+    return { ...stored, settings: parseSettings(stored.settings), onTheWay }
   }
 
   put(id: string, { settings, ...status }: StatusSettingsModel): Promise<boolean> {

@@ -23,7 +23,7 @@ const falseTriggers = { lite: 'lite', smart: 'smart' }
 let requestedIds: unknown
 
 const cloud = {
-  async send({ body, answer }: Operation<unknown>) {
+  async send({ body, responseSchema }: Operation<unknown>) {
     requestedIds = body
     const deviceSettings = Object.entries(falseTriggers).map(([id, falseTrigger]) => ({
       physicalDeviceIdentifier: id,
@@ -34,7 +34,7 @@ const cloud = {
         },
       ],
     }))
-    return answer?.parse({ deviceSettings })
+    return responseSchema?.parse({ deviceSettings })
   },
 }
 const multicam = new MulticamUseCase(
@@ -52,8 +52,12 @@ it('offers cameras that the user may change and whose settings the server return
 it('says which cameras a setting can’t be copied to, and why', async () => {
   const found = await multicam.getDeviceListSettings(source)
   const of = (setting: Settings) => {
-    const { matching, leftOut } = multicam.copyTargets(setting, { camera: source, settings: { buckSpot: true } }, found)
-    const reasons = Object.fromEntries(leftOut.map(({ camera, reason }) => [camera.name, reason]))
+    const { matching, excluded } = multicam.copyTargets(
+      setting,
+      { camera: source, settings: { buckSpot: true } },
+      found,
+    )
+    const reasons = Object.fromEntries(excluded.map(({ camera, reason }) => [camera.name, reason]))
     return { matching: matching.map(({ camera }) => camera.name), reasons }
   }
   const always = {

@@ -17,7 +17,7 @@ export interface CameraSettingsModel {
 }
 
 /** A camera that a setting isn't copied to. */
-export interface LeftOutCamera {
+export interface ExcludedCamera {
   readonly camera: AppCameraModel
   readonly reason: ImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'
 }
@@ -25,7 +25,7 @@ export interface LeftOutCamera {
 export interface CopyTargets {
   /** Cameras that can have the same value as the source. */
   readonly matching: readonly CameraSettingsModel[]
-  readonly leftOut: readonly LeftOutCamera[]
+  readonly excluded: readonly ExcludedCamera[]
 }
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
@@ -47,7 +47,7 @@ export class MulticamUseCase {
   }
 
   /** The user's other cameras whose settings may be copied, in the order of the list. */
-  sourcesFor({ id }: AppCameraModel): readonly AppCameraModel[] {
+  getCopySources({ id }: AppCameraModel): readonly AppCameraModel[] {
     return (this.local.cameras.records.value ?? []).filter(
       camera =>
         isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && camera.hasSubscription,
@@ -56,7 +56,7 @@ export class MulticamUseCase {
 
   /** Loads the settings of these cameras. Leaves out cameras for which the server returns none. */
   async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
-    const candidates = this.sourcesFor(camera)
+    const candidates = this.getCopySources(camera)
     if (candidates.length === 0) return []
     const settingsById = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
     return candidates.flatMap(camera => {
@@ -70,7 +70,7 @@ export class MulticamUseCase {
     const device = settingDevice(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
       importObstacle(setting, device, settingDevice(camera, settings))
-    const reasonOf = (camera: AppCameraModel): LeftOutCamera['reason'] | undefined => {
+    const reasonOf = (camera: AppCameraModel): ExcludedCamera['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
       if (!camera.hasSubscription) return 'noPlan'
       const candidate = candidates.find(each => each.camera.id === camera.id)
@@ -81,7 +81,7 @@ export class MulticamUseCase {
     )
     return {
       matching: candidates.filter(candidate => obstacleOf(candidate) === undefined),
-      leftOut: others.flatMap(camera => {
+      excluded: others.flatMap(camera => {
         const reason = reasonOf(camera)
         return reason ? [{ camera, reason }] : []
       }),

@@ -30,22 +30,22 @@ let changeTimes: number[]
 
 const recordOf = (id: string) => ({ deviceId: id === 'gate' ? 1 : 2, physicalDeviceIdentifier: id, deviceModel: '527' })
 const cloud = {
-  async send({ method, path, body, answer }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: Operation<unknown>) {
     if (failure) throw failure
     const feeder = Object.entries(serverRecords).find(([id]) =>
       path.includes(`calibration/${recordOf(id).deviceId}`),
     )?.[1]
     if (feeder && method === 'PATCH') feeder.hopperSize = Number(path.split('/').at(-1))
-    if (feeder) return answer?.parse(feeder)
+    if (feeder) return responseSchema?.parse(feeder)
     if (method === 'POST')
-      return answer?.parse(Object.keys(serverRecords).map(id => ({ ...recordOf(id), ...serverRecords[id] })))
+      return responseSchema?.parse(Object.keys(serverRecords).map(id => ({ ...recordOf(id), ...serverRecords[id] })))
     const actions = (body as Action[]).filter(action => action.physicalDeviceIdentifier !== refusedBy)
     for (const { physicalDeviceIdentifier: id, actionHappenedUnixTime, syncContent } of actions) {
       const device = serverRecords[id]
       changeTimes.push(actionHappenedUnixTime)
       if (device) Object.assign(device, Object.fromEntries(Object.entries(syncContent).filter(([, value]) => value)))
     }
-    return answer?.parse(refusedBy ? [{ physicalDeviceIdentifier: refusedBy, error: {} }] : [])
+    return responseSchema?.parse(refusedBy ? [{ physicalDeviceIdentifier: refusedBy, error: {} }] : [])
   },
 }
 
@@ -55,8 +55,8 @@ function start() {
   const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
   const load = () =>
     local.cameras
-      .ask()
-      .putAll(Object.keys(serverRecords), id =>
+      .startRequest()
+      .replaceAll(Object.keys(serverRecords), id =>
         fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
       )
   load()
@@ -69,7 +69,7 @@ function start() {
     if (!found) throw new Error(`No ${id}`)
     return found
   }
-  const isSettled = () => vi.waitFor(() => expect(changes.waiting.value).toEqual([]))
+  const isSettled = () => vi.waitFor(() => expect(changes.pending.value).toEqual([]))
   return { changes, records, device, load, isSettled, close: () => changes.dispose() }
 }
 
@@ -95,7 +95,7 @@ it('keeps a change that can’t be sent, shows it everywhere, and sends it after
   await before.changes.saveRecord(before.device('gate'), { hopperSize: 300 })
   before.load()
   expect(before.device('gate')).toMatchObject({ name: 'RIDGE', timezone: 'America/Denver' })
-  expect(before.changes.unsentOnRecord('gate')).toEqual({
+  expect(before.changes.unsentRecordChange('gate')).toEqual({
     name: 'RIDGE',
     timezone: 'America/Denver',
     hopperSize: 300,
@@ -144,5 +144,5 @@ it('returns the devices whose changes were refused', async () => {
   })
   expect([device('gate').timezone, device('barn').timezone]).toEqual(['America/Denver', 'America/Chicago'])
   await expect(changes.saveRecord(device('barn'), { name: 'SHED' })).rejects.toMatchObject({ kind: 'refused' })
-  expect(changes.waiting.value).toEqual([])
+  expect(changes.pending.value).toEqual([])
 })

@@ -21,7 +21,7 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
 }
 
 /** Adds the changes that a change requires, since some settings exclude each other. */
-export function withConsequences(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
+export function withRequiredChanges(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
   const isTooLong =

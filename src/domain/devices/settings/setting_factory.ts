@@ -27,7 +27,7 @@ export interface SettingFactory {
   /** In seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }
   /** How far the camera sees. */
-  readonly reachFeet?: number
+  readonly detectionRangeFeet?: number
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
   readonly defaultLocation: LocationCoordinates
@@ -35,7 +35,7 @@ export interface SettingFactory {
    * The vendor has published no details about these devices, so the options are only suggestions: a reported value is shown
    * as it is, and a setting that isn't reported doesn't exist.
    */
-  readonly isGeneral?: true
+  readonly isUndocumented?: true
 }
 
 const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
@@ -96,10 +96,10 @@ const camera: Omit<SettingFactory, 'hasZoneDetection'> = {
   photoDelay: { min: 5, max: 3599 },
   maxNameLength: 20,
   defaultLocation: defaultLocation,
-  isGeneral: true,
+  isUndocumented: true,
 }
 
-const { isGeneral: _, ...documentedCamera } = camera
+const { isUndocumented: _, ...documentedCamera } = camera
 const { burstInterval: _interval, ...withoutIntervals } = cameraChoices
 const { burstInterval: _first, ...defaultsWithoutIntervals } = cameraDefaults
 const { timeLapseDelay, timeLapseStart, timeLapseStop, onDemand, ...firstCameraDefaults } = defaultsWithoutIntervals
@@ -144,7 +144,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
       { resolution: 'low', minFirmware: '00.96.00' },
     ],
     photoDelay: { min: 3, max: 3599 },
-    reachFeet: 100,
+    detectionRangeFeet: 100,
     maxNameLength: 13,
   },
   withLevels: {
@@ -167,7 +167,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
     defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic180' },
   },
   camera360,
-  other360: { ...camera360, isGeneral: true },
+  other360: { ...camera360, isUndocumented: true },
   feeder: {
     choices: {
       timeFormat: commonChoices.timeFormat,
@@ -194,7 +194,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
     uploadResolutionRules: [],
     maxNameLength: 20,
     defaultLocation: defaultLocation,
-    isGeneral: true,
+    isUndocumented: true,
   },
 }
 

@@ -2,7 +2,7 @@ import { defineTexts, plural } from '../../../kernel/texts'
 
 // Names of settings and their values in the user interface.
 
-export const notKnown = 'Not known to this app'
+export const unknownValueText = 'Not known to this app'
 
 export const settingNames = defineTexts({
   uploadFrequency: 'Send photos',
@@ -46,7 +46,7 @@ export const settingValues = defineTexts({
     every4Hours: 'Every 4 hours',
     twicePerDay: 'Twice a day',
     oncePerDay: 'Once a day',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
   uploadResolution: {
     resolutions1280x720: '1280 × 720',
@@ -54,7 +54,7 @@ export const settingValues = defineTexts({
     resolutions480x270: '480 × 270',
     high: 'Large',
     low: 'Small',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
   captureMode: {
     image: 'Photos',
@@ -63,20 +63,20 @@ export const settingValues = defineTexts({
     panoramic360: '360° panorama',
     panoramic180: '180° panorama',
     focusShot: 'Zone where something moves',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
   pirRange: {
     extended: 'Far',
     standard: 'Standard',
     progressive: 'Automatic',
     nearField: 'Near',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
   reduceBlur: {
     standard: 'Standard',
     advanced: 'Strong',
     progressive: 'Automatic',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
   batteryType: {
     alkaline: 'Alkaline',
@@ -87,18 +87,18 @@ export const settingValues = defineTexts({
     lithium12Volt: 'Lithium, 12 V',
     lithium6Volt: 'Lithium, 6 V',
     none: 'None',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
-  falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
-  timeFormat: { clock12h: '12-hour', clock24h: '24-hour', undefined: notKnown },
-  temperatureUnits: { fahrenheit: 'Fahrenheit', celsius: 'Celsius', undefined: notKnown },
+  falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: unknownValueText },
+  timeFormat: { clock12h: '12-hour', clock24h: '24-hour', undefined: unknownValueText },
+  temperatureUnits: { fahrenheit: 'Fahrenheit', celsius: 'Celsius', undefined: unknownValueText },
   operating: {
     always: 'Day and night',
     scheduled: 'Set hours',
     day: 'By day',
     night: 'By night',
     alwaysActive: '24 hours',
-    undefined: notKnown,
+    undefined: unknownValueText,
   },
 })
 

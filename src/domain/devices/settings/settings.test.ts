@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { Model } from '../../../models/camera/camera_type'
 import { foldValues, ListValuesModel } from '../../../models/camera/device_settings'
-import { photoBurstOptions, withConsequences } from './setting_choices'
+import { photoBurstOptions, withRequiredChanges } from './setting_choices'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
 import { canImportSetting, copyCompatibleSettings, isSettingShown, type SettingDevice, type Settings } from './settings'
 import {
@@ -171,7 +171,7 @@ describe('settings that exclude each other', () => {
     [device(503, { buckSpot: true }), { falseTrigger: 'lite' }, { falseTrigger: 'lite', buckSpot: false }],
     [device(503, { falseTrigger: 'smart' }), { buckSpot: true }, { buckSpot: true }],
   ])('%#', (of, change, whole) => {
-    expect(withConsequences(change, of)).toEqual(whole)
+    expect(withRequiredChanges(change, of)).toEqual(whole)
   })
 
   it('allow long bursts of large photos for one model', () => {

@@ -15,10 +15,10 @@ export interface SettingDevice {
 }
 
 /** The data of a device that is needed to change its settings. */
-export type SetDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
+export type ConfigurableDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
 export const settingDevice = (
-  { model, firmware }: Pick<SetDevice, 'model' | 'firmware'>,
+  { model, firmware }: Pick<ConfigurableDevice, 'model' | 'firmware'>,
   settings: SettingsModel,
 ): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
@@ -27,7 +27,7 @@ interface Rule {
   readonly modes?: readonly CaptureMode[]
   readonly isAvailable: (device: SettingDevice) => boolean
   /** The possible values. Two devices can have the same value only if this is equal for both. */
-  readonly scopeOf: (device: SettingDevice) => unknown
+  readonly possibleValuesOf: (device: SettingDevice) => unknown
   /** The fields that are copied with the setting. */
   readonly members: readonly SettingsMember[]
 }
@@ -37,8 +37,8 @@ const isReported = (value: unknown) => value !== undefined && value !== 'undefin
 /** Models without published details only have the settings that they report. */
 const hasMember =
   (member: SettingsMember) =>
-  ({ factory: { choices, defaults, isGeneral }, settings }: SettingDevice): boolean =>
-    isReported(settings[member]) || (!isGeneral && (isReported(choices[member]) || isReported(defaults[member])))
+  ({ factory: { choices, defaults, isUndocumented }, settings }: SettingDevice): boolean =>
+    isReported(settings[member]) || (!isUndocumented && (isReported(choices[member]) || isReported(defaults[member])))
 
 /** Sorted, since the order only matters for display. */
 const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
@@ -46,12 +46,12 @@ const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSor
 
 const listSetting = (member: SettingsMember): Rule => ({
   isAvailable: hasMember(member),
-  scopeOf: listOf(member),
+  possibleValuesOf: listOf(member),
   members: [member],
 })
 const plainSetting = (...members: readonly [SettingsMember, ...SettingsMember[]]): Rule => ({
   isAvailable: device => members.every(member => hasMember(member)(device)),
-  scopeOf: ({ factory }) => isReported(factory.defaults[members[0]]),
+  possibleValuesOf: ({ factory }) => isReported(factory.defaults[members[0]]),
   members,
 })
 
@@ -61,8 +61,8 @@ const plainSetting = (...members: readonly [SettingsMember, ...SettingsMember[]]
  */
 const hardwareDependent = (rule: Rule): Rule => ({
   ...rule,
-  scopeOf: device => {
-    if (!device.factory.isGeneral) return rule.scopeOf(device)
+  possibleValuesOf: device => {
+    if (!device.factory.isUndocumented) return rule.possibleValuesOf(device)
     // An unknown model never equals another one.
     return device.model === 'other' ? Symbol('unknown') : device.model
   },
@@ -97,8 +97,8 @@ const rules = {
       ...listSetting('uploadResolution'),
       isAvailable: ({ factory, firmware, settings }) =>
         isReported(settings.uploadResolution) ||
-        (!factory.isGeneral && allowedUploadResolutions(factory, firmware).length > 0),
-      scopeOf: ({ factory, firmware }) => sorted(allowedUploadResolutions(factory, firmware)),
+        (!factory.isUndocumented && allowedUploadResolutions(factory, firmware).length > 0),
+      possibleValuesOf: ({ factory, firmware }) => sorted(allowedUploadResolutions(factory, firmware)),
     }),
   ),
   uploadTime: whileSending({
@@ -114,9 +114,12 @@ const rules = {
     burstSetting(hardwareListSetting('photoBurst')),
   ),
   burstInterval: inModes(['image', 'timeLapse', 'focusShot'], burstSetting(hardwareListSetting('burstInterval'))),
-  activeZones: hardwareDependent({ ...plainSetting('activeZones'), scopeOf: ({ factory }) => factory.zones }),
+  activeZones: hardwareDependent({ ...plainSetting('activeZones'), possibleValuesOf: ({ factory }) => factory.zones }),
   // The second brand has a few fixed values.
-  photoDelay: hardwareDependent({ ...plainSetting('photoDelay'), scopeOf: ({ factory }) => factory.photoDelay }),
+  photoDelay: hardwareDependent({
+    ...plainSetting('photoDelay'),
+    possibleValuesOf: ({ factory }) => factory.photoDelay,
+  }),
   timeLapse: inModes(['timeLapse'], plainSetting('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
   videoLength: inModes(['video'], {
     ...hardwareListSetting('videoLength'),
@@ -134,7 +137,7 @@ const rules = {
   },
   zoneDetection: {
     isAvailable: device => device.factory.hasZoneDetection && recognizesAnimals(device),
-    scopeOf: ({ factory }) => detectionZoneCount(factory),
+    possibleValuesOf: ({ factory }) => detectionZoneCount(factory),
     members: ['detectionZones'],
   },
   buckSpot: plainSetting('buckSpot'),
@@ -148,7 +151,7 @@ const rules = {
   informationBar: plainSetting('informationBar'),
   dvrMode: plainSetting('dvrMode'),
   /** Part of the device's record, not of its settings. */
-  timezone: { isAvailable: () => true, scopeOf: () => undefined, members: [] },
+  timezone: { isAvailable: () => true, possibleValuesOf: () => undefined, members: [] },
   timeFormat: listSetting('timeFormat'),
   operating: { ...listSetting('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },
   active: listSetting('active'),
@@ -179,8 +182,8 @@ export function importObstacle(
   target: SettingDevice,
 ): ImportObstacle | undefined {
   if (!hasSetting(setting, source) || !hasSetting(setting, target)) return 'noSetting'
-  const { scopeOf } = ruleOf(setting)
-  return sameValue(scopeOf(source), scopeOf(target)) ? undefined : 'otherValues'
+  const { possibleValuesOf } = ruleOf(setting)
+  return sameValue(possibleValuesOf(source), possibleValuesOf(target)) ? undefined : 'otherValues'
 }
 
 export const canImportSetting = (setting: Settings, source: SettingDevice, target: SettingDevice): boolean =>

@@ -4,7 +4,7 @@ import type { Operation } from '../../../cloud/operation'
 import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoLeaks } from '../../../testing/expect_no_leaks'
-import type { SetDevice } from './settings'
+import type { ConfigurableDevice } from './settings'
 import { SettingsChanges } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { SettingsUseCase } from './settings_use_case'
@@ -16,7 +16,7 @@ interface Sent {
 }
 
 const untilTestEnds = expectNoLeaks()
-const device = (id: string): SetDevice => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
+const device = (id: string): ConfigurableDevice => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
 const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()
 const boxes = new KeyValueStore()
@@ -48,13 +48,13 @@ function apply(sent: Readonly<Record<string, Sent>>): void {
   }
 }
 const cloud = {
-  async send({ method, path, body, answer }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: Operation<unknown>) {
     const [id = ''] = /[^/]+(?=\/settings)/.exec(path) ?? []
     if (method !== 'PUT' && failures.asking) throw failures.asking
-    if (method === 'GET') return answer?.parse({ deviceSettings: groups(id) })
+    if (method === 'GET') return responseSchema?.parse({ deviceSettings: groups(id) })
     if (method === 'POST') {
       const each = (body as string[]).map(key => ({ physicalDeviceIdentifier: key, deviceSettings: groups(key) }))
-      return answer?.parse({ deviceSettings: each })
+      return responseSchema?.parse({ deviceSettings: each })
     }
     putCount++
     if (failures.before) throw failures.before
@@ -62,11 +62,11 @@ const cloud = {
     const { [failures.copyRefusedBy ?? '']: refused, ...taken } = sent
     apply(taken)
     if (failures.after) throw failures.after
-    return answer?.parse(refused ? [{ physicalIdentifier: failures.copyRefusedBy }] : [])
+    return responseSchema?.parse(refused ? [{ physicalIdentifier: failures.copyRefusedBy }] : [])
   },
 }
 
-const noRecords = { hold: () => {} } as never
+const noRecords = { setOverrides: () => {} } as never
 
 /** Starts the app on another phone, or on the same one after a restart. */
 function start(store = boxes): SettingsChanges {
@@ -80,7 +80,7 @@ function start(store = boxes): SettingsChanges {
   return untilTestEnds(new SettingsChanges(useCase, noRecords, stored, new BehaviorSubject(true), feedback))
 }
 const otherPhone = { getAll: async () => [], put: async () => true, delete: async () => {} } as unknown as KeyValueStore
-const isSettled = (changes: SettingsChanges) => vi.waitFor(() => expect(changes.waiting.value).toEqual([]))
+const isSettled = (changes: SettingsChanges) => vi.waitFor(() => expect(changes.pending.value).toEqual([]))
 
 beforeEach(async () => {
   await boxes.clear()
@@ -119,7 +119,7 @@ it('queues a change without a connection until the server has it, also after a r
   failures = { before: noConnection }
   expect(await before.save(gate, { timeFormat: 'clock24h' })).toMatchObject({ isWaiting: true })
   expect(await before.save(gate, { photoBurst: 2 })).toMatchObject({ isWaiting: true })
-  expect(before.layOn(gate, { photoBurst: 5 })).toEqual({
+  expect(before.withPendingChanges(gate, { photoBurst: 5 })).toEqual({
     settings: { timeFormat: 'clock24h', photoBurst: 2 },
     unsent: ['timeFormat', 'photoBurst'],
   })
@@ -201,7 +201,7 @@ it('drops a refused change, and reports it if the user no longer waits for it', 
   failures = { before: new AppFailure('refused', 'on purpose') }
   await expect(changes.save(gate, { timeFormat: 'clock24h' })).rejects.toBe(failures.before)
   expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
-  expect(changes.waiting.value).toEqual([])
+  expect(changes.pending.value).toEqual([])
 })
 
 it('moves a slow request to the background, and reports if it’s refused later', async () => {
@@ -214,7 +214,7 @@ it('moves a slow request to the background, and reports if it’s refused later'
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
     new SettingsChanges(
-      { change: () => changing, atHand: () => undefined },
+      { change: () => changing, getCached: () => undefined },
       noRecords,
       stored,
       new BehaviorSubject(true),
@@ -224,7 +224,7 @@ it('moves a slow request to the background, and reports if it’s refused later'
   const saved = changes.save(gate, { photoBurst: 2 })
   await vi.advanceTimersByTimeAsync(8000)
   expect(await saved).toMatchObject({ isWaiting: true })
-  expect(changes.layOn(gate, {}).unsent).toEqual(['photoBurst'])
+  expect(changes.withPendingChanges(gate, {}).unsent).toEqual(['photoBurst'])
   refuse()
   await isSettled(changes)
   expect(messages).toHaveBeenCalledOnce()
@@ -236,13 +236,13 @@ it('tells whether queued changes are stored on the phone', async () => {
   const changes = start(full as unknown as KeyValueStore)
   failures = { before: noConnection }
   await changes.save(gate, { photoBurst: 2 })
-  expect([changes.isKept.value, changes.waiting.value.length]).toEqual([false, 1])
+  expect([changes.isStored.value, changes.pending.value.length]).toEqual([false, 1])
 })
 
 it('never queues the formatting of a card', async () => {
   const changes = start()
   failures = { before: noConnection }
   await expect(changes.save(gate, { sdFormatRequired: true })).rejects.toBe(noConnection)
-  expect(changes.waiting.value).toEqual([])
+  expect(changes.pending.value).toEqual([])
   expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })

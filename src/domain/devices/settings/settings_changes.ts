@@ -5,15 +5,15 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
 import { inHome } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { Network } from '../../../platform/network'
 import { withPatience } from '../../../utils/with_patience'
 import { DeviceRecordUseCase, type RecordChange } from '../device_record_use_case'
-import { withConsequences } from './setting_choices'
-import { type SetDevice, settingDevice } from './settings'
-import { SettingsChangesDbProvider, type WaitingChange, type WaitingRecordChange } from './settings_changes_db_provider'
+import { withRequiredChanges } from './setting_choices'
+import { type ConfigurableDevice, settingDevice } from './settings'
+import { type PendingChange, type PendingRecordChange, SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { settingsChangesTexts as texts } from './settings_changes_texts'
-import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } from './settings_model'
+import { changedMembers, isOneTimeAction, type SettingsMember, type SettingsModel } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
 /** The result of a change at the time when the user can continue. */
@@ -45,7 +45,7 @@ export class SettingsChanges {
       ),
   )
 
-  readonly #pending = new BehaviorSubject<readonly WaitingChange[]>([])
+  readonly #pending = new BehaviorSubject<readonly PendingChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
   readonly #opened = new Disposables()
   /** Changes are sent one after the other, since a later one may concern the same settings. */
@@ -56,10 +56,10 @@ export class SettingsChanges {
   })
 
   constructor(
-    private readonly settings: Pick<SettingsUseCase, 'change' | 'atHand'>,
-    private readonly records: Pick<DeviceRecordUseCase, 'saveAll' | 'saveLate' | 'known' | 'hold'>,
+    private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached'>,
+    private readonly records: Pick<DeviceRecordUseCase, 'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'>,
     private readonly store: SettingsChangesDbProvider,
-    private readonly isUp: Value<boolean>,
+    private readonly isUp: ReadonlyValue<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#opened.add(this.#pending.subscribe(() => this.#overrideRecords()))
@@ -69,12 +69,12 @@ export class SettingsChanges {
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
-  get waiting(): Value<readonly WaitingChange[]> {
+  get pending(): ReadonlyValue<readonly PendingChange[]> {
     return this.#pending
   }
 
   /** Whether pending changes are stored on the phone. If it's full, they are lost when the app closes. */
-  get isKept(): Value<boolean> {
+  get isStored(): ReadonlyValue<boolean> {
     return this.#isStored
   }
 
@@ -82,27 +82,31 @@ export class SettingsChanges {
    * Resolves when the server has the change, or when it continues in the background. Rejects if it's refused. Without
    * `canWait`, it also rejects if the change can't be sent now. That's the default for one-time actions.
    */
-  save(device: SetDevice, change: SettingsModel, { canWait = !isOnceOnly(change) } = {}): Promise<ChangeResult> {
+  save(
+    device: ConfigurableDevice,
+    change: SettingsModel,
+    { canWait = !isOneTimeAction(change) } = {},
+  ): Promise<ChangeResult> {
     return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
 
   /** Like `save`, but for several devices, some of which may refuse. */
-  copy(devices: readonly SetDevice[], change: SettingsModel): Promise<ChangeResult> {
-    return this.#add({ devices, change, isCopy: true }, !isOnceOnly(change))
+  copy(devices: readonly ConfigurableDevice[], change: SettingsModel): Promise<ChangeResult> {
+    return this.#add({ devices, change, isCopy: true }, !isOneTimeAction(change))
   }
 
   /** Changes a device's record. Resolves and rejects like `save`. */
-  async saveRecord(device: SetDevice, change: RecordChange): Promise<ChangeResult> {
+  async saveRecord(device: ConfigurableDevice, change: RecordChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
   }
 
   /** Like `saveRecord`, but for several devices, some of which may refuse. */
-  copyRecord(devices: readonly SetDevice[], change: RecordChange): Promise<ChangeResult> {
+  copyRecord(devices: readonly ConfigurableDevice[], change: RecordChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
-      this.records.known(id),
+      this.records.getShown(id),
       ...recordChanges.flatMap(({ record }) => (record?.seen[id] ? [record.change, ...record.seen[id]] : [])),
     ]
     const seen = Object.fromEntries(devices.map(({ id }) => [id, seenOf(id)]))
@@ -110,12 +114,12 @@ export class SettingsChanges {
   }
 
   /** The values of a device's record that are still being sent in the background. */
-  unsentOnRecord(id: string): RecordChange {
+  unsentRecordChange(id: string): RecordChange {
     return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
 
   /** Tries once more to send the pending changes, for a few seconds at most. Call this before signing out. */
-  async hurry(): Promise<void> {
+  async flush(): Promise<void> {
     if (this.#pending.value.length > 0) await withPatience(this.#sendBackgroundChanges(), flushTimeoutMs)
   }
 
@@ -123,7 +127,10 @@ export class SettingsChanges {
    * Adds the pending changes to a device's settings. `unsent` are the changed settings that are still being sent in the
    * background.
    */
-  layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
+  withPendingChanges(
+    device: ConfigurableDevice,
+    settings: SettingsModel,
+  ): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
     const unsent = this.#pendingFor(device).filter(({ isInBackground }) => isInBackground)
     return {
       settings: this.#settingsAfterEachChange(device, settings).at(-1) ?? settings,
@@ -136,18 +143,18 @@ export class SettingsChanges {
   }
 
   /** The pending changes of a device, without one-time actions: those only show when the server has them. */
-  #pendingFor({ id }: SetDevice): readonly WaitingChange[] {
+  #pendingFor({ id }: ConfigurableDevice): readonly PendingChange[] {
     return this.#pending.value.filter(
-      ({ change, devices }) => !isOnceOnly(change) && devices.some(device => device.id === id),
+      ({ change, devices }) => !isOneTimeAction(change) && devices.some(device => device.id === id),
     )
   }
 
   /** The device's settings, followed by the settings after each pending change. */
-  #settingsAfterEachChange(device: SetDevice, settings: SettingsModel): readonly SettingsModel[] {
+  #settingsAfterEachChange(device: ConfigurableDevice, settings: SettingsModel): readonly SettingsModel[] {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
-      latest = { ...latest, ...withConsequences(change, settingDevice(device, latest)) }
+      latest = { ...latest, ...withRequiredChanges(change, settingDevice(device, latest)) }
       steps.push(latest)
     }
     return steps
@@ -157,18 +164,18 @@ export class SettingsChanges {
    * The values that the user may have seen before the change, by device ID. They show later whether somebody else has
    * changed them.
    */
-  #seenValues(devices: readonly SetDevice[], change: SettingsModel): WaitingChange['seen'] {
+  #seenValues(devices: readonly ConfigurableDevice[], change: SettingsModel): PendingChange['seen'] {
     const members = changedMembers(change)
     const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
     const seen = devices.flatMap(device => {
-      const cached = this.settings.atHand(device.id)
+      const cached = this.settings.getCached(device.id)
       return cached ? [[device.id, this.#settingsAfterEachChange(device, cached.settings).map(partOf)] as const] : []
     })
     return Object.fromEntries(seen)
   }
 
   /** Changes that the user doesn't wait for any more. */
-  get #inBackground(): readonly WaitingChange[] {
+  get #inBackground(): readonly PendingChange[] {
     return this.#pending.value.filter(({ isInBackground }) => isInBackground)
   }
 
@@ -176,7 +183,7 @@ export class SettingsChanges {
     const ids = new Set(
       this.#inBackground.flatMap(({ record, devices }) => (record ? devices.map(({ id }) => id) : [])),
     )
-    this.records.hold(new Map([...ids].map(id => [id, this.unsentOnRecord(id)])))
+    this.records.setOverrides(new Map([...ids].map(id => [id, this.unsentRecordChange(id)])))
   }
 
   async #restore(): Promise<void> {
@@ -188,16 +195,16 @@ export class SettingsChanges {
   }
 
   #add(
-    input: Pick<WaitingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
+    input: Pick<PendingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
     canWait: boolean,
   ): Promise<ChangeResult> {
     const devices = input.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
     const seen = input.record ? undefined : this.#seenValues(devices, input.change)
-    const added: WaitingChange = { ...input, devices, seen, key: newKey(), isInBackground: false, sentAtMs: undefined }
+    const added: PendingChange = { ...input, devices, seen, key: newKey(), isInBackground: false, sentAtMs: undefined }
     this.#pending.next([...this.#pending.value, added])
     if (canWait) this.#store(added)
     const targets = new Set(targetsOf(added))
-    const hasSameTarget = (other: WaitingChange) => targetsOf(other).some(target => targets.has(target))
+    const hasSameTarget = (other: PendingChange) => targetsOf(other).some(target => targets.has(target))
     const result = this.#enqueue(async () => {
       if (await this.#sendInOrder(this.#inBackground.filter(each => each.key < added.key && hasSameTarget(each)))) {
         return this.#send(added, canWait)
@@ -210,7 +217,7 @@ export class SettingsChanges {
   }
 
   /** Stops waiting for a slow change, which then continues in the background. */
-  async #withTimeout(change: WaitingChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
+  async #withTimeout(change: PendingChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
     let timer: ReturnType<typeof setTimeout> | undefined
     const late = new Promise<'late'>(resolve => {
       timer = setTimeout(() => resolve('late'), foregroundMs)
@@ -227,7 +234,7 @@ export class SettingsChanges {
   }
 
   /** Resolves to whether all changes are settled. If one isn't, later changes of the same devices have to wait. */
-  async #sendInOrder(changes: readonly WaitingChange[]): Promise<boolean> {
+  async #sendInOrder(changes: readonly PendingChange[]): Promise<boolean> {
     const blocked = new Set<string>()
     for (const change of changes) {
       const targets = targetsOf(change)
@@ -240,7 +247,7 @@ export class SettingsChanges {
   /**
    * Resolves to whether the change is settled. Shows a message if it's refused, since the user doesn't wait for it any more.
    */
-  async #settle(change: WaitingChange, result = this.#send(change, true)): Promise<boolean> {
+  async #settle(change: PendingChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
       if (names.length > 0 && !this.#opened.isClosed)
@@ -256,7 +263,7 @@ export class SettingsChanges {
     }
   }
 
-  async #send(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
+  async #send(change: PendingChange, canWait: boolean): Promise<ChangeResult> {
     // It may have been settled while it was waiting for its turn.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
@@ -288,17 +295,17 @@ export class SettingsChanges {
   }
 
   #sendRecordChange(
-    { devices, key, isInBackground }: WaitingChange,
-    { change, seen }: WaitingRecordChange,
+    { devices, key, isInBackground }: PendingChange,
+    { change, seen }: PendingRecordChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)
     return isInBackground
-      ? this.records.saveLate({ ids, change, seen, madeAtMs })
+      ? this.records.saveUnlessChanged({ ids, change, seen, madeAtMs })
       : this.records.saveAll(ids, change, madeAtMs)
   }
 
-  #continueInBackground(change: WaitingChange): ChangeResult {
+  #continueInBackground(change: PendingChange): ChangeResult {
     const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
     this.#store(waiting)
@@ -306,11 +313,11 @@ export class SettingsChanges {
     return { refused: [], isWaiting: true }
   }
 
-  #update(change: WaitingChange): void {
+  #update(change: PendingChange): void {
     this.#pending.next(this.#pending.value.map(each => (each.key === change.key ? change : each)))
   }
 
-  #store(change: WaitingChange): void {
+  #store(change: PendingChange): void {
     const storing = this.store.put(change).catch(error => {
       AppLogger.e('Failed to store a change of settings', error)
       return false
@@ -318,7 +325,7 @@ export class SettingsChanges {
     void storing.then(isKept => this.#isStored.next(isKept))
   }
 
-  #remove({ key }: WaitingChange): void {
+  #remove({ key }: PendingChange): void {
     void this.store.delete(key).catch(error => AppLogger.e('Failed to delete a stored change of settings', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
@@ -334,7 +341,7 @@ export class SettingsChanges {
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
 /** Identifies what a change modifies. Changes of a device's settings and of its record don't wait for each other. */
-const targetsOf = ({ devices, record }: WaitingChange): readonly string[] =>
+const targetsOf = ({ devices, record }: PendingChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 
 let lastKey = 0

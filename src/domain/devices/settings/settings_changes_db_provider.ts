@@ -5,13 +5,13 @@ import { optional } from '../../../models/json'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { type RecordChange, StoredRecordChange } from '../device_record_use_case'
-import type { SetDevice } from './settings'
-import { type SettingsModel, settingsToJson, toldSettings } from './settings_model'
+import type { ConfigurableDevice } from './settings'
+import { parseSettings, type SettingsModel, settingsToJson } from './settings_model'
 
 /** A change by the user that the server doesn't have yet. */
-export interface WaitingChange {
+export interface PendingChange {
   readonly key: string
-  readonly devices: readonly SetDevice[]
+  readonly devices: readonly ConfigurableDevice[]
   readonly change: SettingsModel
   /**
    * By device ID: the values that the changed settings may have had when the user changed them. Missing if they weren't
@@ -19,7 +19,7 @@ export interface WaitingChange {
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** A change of the devices' records. If there is one, `change` is empty. */
-  readonly record?: WaitingRecordChange | undefined
+  readonly record?: PendingRecordChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
   /** Whether the user doesn't wait for it any more. Pages then show it as unsent. */
@@ -28,7 +28,7 @@ export interface WaitingChange {
   readonly sentAtMs: number | undefined
 }
 
-export interface WaitingRecordChange {
+export interface PendingRecordChange {
   readonly change: RecordChange
   /** By device ID: the values that the record may have had when the user changed it. */
   readonly seen: Readonly<Record<string, readonly RecordChange[]>>
@@ -53,19 +53,19 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
   }
 
   /** Oldest first. */
-  async getAll(): Promise<readonly WaitingChange[]> {
+  async getAll(): Promise<readonly PendingChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
       .map(({ change, seen = {}, ...rest }) => ({
         ...rest,
-        change: toldSettings(change),
-        seen: convertEach(seen, toldSettings),
+        change: parseSettings(change),
+        seen: convertEach(seen, parseSettings),
         isInBackground: true,
       }))
   }
 
-  put({ isInBackground: _, change, seen = {}, ...rest }: WaitingChange): Promise<boolean> {
+  put({ isInBackground: _, change, seen = {}, ...rest }: PendingChange): Promise<boolean> {
     const converted = { change: settingsToJson(change), seen: convertEach(seen, settingsToJson) }
     return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }

@@ -1,4 +1,4 @@
-import { noteOddity } from '../../../kernel/faults'
+import { reportWarning } from '../../../kernel/internal_errors'
 import type { DeviceValues, SettingsStatus } from '../../../models/camera/device_settings'
 import { wireEnum } from '../../../models/json'
 import type { TimeOfDay } from '../../../utils/date_formats'
@@ -234,17 +234,17 @@ export const settingsMembers = Object.keys(fields) as SettingsMember[]
 
 /** Reads settings with defaults for three flags. An invalid value doesn't affect the others. */
 export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
-  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = toldSettings(json)
+  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = parseSettings(json)
   return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
 }
 
 /** Reads only the settings that the JSON contains, without defaults. */
-export function toldSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
+export function parseSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
   const read = settingsMembers.map(member => {
     const { key, read } = fields[member] as Field<unknown>
     const wire = json[key] ?? undefined
     const value = wire === undefined ? undefined : read(wire)
-    if (wire !== undefined && value === undefined) noteOddity(`Invalid value of the device setting "${key}"`)
+    if (wire !== undefined && value === undefined) reportWarning(`Invalid value of the device setting "${key}"`)
     return [member, value]
   })
   return withoutUndefined(read)
@@ -275,7 +275,7 @@ export const changedMembers = (change: SettingsModel): readonly SettingsMember[]
 /**
  * Whether the change contains a one-time action. These do harm if they are sent late or twice: newer photos would be erased.
  */
-export const isOnceOnly = (change: SettingsModel): boolean =>
+export const isOneTimeAction = (change: SettingsModel): boolean =>
   changedMembers(change).some(member => onceOnly.includes(member))
 
 /** The request for a change: all settings that the device has reported, with the change applied. */
@@ -303,7 +303,7 @@ export function statusSettingsFromValues(
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
   const reported = Object.fromEntries(values.values)
   return {
-    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...reported }) : toldSettings(reported),
+    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...reported }) : parseSettings(reported),
     status: values.status,
     timestampMs: values.timestampMs,
     onTheWay: settingsMembers.filter(member => values.onTheWay.has(fields[member].key)),

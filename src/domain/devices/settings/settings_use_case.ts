@@ -14,17 +14,17 @@ import type { DeviceValues } from '../../../models/camera/device_settings'
 import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
-import { withConsequences } from './setting_choices'
-import { type SetDevice, settingDevice } from './settings'
-import type { WaitingChange } from './settings_changes_db_provider'
+import { withRequiredChanges } from './setting_choices'
+import { type ConfigurableDevice, settingDevice } from './settings'
+import type { PendingChange } from './settings_changes_db_provider'
 import {
   changedMembers,
-  isOnceOnly,
+  isOneTimeAction,
+  parseSettings,
   type SettingsMember,
   type SettingsModel,
   type StatusSettingsModel,
   settingsRequest,
-  toldSettings,
 } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
@@ -46,19 +46,19 @@ export class SettingsUseCase {
   ) {}
 
   /** The cached settings, if they are already in memory. */
-  atHand(id: string): StatusSettingsModel | undefined {
+  getCached(id: string): StatusSettingsModel | undefined {
     return this.#cached.get(id)
   }
 
   /** The cached settings, in memory or stored on the phone. */
-  async known(id: string): Promise<StatusSettingsModel | undefined> {
+  async loadCached(id: string): Promise<StatusSettingsModel | undefined> {
     const stored = this.#cached.get(id) ?? (await this.store.find(id).catch(() => undefined))
     // Newer ones may have been loaded meanwhile.
     if (stored && !this.#cached.has(id)) this.#cached.set(id, stored)
     return this.#cached.get(id)
   }
 
-  async load(camera: SetDevice): Promise<StatusSettingsModel> {
+  async load(camera: ConfigurableDevice): Promise<StatusSettingsModel> {
     const { id } = camera
     const changes = this.#changeCounts.get(id)
     const loaded = settingsOfDevice(camera, await this.cloud.send(getDeviceSettings(id)))
@@ -79,7 +79,7 @@ export class SettingsUseCase {
       isCopy,
       sentAtMs = Infinity,
       seen = {},
-    }: Omit<WaitingChange, 'key' | 'isInBackground' | 'record'>,
+    }: Omit<PendingChange, 'key' | 'isInBackground' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
@@ -116,7 +116,7 @@ export class SettingsUseCase {
     const requests = [...prepared].map(([id, { request, change }]) => {
       // The server removes a one-time action when the device has executed it, so the device must have synced since.
       const isAppliedOrDone = (values: DeviceValues | undefined) =>
-        isApplied(change, values) || (isOnceOnly(change) && values !== undefined && values.timestampMs >= nowMs)
+        isApplied(change, values) || (isOneTimeAction(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)
@@ -158,12 +158,12 @@ interface PreparedChange {
 }
 
 function prepareChange(
-  device: SetDevice,
+  device: ConfigurableDevice,
   current: StatusSettingsModel,
   values: DeviceValues | undefined,
   change: SettingsModel,
 ): PreparedChange {
-  const fullChange = withConsequences(change, settingDevice(device, current.settings))
+  const fullChange = withRequiredChanges(change, settingDevice(device, current.settings))
   return {
     settings: {
       ...current,
@@ -176,7 +176,7 @@ function prepareChange(
   }
 }
 
-const settingsIn = (values: DeviceValues | undefined) => toldSettings(Object.fromEntries(values?.values ?? []))
+const settingsIn = (values: DeviceValues | undefined) => parseSettings(Object.fromEntries(values?.values ?? []))
 
 /** Whether the server has the change already: from an earlier request whose response was lost, or from somebody else. */
 function isApplied(change: SettingsModel, values: DeviceValues | undefined): boolean {

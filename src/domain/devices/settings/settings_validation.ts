@@ -26,7 +26,7 @@ export function settingsOfDevice(
   values: DeviceValues | undefined,
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
-  const reported = statusSettingsFromValues(values, factory.isGeneral ? undefined : defaultSettingsOf(factory))
+  const reported = statusSettingsFromValues(values, factory.isUndocumented ? undefined : defaultSettingsOf(factory))
   return validateSettings(reported, model, firmware)
 }
 
@@ -44,7 +44,7 @@ export function validateSettings(
   return {
     ...reported,
     settings: {
-      ...(factory.isGeneral ? settings : validSettings(settings, factory, firmware)),
+      ...(factory.isUndocumented ? settings : validSettings(settings, factory, firmware)),
       detectionZones: validDetectionZones(settings, factory),
       videoResolution: undefined,
       debugLog: undefined,

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../../../kernel/app_config'
-import { offeredTimeZones, phoneTimeZone, timeZoneLabel, timeZoneOf } from './time_zone'
+import { offeredTimeZones, phoneTimeZoneForDevices, timeZoneLabel, timeZoneOf } from './time_zone'
 
 afterEach(() => {
   AppConfig.userRegion = 'us'
@@ -36,5 +36,5 @@ it.each([
   // Devices know no zone with this offset and without daylight saving time. In July, the time is the same as in Denver.
   ['America/Regina', 'US/Mountain'],
 ])('maps the phone’s time zone %s to one that devices know: %s', (phone, device) => {
-  expect(phoneTimeZone(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
+  expect(phoneTimeZoneForDevices(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
 })

@@ -122,7 +122,10 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
  * The phone's time zone under a name that devices know. If there is none, a zone with the same UTC offsets in winter and
  * summer, or else one with the same time today. Undefined if no device knows such a zone.
  */
-export function phoneTimeZone(phone = Temporal.Now.timeZoneId(), now = Temporal.Now.instant()): string | undefined {
+export function phoneTimeZoneForDevices(
+  phone = Temporal.Now.timeZoneId(),
+  now = Temporal.Now.instant(),
+): string | undefined {
   const { year } = now.toZonedDateTimeISO('UTC')
   const seasons = [1, 7].map(month => Temporal.Instant.from(`${year}-${String(month).padStart(2, '0')}-15T12:00Z`))
   const offsetsOf = (name: string) => seasons.map(season => minutesAheadOfUtc(name, season)).join()

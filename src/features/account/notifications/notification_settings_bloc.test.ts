@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { LiveList } from '../../../kernel/live_list'
+import { OptimisticList } from '../../../kernel/optimistic_list'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { NotificationSettingsBloc, toNotificationGroups } from './notification_settings_bloc'
 
@@ -30,8 +30,8 @@ it('turns a group on if all its cameras are on, ignores feeders, and adds a grou
 })
 
 it('sends only the cameras that change, and shows no change that the server has refused', async () => {
-  const list = new LiveList<AppCameraModel>(({ id }) => id)
-  list.restore(cameras)
+  const list = new OptimisticList<AppCameraModel>(({ id }) => id)
+  list.setCached(cameras)
   const send = vi.fn(async () => undefined as never)
   const refresh = vi.fn(async () => {})
   const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { refresh })

@@ -18,7 +18,7 @@ export interface NotificationGroup {
 }
 
 /** Only cameras have a notification setting of their own; feeders and weather stations don't. */
-export const notifyingDevices = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
+export const devicesWithNotifications = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
   cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
 
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
@@ -30,7 +30,7 @@ export function toNotificationGroups(
   ungrouped: string,
 ): readonly NotificationGroup[] {
   if (groups.length === 0) return []
-  const shownCameras = notifyingDevices(cameras)
+  const shownCameras = devicesWithNotifications(cameras)
   const toGroup = (id: number, name: string, members: readonly AppCameraModel[]): NotificationGroup => ({
     id,
     name,
@@ -66,7 +66,7 @@ export class NotificationSettingsBloc {
 
   /** Only sends the cameras whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = notifyingDevices(this.local.cameras.records.value ?? [])
+    const all = devicesWithNotifications(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
     try {
       if (changed.length === 0) return

@@ -25,9 +25,9 @@ import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/state
 import { Button } from '../../../widgets/touch/button'
 import { accountTexts as texts } from '../account_texts'
 import {
+  devicesWithNotifications,
   type NotificationGroup,
   NotificationSettingsBloc,
-  notifyingDevices,
   toNotificationGroups,
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
@@ -155,7 +155,7 @@ function Devices() {
   const cameras = useInstance(CamerasBloc)
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const devices = useDeviceData(notifyingDevices)
+  const devices = useDeviceData(devicesWithNotifications)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', properties)

@@ -1,19 +1,19 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { CardMoment } from '../../../domain/home/card_part'
+import type { CardContext } from '../../../domain/home/card_part'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { FirmwareUseCase } from '../firmware_use_case'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardMoment, 'events'>): boolean =>
+export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardContext, 'events'>): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&
@@ -30,8 +30,8 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
   const update = async () => {
     if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
-    if (!(await feedback.dialog(QuestionDialog, question))) return
-    feedback.forgetMessage()
+    if (!(await feedback.dialog(ConfirmationDialog, question))) return
+    feedback.clearMessage()
     setIsWorking(true)
     try {
       await firmware.update(id)
@@ -48,7 +48,7 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
       icon={CircleArrowUp}
       isWorking={isWorking}
       onClick={() => void update()}
-      {...marked('deviceList_update', { value: name })}
+      {...testAttributes('deviceList_update', { value: name })}
     >
       {texts.updateFirmware}
     </Button>

@@ -5,8 +5,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
-import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_length'
-import { LiveViewLowMinutesUseCase, type WarnedWhen } from '../../../domain/live_view/live_view_minutes'
+import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
+import { LiveViewLowMinutesUseCase, type WarningTime } from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -24,7 +24,7 @@ import {
   onDemandLiveViewButtonState,
 } from '../../../models/camera/live_view_button_state'
 import { isLowBatteryError } from '../../../models/camera/on_demand'
-import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
 import { buyLiveView, openDevicePlan } from '../../plans/plans_doors'
 import { FirmwareUseCase } from '../firmware_use_case'
@@ -40,7 +40,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: WarnedWhen) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: WarningTime) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
 
@@ -240,7 +240,7 @@ export class LiveViewFlow {
     if (!isFirmwareTooOldForLongerSessions(camera)) await this.#showNotice({ title, message: message(minutes) })
     else {
       const question = { title, message: messageWithUpdate, action: texts.actionProceed }
-      if (await this.feedback.dialog(QuestionDialog, question)) await this.#offerFirmware(camera)
+      if (await this.feedback.dialog(ConfirmationDialog, question)) await this.#offerFirmware(camera)
     }
     this.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
@@ -263,15 +263,15 @@ export class LiveViewFlow {
     await this.#showNotice({ title, message: continueMessage })
   }
 
-  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
+  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: WarningTime): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
-    void this.minutes.noteShown(camera.id, type, when, secondsLeft)
+    void this.minutes.markShown(camera.id, type, when, secondsLeft)
     const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
     const track = (name: string) => this.analytics.track(name, camera)
     track(popup)
     const message = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
     const warning = { ...message, canStart: when === 'before' }
-    const choice = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnTapBeside: false })
+    const choice = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnOutsideTap: false })
     if (choice === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
@@ -287,14 +287,14 @@ export class LiveViewFlow {
   async #offerPlan(camera: AppCameraModel): Promise<void> {
     if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice(texts.liveViewSubscriptionNotPaid)
     const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
-    if (await this.feedback.dialog(QuestionDialog, question)) await openDevicePlan(this.router, camera)
+    if (await this.feedback.dialog(ConfirmationDialog, question)) await openDevicePlan(this.router, camera)
   }
 
   async #offerLiveView(camera: AppCameraModel): Promise<void> {
     const popup = 'Homepage - Activate Live View popup'
     this.analytics.track(popup, camera)
     const question = { ...texts.liveViewUpgradePlan, action: texts.addLiveView }
-    const isAccepted = await this.feedback.dialog(QuestionDialog, question)
+    const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     this.analytics.track(`${popup}_${isAccepted ? 'Upgrade' : 'cancel'}`, camera)
     if (!isAccepted) return
     const isPaid = await buyLiveView(this.router, { camera, liveViewAction: 'activation', openingSource: 'homePage' })
@@ -307,7 +307,7 @@ export class LiveViewFlow {
     const { title, message, messageWithOffer } = texts.liveViewOutOfMinutes
     if (!hasPermission(camera, 'changeSubscription')) return this.#showNotice({ title, message })
     const question = { title, message: messageWithOffer, action: texts.buyMinutes }
-    const isAccepted = await this.feedback.dialog(QuestionDialog, question)
+    const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     if (isAccepted === undefined) return
     this.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)
     if (isAccepted) await buyLiveView(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
@@ -317,7 +317,7 @@ export class LiveViewFlow {
     const track = (step: string) => this.analytics.track(`Activate Live View_Firmwareupdate${step}`, camera)
     track('')
     const offer = { ...texts.liveViewFirmwareUpdate, action: texts.actionProceed }
-    if (!(await this.feedback.dialog(QuestionDialog, offer))) {
+    if (!(await this.feedback.dialog(ConfirmationDialog, offer))) {
       track('_Cancel')
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
@@ -330,13 +330,13 @@ export class LiveViewFlow {
     const { title, message } = texts.settingsFormat
     const kind = hasInternalStorage(camera.model) ? 'internal' : 'sdCard'
     const warning = { title: title[kind], message, action: texts.actionFormat, tone: 'danger' } as const
-    if (!(await this.feedback.dialog(QuestionDialog, warning))) {
+    if (!(await this.feedback.dialog(ConfirmationDialog, warning))) {
       track('_Proceed_SDFormat_Cancel')
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed_SDFormat_Format')
     const messages = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
-    await this.feedback.change(this.firmware.update(camera.id), messages, { isSaid: true })
+    await this.feedback.change(this.firmware.update(camera.id), messages, { showsSuccess: true })
   }
 
   async #showNotice(notice: { readonly title: string; readonly message: string }): Promise<void> {

@@ -1,27 +1,27 @@
 import { Camera } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { deviceAnalyticsProperties, onDemandEvent } from '../../../domain/devices/device_analytics_properties'
-import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_demand_bloc'
+import { OnDemandBloc, type OnDemandRequestState } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
 import { isAwaited, type OnDemandZones, onDemandZones, takesRequests } from '../../../models/camera/on_demand_offer'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
-import { askBeyondPlan } from '../../plans/plans_doors'
+import { requestOrBuyMore } from '../../plans/plans_doors'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { QuickConnectButton } from './quick_connect_button'
 
-const OnDemandZoneDialog = loadLater(() => import('./on_demand_zone_dialog'))
+const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
 
 /** State of a camera's request in the app, in addition to the state that the camera reports. */
-export function useRequestMoment(id: string): RequestMoment | undefined {
+export function useOnDemandRequestState(id: string): OnDemandRequestState | undefined {
   const onDemand = useInstance(OnDemandBloc)
-  return useValue(onDemand.moments, moments => moments.get(id))
+  return useValue(onDemand.requestStates, moments => moments.get(id))
 }
 
 /**
@@ -33,16 +33,16 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const moment = useRequestMoment(camera.id)
+  const moment = useOnDemandRequestState(camera.id)
   const zones = onDemandZones(camera)
   const state = camera.onDemandState
 
   const request = (type: OnDemandType) => {
     const event = onDemandEvent(type)
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+    void requestOrBuyMore(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
       if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
-      return (await onDemand.ask(camera, type, isForced)) !== undefined
+      return (await onDemand.request(camera, type, isForced)) !== undefined
     })
   }
   const chooseZone = async (zones: OnDemandZones) => {
@@ -57,8 +57,10 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     icon: Camera,
     isWorking: isSending,
     isResting: isAwaiting && !isSending,
-    children: <span {...marked(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>,
-    ...marked('deviceList_onDemand', { value: camera.name }),
+    children: (
+      <span {...testAttributes(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>
+    ),
+    ...testAttributes('deviceList_onDemand', { value: camera.name }),
   } as const
 
   if (state === 'off') return <QuickConnectButton camera={camera} />
@@ -66,7 +68,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   return (
     <Menu
       button={<Button {...buttonProps} />}
-      staysClosed={isAwaiting}
+      isBlocked={isAwaiting}
       onOpen={() => analytics.track('Device Card_OnDemand', deviceAnalyticsProperties(camera))}
     >
       <MenuItem label={texts.onDemandType.photo} onChoose={() => request('photo')} />

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
@@ -21,9 +21,9 @@ export function QuickConnectButton({ camera }: { readonly camera: AppCameraModel
       icon={Camera}
       isWorking={isWorking}
       onClick={() => void turnOn()}
-      {...marked('deviceList_onDemand', { value: camera.name })}
+      {...testAttributes('deviceList_onDemand', { value: camera.name })}
     >
-      <span {...marked('on_demand_disable')}>{texts.camerasOnDemand}</span>
+      <span {...testAttributes('on_demand_disable')}>{texts.camerasOnDemand}</span>
     </Button>
   )
 }

@@ -7,7 +7,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
 /** Offers to turn on on-demand requests, which live view needs, too. */
@@ -29,8 +29,8 @@ export class QuickConnectFlow {
     // Demo cameras wouldn't take photos afterwards either.
     if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
-    if (!(await this.feedback.dialog(QuestionDialog, question))) return
-    this.feedback.forgetMessage()
+    if (!(await this.feedback.dialog(ConfirmationDialog, question))) return
+    this.feedback.clearMessage()
     onAgreed()
     try {
       await this.quickConnect.turnOn(camera)

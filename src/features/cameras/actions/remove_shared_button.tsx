@@ -2,11 +2,11 @@ import { Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../../domain/devices/camera_sharing_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { sharingTexts as texts } from '../../../widgets/sharing/share_files_texts'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { shareOfferTexts as texts } from '../../../widgets/sharing/share_offer_texts'
 import { Button } from '../../../widgets/touch/button'
 
 /** Removes a device that somebody else shares with the user. */
@@ -19,7 +19,7 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
   const remove = async () => {
     const properties = { 'IMEI Number': id, Type: 'Shared' }
     analytics.track('Device Remove', properties)
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.camerasSharingRemoveDialogTitle,
       message: texts.camerasSharingRemoveDialogMessage(name, camera.ownerName ?? ''),
       action: texts.actionRemove,
@@ -30,17 +30,17 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
     const done = texts.cameraSharingSharedCameraRemoveSuccessMessage(name)
     const failed = texts.cameraSharingSharedCameraRemoveErrorMessage
     const title = texts.camerasSharingProgressRemovingTitle
-    await feedback.change(sharing.refuseShare(id), { done, failed }, { isSaid: true, title })
+    await feedback.change(sharing.refuseShare(id), { done, failed }, { showsSuccess: true, title })
   }
   return (
     <Button
       look="outlined"
       icon={Trash2}
       onClick={() => void remove()}
-      {...marked('deviceList_remove_shared', { value: name })}
+      {...testAttributes('deviceList_remove_shared', { value: name })}
       aria-label={texts.removeNamed(name)}
     >
-      <span {...marked('deviceList_remove', { value: name })}>{texts.actionRemove}</span>
+      <span {...testAttributes('deviceList_remove', { value: name })}>{texts.actionRemove}</span>
     </Button>
   )
 }

@@ -3,8 +3,8 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useChangedEvents } from '../../../domain/devices/use_changed_events'
-import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { Icon } from '../../../widgets/icons/icon'
@@ -19,7 +19,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const settings = useInstance(SettingsUseCase)
-  useEffect(() => void settings.known(id), [settings, id])
+  useEffect(() => void settings.loadCached(id), [settings, id])
   const hasNewFirmware = useChangedEvents(id).includes('newFW')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
@@ -31,7 +31,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
       // Loads the page while the finger is still on the button.
       onPointerDown={() => void settingsRoute.load().catch(() => {})}
       onClick={open}
-      {...marked('deviceList_settings', { value: name })}
+      {...testAttributes('deviceList_settings', { value: name })}
       aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}
     >
       <DotWidget isShown={hasNewFirmware} label={texts.updateAvailable}>

@@ -1,12 +1,12 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { successorOf } from '../../../domain/devices/moving_data'
+import { findReplacementOf } from '../../../domain/devices/replaced_devices'
 import { useChangedEvents } from '../../../domain/devices/use_changed_events'
-import { thisMinute } from '../../../kernel/clock'
-import { marked } from '../../../kernel/labels'
+import { currentMinute } from '../../../kernel/clock'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { useClock } from '../../../kernel/use_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
@@ -18,15 +18,15 @@ import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_
 import { IconButton } from '../../../widgets/touch/button'
 import { stationTexts } from '../../../widgets/weather/station_texts'
 import { cardActionsTexts } from '../actions/card_actions_texts'
-import { useRequestMoment } from '../actions/on_demand_button'
+import { useOnDemandRequestState } from '../actions/on_demand_button'
 import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
-import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './card_details'
+import { CardDetailsWidget, type CardLayout, detailsOf, visibleDetails } from './card_details'
 import { CardPartsBloc } from './card_parts_bloc'
 import { ButtonOfCard, StripOfCard } from './card_parts_widget'
-import { activationNotice, lastSyncText, noticeOf } from './device_condition'
-import { FeederLine } from './feeder_line'
+import { activationNotice, deviceNotice, lastSyncText } from './device_status_texts'
+import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
 
@@ -57,7 +57,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = activationNotice(camera)
   return (
-    <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
+    <article className={styles.card} {...testAttributes('deviceList_device_card', { value: name })}>
       {above.map(part => (
         <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
@@ -71,7 +71,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         </div>
         <div className={styles.name}>
-          <h2 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
+          <h2 className={text.titleMedium} {...testAttributes('deviceList_device_name', { value: name })}>
             {name}
           </h2>
           {camera.isForeign && (
@@ -111,7 +111,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             className={styles.expand}
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
-            {...marked(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
+            {...testAttributes(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
             aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
           />
         )}
@@ -120,7 +120,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
       {details && (isExpanded || layout === 'readings') && (
-        <CardDetailsWidget camera={camera} details={shownDetails(details, isExpanded, layout)} />
+        <CardDetailsWidget camera={camera} details={visibleDetails(details, isExpanded, layout)} />
       )}
       {button && <ButtonOfCard part={button} camera={camera} />}
     </article>
@@ -132,17 +132,17 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  * component, since it depends on the time, while a card only renders again if its device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
-  useClock(thisMinute)
-  const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
+  useClock(currentMinute)
+  const step = onDemandStep(camera.onDemandState, useOnDemandRequestState(camera.id))
   const { records } = useInstance(LocalCamerasUseCase).cameras
-  const successor = useValue(records, all => successorOf(all, camera)?.name)
-  const notice = noticeOf(camera, { events, successor })
+  const successor = useValue(records, all => findReplacementOf(all, camera)?.name)
+  const notice = deviceNotice(camera, { events, successor })
   const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (
     <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
       {isFeeder ? (
-        <FeederLine feeder={camera}>{noticeOrSync}</FeederLine>
+        <FeederStatusLine feeder={camera}>{noticeOrSync}</FeederStatusLine>
       ) : step ? (
         <OnDemandWidget step={step} />
       ) : (

@@ -4,7 +4,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
 import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
-import { activationNotice } from './device_condition'
+import { activationNotice } from './device_status_texts'
 
 /** The details of an expanded card. */
 interface CardDetails {
@@ -20,7 +20,7 @@ export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]
   // Missing readings have reserved space, so that the card doesn't grow when they arrive.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
-  const actions = offered.filter(({ isForIdle }) => isAtWork || isForIdle)
+  const actions = offered.filter(({ isShownOutOfService }) => isAtWork || isShownOutOfService)
   return weather || actions.length > 0 ? { weather, actions } : undefined
 }
 
@@ -31,7 +31,7 @@ export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]
 export type CardLayout = 'list' | 'item' | 'readings'
 
 /** The details that are visible at the moment. */
-export const shownDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
+export const visibleDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
   isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] }
 
 const readingCount = 6

@@ -3,14 +3,14 @@ import {
   type ActionPart,
   actionRanks,
   type ButtonPart,
-  type CardMoment,
+  type CardContext,
   type CardPart,
   type StripPart,
   type TapPart,
 } from '../../../domain/home/card_part'
 import { Disposables } from '../../../kernel/disposables'
 import { type Get, inHome } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
 const files = import.meta.glob<readonly CardPart[]>('../../*/card_parts.{ts,tsx}', { eager: true, import: 'cardParts' })
@@ -42,11 +42,11 @@ export class CardPartsBloc {
   }
 
   /** Changes whenever `of` may return something else. */
-  get version(): Value<number> {
+  get version(): ReadonlyValue<number> {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<CardMoment, 'get'>): ShownParts {
+  of(camera: AppCameraModel, context: Omit<CardContext, 'get'>): ShownParts {
     const moment = { get: this.get, ...context }
     const shown = this.parts.filter(part => part.isShown(camera, moment))
     const button = shown.find(part => part.place === 'button')

@@ -6,11 +6,11 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { isAskable, takesRequests } from '../../../models/camera/on_demand_offer'
 import { Icon } from '../../../widgets/icons/icon'
-import { useTurns } from '../../../widgets/states/use_turns'
+import { useSlideshow } from '../../../widgets/states/use_slideshow'
 import { camerasTexts as texts } from '../cameras_texts'
-import { FeederSign, WeatherSign } from './device_sign'
+import { FeederSummary, WeatherSummary } from './device_summary'
 import styles from './latest_image_widget.module.css'
-import { PictureBadges } from './picture_badges'
+import { PhotoBadges } from './photo_badges'
 
 interface LatestImageProps {
   readonly camera: AppCameraModel
@@ -32,13 +32,13 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
   const previous = usePreviousPath(paths[0])
   const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || previous
-  const turn = useTurns(paths.length)
+  const turn = useSlideshow(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
     return (
       <span className={styles.none}>
-        {type === 'feeder' && <FeederSign camera={camera} />}
-        {type === 'weatherStation' && <WeatherSign weather={camera.weatherData} />}
+        {type === 'feeder' && <FeederSummary camera={camera} />}
+        {type === 'weatherStation' && <WeatherSummary weather={camera.weatherData} />}
         {type === 'camera' && camera.imagePaths && (
           <>
             <Icon of={ImageOff} size={32} />
@@ -73,7 +73,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
           />
         </span>
       ))}
-      <PictureBadges camera={camera} />
+      <PhotoBadges camera={camera} />
     </span>
   )
 }
@@ -85,10 +85,10 @@ const withoutSignature = (path: string | undefined) => path?.split('?')[0]
 
 /** Returns the previous path, to show that photo while the new one is loading. A new signature alone isn't a new photo. */
 function usePreviousPath(path: string | undefined): string | undefined {
-  const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly former?: string | undefined }>({
+  const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly previous?: string | undefined }>({
     path,
   })
-  if (withoutSignature(shown.path) === withoutSignature(path)) return shown.former
-  setShown({ path, former: shown.path })
+  if (withoutSignature(shown.path) === withoutSignature(path)) return shown.previous
+  setShown({ path, previous: shown.path })
   return shown.path
 }

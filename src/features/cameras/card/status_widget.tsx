@@ -1,21 +1,21 @@
 import { useFlag } from '../../../diagnostics/use_flag'
-import { marked } from '../../../kernel/labels'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf, firmwareDetects, hasDetection } from '../../../models/camera/device_kind'
 import {
-  FeedSensorBatterySign,
-  HopperSign,
-  MainBatterySign,
-  Sign,
-  SignalSign,
-} from '../../../widgets/device_signs/device_signs'
+  FeedSensorBatteryIcon,
+  HopperLevelIcon,
+  MainBatteryIcon,
+  SignalStrengthIcon,
+  StatusIcon,
+} from '../../../widgets/device_status/device_status_icons'
 import { SystemUpgrade } from '../../../widgets/icons/assets/common'
 import { Aux100, AuxPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
-import { externalBatteries, storageLevel } from './device_condition'
+import { externalBatteryTexts, storageLevel } from './device_status_texts'
 import styles from './status_widget.module.css'
 
 /** A device's status as a row of icons: signal and batteries, then its feed or storage level. */
@@ -25,10 +25,10 @@ export function StatusWidget({ camera, events = [] }: DeviceProps) {
   if (camera.statusIs !== 'known') return <span className={styles.row} />
   return (
     <span className={styles.row}>
-      <SignalSign camera={camera} />
-      <MainBatterySign camera={camera} events={events} />
-      {type === 'feeder' && <FeedSensorBatterySign camera={camera} events={events} />}
-      {type === 'feeder' && <HopperSign camera={camera} events={events} />}
+      <SignalStrengthIcon camera={camera} />
+      <MainBatteryIcon camera={camera} events={events} />
+      {type === 'feeder' && <FeedSensorBatteryIcon camera={camera} events={events} />}
+      {type === 'feeder' && <HopperLevelIcon camera={camera} events={events} />}
       {type === 'camera' && <ExternalBattery camera={camera} />}
       {type === 'camera' && <Storage camera={camera} events={events} />}
       {hasDetection(camera.model) && <AiSign camera={camera} events={events} />}
@@ -44,34 +44,34 @@ interface DeviceProps {
 }
 
 function ExternalBattery({ camera }: { camera: AppCameraModel }) {
-  const value = camera.externalBatteryLevel && externalBatteries[camera.externalBatteryLevel]
+  const value = camera.externalBatteryLevel && externalBatteryTexts[camera.externalBatteryLevel]
   const says = value ? texts.externalBattery(value) : texts.externalBatteryPending
   return (
-    <Sign mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
+    <StatusIcon mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
       <Icon of={value ? Aux100 : AuxPending} size={20} />
       {value}
-    </Sign>
+    </StatusIcon>
   )
 }
 
 function Storage({ camera, events }: DeviceProps) {
-  const { value, icon, state, says } = storageLevel(camera, events)
+  const { value, icon, state, label: says } = storageLevel(camera, events)
   return (
-    <Sign
-      mark={marked('deviceList_storage', { device: camera.name, value, says })}
+    <StatusIcon
+      mark={testAttributes('deviceList_storage', { device: camera.name, value, label: says })}
       state={state === 'full' ? 'low' : state}
     >
       <Icon of={icon} size={20} />
       {value}
-    </Sign>
+    </StatusIcon>
   )
 }
 
 function NewFirmware({ camera }: DeviceProps) {
   return (
-    <Sign mark={marked('deviceList_new_firmware', { device: camera.name, says: texts.updateAvailable })}>
+    <StatusIcon mark={testAttributes('deviceList_new_firmware', { device: camera.name, label: texts.updateAvailable })}>
       <Icon of={SystemUpgrade} size={20} data-testid={`deviceList_firmware_update|${camera.name}`} />
-    </Sign>
+    </StatusIcon>
   )
 }
 

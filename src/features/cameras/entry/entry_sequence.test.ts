@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Arrival } from '../../../domain/home/app_link'
+import { LinkArrival } from '../../../domain/home/app_link'
 import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
-import { QuietMoment } from '../../../domain/home/quiet_moment'
+import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Scope } from '../../../kernel/scope'
 import { Choices } from '../../../storage/choices'
 import { choicesInMemory } from '../../../storage/choices_in_memory'
@@ -19,7 +19,7 @@ function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])
   const touches = new BehaviorSubject(false)
-  const quiet = new QuietMoment({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
+  const quiet = new IdleDetector({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
   const opened: string[] = []
   const closes: (() => void)[] = []
   const find = (name: string, afterMs: number) => async () => {
@@ -37,7 +37,7 @@ function open() {
   }
   const step = (name: string, afterMs = 0, place: EntryStep['place'] = 'owed') => ({ place, find: find(name, afterMs) })
   const choices = choicesInMemory()
-  const home = new Scope('home', new Scope('app'), 'home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
+  const home = new Scope('home', new Scope('app'), 'home').bind(IdleDetector, () => quiet).bind(Choices, () => choices)
   const begin = (...steps: EntryStep[]) => {
     const sequence = new EntrySequence(home.get, async () => steps)
     void sequence.begin()
@@ -118,7 +118,7 @@ it('waits until the list is visible and hasn’t been touched for a moment', asy
 it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
   const { opened, step, begin, home } = open()
   begin(step('a', 50))
-  home.get(Arrival).isByLink = true
+  home.get(LinkArrival).hasOpenedApp = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(opened).toEqual([])
 })
@@ -131,5 +131,5 @@ it('opens nothing after the home has been closed', async () => {
   quiet.dispose()
   pages.next(list)
   await vi.advanceTimersByTimeAsync(5000)
-  expect([opened, await quiet.next()]).toEqual([[], false])
+  expect([opened, await quiet.whenIdle()]).toEqual([[], false])
 })

@@ -3,11 +3,11 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Arrival } from '../../../domain/home/app_link'
+import { LinkArrival } from '../../../domain/home/app_link'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
-import { QuietMoment } from '../../../domain/home/quiet_moment'
+import { IdleDetector } from '../../../domain/home/idle_detector'
 import { type Get, inHome } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
 
@@ -35,9 +35,9 @@ export class EntrySequence {
   })
 
   readonly #isOver = new BehaviorSubject(false)
-  readonly #quiet: Pick<QuietMoment, 'next'>
+  readonly #quiet: Pick<IdleDetector, 'whenIdle'>
   readonly #choices: Choices
-  readonly #arrival: Arrival
+  readonly #arrival: LinkArrival
   #hasBegun = false
 
   constructor(
@@ -45,13 +45,13 @@ export class EntrySequence {
     private readonly loadSteps: () => Promise<readonly EntryStep[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
-    this.#quiet = get(QuietMoment)
+    this.#quiet = get(IdleDetector)
     this.#choices = get(Choices)
-    this.#arrival = get(Arrival)
+    this.#arrival = get(LinkArrival)
   }
 
   /** Whether the sequence has ended. Then other things may open by themselves. */
-  get isOver(): Value<boolean> {
+  get isOver(): ReadonlyValue<boolean> {
     return this.#isOver
   }
 
@@ -69,10 +69,10 @@ export class EntrySequence {
     for (const { step, whenKnown } of found) {
       const open = await whenKnown
       // The user has followed a link and wants to see its target.
-      if (this.#arrival.isByLink) return
+      if (this.#arrival.hasOpenedApp) return
       if (!open || !this.#isDue(step)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs
-      if (!(await this.#quiet.next(isFollowing ? 0 : undefined)) || this.#arrival.isByLink) return
+      if (!(await this.#quiet.whenIdle(isFollowing ? 0 : undefined)) || this.#arrival.hasOpenedApp) return
       if (canWait(step)) this.#choices.set(lastNewsDay, today())
       await open().catch(logFailure)
       closedAt = performance.now()

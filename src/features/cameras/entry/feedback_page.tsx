@@ -5,8 +5,8 @@ import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextArea } from '../../../widgets/fields/text_area'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import type { FeedBackPageResult } from '../cameras_routes'
 import styles from './feedback_page.module.css'
@@ -23,7 +23,7 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
 
   useLeaveGuard(async () => {
     if (isEmpty) return true
-    return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+    return (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
   })
   const send = async () => {
     setState('sending')

@@ -1,4 +1,4 @@
-import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
+import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_step'
 import { photoLimitReachedRoute } from '../cameras_routes'
 import { LowPhotosUseCase } from '../low_photos_use_case'
 
@@ -6,6 +6,6 @@ export const entryStep: EntryStep = {
   place: 'runningOut',
   async find(get) {
     const low = await get(LowPhotosUseCase).next()
-    return low && pageOpening(get, photoLimitReachedRoute, low)
+    return low && prepareEntryPage(get, photoLimitReachedRoute, low)
   },
 }

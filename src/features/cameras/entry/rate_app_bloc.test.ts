@@ -34,12 +34,12 @@ it('sends the user’s choice to the server, unless they have sent feedback', as
       pageResult,
       new AppFailure('refused', 'on purpose'),
     )
-    const ask = await bloc.whenDue()
+    const ask = await bloc.findIfDue()
     await ask?.()
     expect(sent).toEqual(actions.map(action => ({ text: null, action })))
     expect(showMessage).toHaveBeenCalledTimes(pageResult ? 1 : 0)
   }
-  expect(await open(['lowBattery']).bloc.whenDue()).toBeUndefined()
+  expect(await open(['lowBattery']).bloc.findIfDue()).toBeUndefined()
 })
 
 it('counts feedback as sent if the server doesn’t expect it any more, and rejects after other errors', async () => {

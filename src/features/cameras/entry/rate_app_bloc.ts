@@ -26,12 +26,12 @@ export class RateAppBloc {
    * Resolves to a function that asks the user, or to undefined if it isn't time for that. The function resolves when the
    * user has made a choice.
    */
-  async whenDue(): Promise<(() => Promise<void>) | undefined> {
+  async findIfDue(): Promise<(() => Promise<void>) | undefined> {
     const active = await this.cloud.send(getActiveChangedEvents())
     if (!active.some(({ events }) => events.includes('feedbackRequired'))) return undefined
     const { RateAppDialog } = await import('./rate_app_dialog')
     return async () =>
-      this.#handleAnswer(await this.feedback.dialog(RateAppDialog, undefined, { closesOnTapBeside: false }))
+      this.#handleAnswer(await this.feedback.dialog(RateAppDialog, undefined, { closesOnOutsideTap: false }))
   }
 
   /** Rejects if the server hasn't received it. */

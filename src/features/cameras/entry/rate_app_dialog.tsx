@@ -1,9 +1,9 @@
 import { Dialog } from '@base-ui/react/dialog'
 import type { DialogProps } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
+import { testAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { Button } from '../../../widgets/touch/button'
-import { StarryWoodsPicture } from './entry_pictures'
+import { StarryWoodsIllustration } from './entry_illustrations'
 import styles from './rate_app_dialog.module.css'
 import { rateAppTexts as texts } from './rate_app_texts'
 
@@ -12,8 +12,8 @@ export type RateAppAnswer = 'rate' | 'feedback'
 /** Asks for a rating or for feedback. Without a result, the user doesn't want to be asked now. */
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
-    <div className={styles.card} {...marked('rateApp_screen')}>
-      <StarryWoodsPicture />
+    <div className={styles.card} {...testAttributes('rateApp_screen')}>
+      <StarryWoodsIllustration />
       <div className={styles.answers}>
         <Dialog.Title className={`${styles.title} ${text.titleLarge}`}>{texts.rateTitle}</Dialog.Title>
         <Button look="filled" onClick={() => close('rate')}>

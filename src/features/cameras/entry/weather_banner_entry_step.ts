@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
+import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_step'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { weatherBannerRoute } from '../cameras_routes'
 
@@ -23,7 +23,7 @@ export const entryStep: EntryStep = {
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
-    const open = await pageOpening(get, weatherBannerRoute, from)
+    const open = await prepareEntryPage(get, weatherBannerRoute, from)
     return () => {
       choices.set(weatherBanner, false)
       get(AnalyticsUseCase).track('Welcome Screen_Important Update')

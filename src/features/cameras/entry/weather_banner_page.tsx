@@ -2,13 +2,13 @@ import { Layers, X } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { CamerasPageCommandArg } from '../../../domain/home/entry_step'
 import { commonTexts } from '../../../kernel/common_texts'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { testAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { RainyMapPicture } from './entry_pictures'
+import { RainyMapIllustration } from './entry_illustrations'
 import styles from './weather_banner_page.module.css'
 import { weatherBannerTexts as texts } from './weather_banner_texts'
 
@@ -21,9 +21,9 @@ export default function WeatherBannerPage({ argument: from, close }: PageProps<C
     close()
   }
   return (
-    <main className={styles.page} {...marked('importantUpdate_screen')}>
+    <main className={styles.page} {...testAttributes('importantUpdate_screen')}>
       <div className={styles.content}>
-        <RainyMapPicture />
+        <RainyMapIllustration />
         <div className={styles.words}>
           <h1 className={text.headlineSmall}>{texts.weatherBannerTitle}</h1>
           <p className={text.bodyLarge}>{texts.weatherBannerMessage}</p>
@@ -40,10 +40,10 @@ export default function WeatherBannerPage({ argument: from, close }: PageProps<C
         className={styles.close}
         aria-label={commonTexts.actionClose}
         onClick={() => leave('Cancel')}
-        {...marked('importantUpdate_close_btn')}
+        {...testAttributes('importantUpdate_close_btn')}
       />
       <footer className={styles.bottom}>
-        <Button look="filled" onClick={() => leave('Acknowledge')} {...marked('weatherBanner-ack-button')}>
+        <Button look="filled" onClick={() => leave('Acknowledge')} {...testAttributes('weatherBanner-ack-button')}>
           {texts.actionAcknowledge}
         </Button>
       </footer>

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
 import type { CameraRow } from '../../../domain/devices/group_container'
-import { DeviceInSight } from '../../../domain/home/device_in_sight'
+import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -12,19 +12,19 @@ import type { CameraGroupModel } from '../../../models/camera/camera_group_model
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Choices } from '../../../storage/choices'
 import { textScale } from '../../../theme/text_scale'
-import { Announcement } from '../../../widgets/sorting/announcement'
-import { landingOf, shiftOf } from '../../../widgets/sorting/sorted'
+import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
+import { dropPositionOf, shiftOf } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
-import { type CardLayout, detailsHeight, detailsOf, shownDetails } from '../card/card_details'
+import { type CardLayout, detailsHeight, detailsOf, visibleDetails } from '../card/card_details'
 import { CardPartsBloc } from '../card/card_parts_bloc'
 import { partsHeight } from '../card/card_parts_widget'
-import { activationNotice } from '../card/device_condition'
+import { activationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { foldedCards, openedCards } from './opened_cards'
+import { collapsedCards, expandedCards } from './expanded_cards'
 import { nameOf, useCameraSorting } from './use_camera_sorting'
-import { useFewAtOnce } from './use_few_at_once'
+import { useGradualRendering } from './use_gradual_rendering'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -64,8 +64,8 @@ export function CameraList(props: CameraListProps) {
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useInstance(Choices)
   const analytics = useInstance(AnalyticsUseCase)
-  const openedByUser = useValue(choices.of(openedCards))
-  const isFolded = useValue(choices.of(foldedCards), ids => openId === undefined || ids.includes(openId))
+  const openedByUser = useValue(choices.of(expandedCards))
+  const isFolded = useValue(choices.of(collapsedCards), ids => openId === undefined || ids.includes(openId))
   const opened = useMemo(
     () => (isFolded || !openId ? openedByUser : [...openedByUser, openId]),
     [openedByUser, isFolded, openId],
@@ -75,7 +75,7 @@ export function CameraList(props: CameraListProps) {
   const partsVersion = useValue(parts.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
-  const { rows, heldKey, roomPx, sorting } = sort
+  const { rows, draggedKey, extraSpacePx, sorting } = sort
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
   // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `parts.of` depends on the version
@@ -89,7 +89,7 @@ export function CameraList(props: CameraListProps) {
       const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
       const details = isOpen || cardLayout === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
       const extraPx =
-        (details ? detailsHeight(shownDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
+        (details ? detailsHeight(visibleDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
         partsHeight(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // For a device out of service, the card contains a whole sentence.
@@ -107,12 +107,12 @@ export function CameraList(props: CameraListProps) {
     estimateSize: heightOf,
     getItemKey: keyOf,
     scrollMargin: topPx,
-    paddingStart: roomPx.above,
-    paddingEnd: roomPx.below,
+    paddingStart: extraSpacePx.above,
+    paddingEnd: extraSpacePx.below,
     // A dragged row stays in the page, however far the list has scrolled.
     rangeExtractor: range => {
       const shown = defaultRangeExtractor(range)
-      const held = rows.findIndex(({ key }) => key === heldKey)
+      const held = rows.findIndex(({ key }) => key === draggedKey)
       return held < 0 || shown.includes(held) ? shown : [...shown, held].sort((a, b) => a - b)
     },
     overscan: 6,
@@ -137,12 +137,12 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isListed = (choice: typeof openedCards) => choices.of(choice).value.includes(id)
-      const isOpen = isListed(openedCards) || (id === openId && !isListed(foldedCards))
+      const isListed = (choice: typeof expandedCards) => choices.of(choice).value.includes(id)
+      const isOpen = isListed(expandedCards) || (id === openId && !isListed(collapsedCards))
       justOpened.current = isOpen ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      choices.change(openedCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      choices.change(foldedCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
+      choices.change(expandedCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      choices.change(collapsedCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
     [choices, analytics, openId],
@@ -155,8 +155,8 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
-  const inSight = useInstance(DeviceInSight)
-  const scrollTargetId = useValue(inSight.wanted)
+  const inSight = useInstance(DeviceScrollTarget)
+  const scrollTargetId = useValue(inSight.deviceId)
   const [newId, setNewId] = useState<string>()
   // After each render, since the virtualizer doesn't have its scroll element after the first one yet.
   useEffect(() => {
@@ -165,8 +165,8 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(scrollTargetId)
-    choices.change(openedCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
-    inSight.want(undefined)
+    choices.change(expandedCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
+    inSight.scrollTo(undefined)
   })
   useEffect(
     () => () => {
@@ -176,16 +176,16 @@ export function CameraList(props: CameraListProps) {
   )
 
   const topOffset = virtualizer.scrollOffset ?? 0
-  const items = useFewAtOnce(
+  const items = useGradualRendering(
     virtualizer.getVirtualItems(),
-    ({ key, start, end }) => key === heldKey || (end > topOffset && start < topOffset + height),
+    ({ key, start, end }) => key === draggedKey || (end > topOffset && start < topOffset + height),
   )
-  sort.places.current = index => {
+  sort.rowPositions.current = index => {
     const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
     return { key: rows[index]?.key ?? '', start: start - topPx, size }
   }
 
-  const landing = sorting && landingOf(sorting)
+  const landing = sorting && dropPositionOf(sorting)
   return (
     <div
       ref={list}
@@ -193,13 +193,13 @@ export function CameraList(props: CameraListProps) {
       style={{ height: virtualizer.getTotalSize() }}
       data-sorting={sorting !== undefined}
     >
-      <Announcement text={sort.said} />
+      <ScreenReaderMessage text={sort.announcement} />
       {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
       {items.map(({ index, key, start, size }) => {
         const row = rows[index]
         const shift = sorting && row ? shiftOf(sorting, row.key) : 0
         const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
-        const openMoveMenu = row && sort.offerMoves(row)
+        const openMoveMenu = row && sort.getMoveAction(row)
         const isNew = (row?.kind === 'camera' && row.camera.id === newId) || undefined
         return (
           row && (

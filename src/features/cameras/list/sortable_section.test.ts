@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type CameraRow, toContainer, toRows } from '../../../domain/devices/group_container'
+import { type CameraRow, toGroupContainer, toListRows } from '../../../domain/devices/group_container'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { sectionOf } from './sortable_section'
 
@@ -8,7 +8,7 @@ const groups = [
   { id: 7, name: 'Creek', devices: ['b', 'a'] },
   { id: 8, name: 'Ridge', devices: ['b', 'c'] },
 ]
-const container = toContainer(cameras, groups, [])
+const container = toGroupContainer(cameras, groups, [])
 const keysOf = (rows: readonly CameraRow[], key: string) => sectionOf(rows, key)?.rows.map(row => row.key)
 
 it.each([
@@ -17,13 +17,13 @@ it.each([
   [true, '8_b', ['8_b', '8_c'], 4],
   [true, 'group_8', ['group_7', 'group_8'], 0],
 ])('with groups %s, %s can be sorted among %j', (isGrouped, key, keys, firstIndex) => {
-  const rows = toRows(container, isGrouped, [])
+  const rows = toListRows(container, isGrouped, [])
   expect(keysOf(rows, key)).toEqual(keys)
   expect(sectionOf(rows, key)?.firstIndex).toBe(firstIndex)
 })
 
 it('doesn’t sort devices without a group, or their header', () => {
-  const rows = toRows(container, true, [])
+  const rows = toListRows(container, true, [])
   expect(keysOf(rows, '-1_d')).toBeUndefined()
   expect(keysOf(rows, 'group_-1')).toBeUndefined()
 })

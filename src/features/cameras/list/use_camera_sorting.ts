@@ -5,7 +5,7 @@ import type { CameraRow } from '../../../domain/devices/group_container'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { MoveSheet } from '../../../widgets/sorting/move_sheet'
-import type { Entry, Sorting } from '../../../widgets/sorting/sorted'
+import type { SortableEntry, SortDrag } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts as texts } from '../../../widgets/sorting/sorting_texts'
 import { useSorting } from '../../../widgets/sorting/use_sorting'
 import { sectionOf } from './sortable_section'
@@ -26,22 +26,22 @@ interface DraggedRow {
   readonly key: string
   readonly rows: readonly CameraRow[]
   /** Additional space around the collapsed groups, so that the dragged one can stay under the finger. */
-  readonly roomPx: { readonly above: number; readonly below: number }
+  readonly extraSpacePx: { readonly above: number; readonly below: number }
 }
 
-interface CameraSorting extends Pick<DraggedRow, 'rows' | 'roomPx'> {
-  readonly heldKey: string | undefined
-  readonly sorting: Sorting | undefined
+interface CameraSorting extends Pick<DraggedRow, 'rows' | 'extraSpacePx'> {
+  readonly draggedKey: string | undefined
+  readonly sorting: SortDrag | undefined
   /** Set by the list: returns the position of a row from the top of the list. */
-  readonly places: RefObject<(index: number) => Entry>
+  readonly rowPositions: RefObject<(index: number) => SortableEntry>
   /** Opens a menu with the possible positions, for users who can't drag. Undefined if the row can't be moved. */
-  readonly offerMoves: (row: CameraRow) => (() => void) | undefined
+  readonly getMoveAction: (row: CameraRow) => (() => void) | undefined
   /** The result of a move, for screen readers. */
-  readonly said: string
+  readonly announcement: string
 }
 
 const noRoom = { above: 0, below: 0 }
-const nowhere = (_index: number): Entry => ({ key: '', start: 0, size: 0 })
+const nowhere = (_index: number): SortableEntry => ({ key: '', start: 0, size: 0 })
 
 /**
  * Sorts devices and groups by dragging after a long press. Meanwhile the rows stay the same, even if a response changes
@@ -51,9 +51,9 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
   const order = useInstance(DeviceOrderBloc)
   const feedback = useInstance(Feedback)
-  const places = useRef(nowhere)
+  const rowPositions = useRef(nowhere)
   const [dragged, setDragged] = useState<DraggedRow>()
-  const [said, setSaid] = useState('')
+  const [announcement, setSaid] = useState('')
   const movedByMenu = useRef<string>(undefined)
   const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
@@ -75,10 +75,10 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const liftGroup = (key: string, headers: readonly CameraRow[]) => {
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {}
     const at = headers.findIndex(row => row.key === key)
-    const y = places.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
+    const y = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
     const collapsedY = topPx + at * groupPx
     const above = Math.max(0, y - collapsedY)
-    flushSync(() => setDragged({ key, rows: headers, roomPx: { above, below: clientHeight } }))
+    flushSync(() => setDragged({ key, rows: headers, extraSpacePx: { above, below: clientHeight } }))
     if (scroller.current) scroller.current.scrollTop = collapsedY + above - y
     return headers.map((row, index) => ({ key: row.key, start: above + index * groupPx, size: groupPx }))
   }
@@ -86,19 +86,19 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const sorting = useSorting({
     list,
     scroller,
-    takenBy: 'press',
-    lift: key => {
+    startedBy: 'press',
+    getMovableEntries: key => {
       const section = canMove(key)
       if (!section || section.rows.length < 2) return undefined
       if (section.rows[0]?.kind === 'group') return liftGroup(key, section.rows)
-      setDragged({ key, rows, roomPx: noRoom })
-      return section.rows.map((_, index) => places.current(section.firstIndex + index))
+      setDragged({ key, rows, extraSpacePx: noRoom })
+      return section.rows.map((_, index) => rowPositions.current(section.firstIndex + index))
     },
     onMoved: ({ key, before }) => move(key, before),
     onEnd: () => {
       const held = list.current?.querySelector('[data-held]')
       const top = scroller.current?.getBoundingClientRect().top ?? 0
-      if (held && dragged && dragged.rows !== rows && dragged.roomPx !== noRoom)
+      if (held && dragged && dragged.rows !== rows && dragged.extraSpacePx !== noRoom)
         dropped.current = { key: dragged.key, y: held.getBoundingClientRect().top - top }
       setDragged(undefined)
     },
@@ -109,13 +109,13 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     const { key, y } = dropped.current ?? {}
     if (dragged || y === undefined || !scroller.current) return
     dropped.current = undefined
-    scroller.current.scrollTop = places.current(rows.findIndex(row => row.key === key)).start + topPx - y
+    scroller.current.scrollTop = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - y
   })
 
   // After a move by the menu, the row is scrolled into view and gets the focus again.
   useEffect(() => {
     const key = movedByMenu.current
-    const place = key === undefined ? undefined : places.current(rows.findIndex(row => row.key === key))
+    const place = key === undefined ? undefined : rowPositions.current(rows.findIndex(row => row.key === key))
     if (!key || !place || !scroller.current) return
     const row = list.current?.querySelector<HTMLElement>(`[data-sort-key="${CSS.escape(key)}"]`)
     if (row) {
@@ -125,7 +125,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     } else scroller.current.scrollTop = place.start + topPx - scroller.current.clientHeight / 2
   })
 
-  const offerMoves = (row: CameraRow) => {
+  const getMoveAction = (row: CameraRow) => {
     const section = canMove(row.key)
     if (!section || section.rows.length < 2) return undefined
     return async () => {
@@ -139,12 +139,12 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   }
   return {
     rows: dragged?.rows ?? rows,
-    roomPx: dragged?.roomPx ?? noRoom,
-    heldKey: dragged?.key,
+    extraSpacePx: dragged?.extraSpacePx ?? noRoom,
+    draggedKey: dragged?.key,
     sorting,
-    places,
-    offerMoves,
-    said,
+    rowPositions,
+    getMoveAction,
+    announcement,
   }
 }
 

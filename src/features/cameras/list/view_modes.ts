@@ -5,7 +5,7 @@ import { userChoice } from '../../../storage/choices'
 import type { IconShape } from '../../../widgets/icons/icon'
 
 /** The groups that the user has collapsed. */
-export const closedGroups = userChoice('closed_groups', z.array(z.number()), [])
+export const collapsedGroups = userChoice('closed_groups', z.array(z.number()), [])
 
 interface ViewMode {
   readonly mode: CamerasViewMode

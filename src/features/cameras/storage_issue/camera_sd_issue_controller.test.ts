@@ -31,7 +31,7 @@ function open(reported: EventsByDevice) {
     { refreshItem: vi.fn() },
     { send: vi.fn() },
     { dialog } as never,
-    { next: async () => true },
+    { whenIdle: async () => true },
   )
   const shownDialogs = () => dialog.mock.calls.map(([, { camera, isMounted }]) => [camera.id, isMounted])
   return { controller, events, closes, shownDialogs }

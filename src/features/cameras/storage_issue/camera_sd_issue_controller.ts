@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { BreadCrumbProvider, type EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { QuietMoment } from '../../../domain/home/quiet_moment'
+import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
 import { storageTroubles } from '../../../models/camera/changed_event'
@@ -25,7 +25,7 @@ export class CameraSdIssueController {
         get(CamerasBloc),
         get(CloudProvider),
         get(Feedback),
-        get(QuietMoment),
+        get(IdleDetector),
       ),
   )
 
@@ -39,14 +39,14 @@ export class CameraSdIssueController {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly quiet: Pick<QuietMoment, 'next'>,
+    private readonly quiet: Pick<IdleDetector, 'whenIdle'>,
   ) {}
 
   /**
    * Resolves to a function that shows dialogs for the current problems, or to undefined if there are none. The function
    * resolves when the user has closed all dialogs.
    */
-  async whenReported(): Promise<(() => Promise<void>) | undefined> {
+  async findCurrentIssues(): Promise<(() => Promise<void>) | undefined> {
     if (this.#findNew(this.crumbs.eventsByDevice.value).length === 0) return undefined
     await loadDialogs()
     return async () => {
@@ -84,7 +84,7 @@ export class CameraSdIssueController {
     try {
       // Without a good connection, the dialogs may fail to load. The next events start another attempt.
       const dialogs = await loadDialogs()
-      while (this.#queue.length > 0 && (await this.quiet.next(afterMs))) {
+      while (this.#queue.length > 0 && (await this.quiet.whenIdle(afterMs))) {
         afterMs = undefined
         // The queue may be empty by now: the user has left the list, or the problem is solved.
         const [id] = this.#queue
@@ -103,10 +103,10 @@ export class CameraSdIssueController {
     this.#queue = this.#queue.filter(other => other !== id)
     const camera = this.local.cameras.find(id)
     if (!camera) return
-    const choice = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnTapBeside: false })
+    const choice = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnOutsideTap: false })
     if (choice !== 'format') return
     const format = () => this.#format(id)
-    await this.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnTapBeside: false })
+    await this.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnOutsideTap: false })
   }
 
   async #format(id: string): Promise<void> {

@@ -6,6 +6,6 @@ export const entryStep: EntryStep = {
   place: 'hindrance',
   async find(get) {
     await get(BreadCrumbProvider).refresh()
-    return get(CameraSdIssueController).whenReported()
+    return get(CameraSdIssueController).findCurrentIssues()
   },
 }

@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { alertProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { QuietMoment } from '../../../domain/home/quiet_moment'
+import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Disposables } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
@@ -14,13 +14,13 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Choices, userChoice } from '../../../storage/choices'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
-  alertOf,
+  dueAlertOf,
   FeederDialogTimestamp,
   keyOfAlert,
   type LevelAlert,
   levelEvents,
-  levelsRunningOut,
-  withoutRefilled,
+  lowLevelsKey,
+  removeRefilled,
 } from './level_alerts'
 
 const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), FeederDialogTimestamp), {})
@@ -35,7 +35,7 @@ export class FeederDialogUseCase {
         get(BreadCrumbProvider),
         get(LocalCamerasUseCase),
         get(FeederProgramUseCase),
-        get(QuietMoment),
+        get(IdleDetector),
         get(Feedback),
         get(Choices),
         get(AnalyticsUseCase),
@@ -48,8 +48,8 @@ export class FeederDialogUseCase {
   constructor(
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
-    private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfOld'>,
-    private readonly quiet: Pick<QuietMoment, 'next'>,
+    private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
+    private readonly quiet: Pick<IdleDetector, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
     private readonly choices: Choices,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -57,16 +57,16 @@ export class FeederDialogUseCase {
     this.#disposables.add(
       local.cameras.records.subscribe((feeders = []) => {
         const shown = choices.of(shownAlerts).value
-        const remaining = withoutRefilled(shown, feeders)
+        const remaining = removeRefilled(shown, feeders)
         if (remaining !== shown) choices.set(shownAlerts, remaining)
       }),
     )
   }
 
   /** Resolves to a function that shows the due alerts, or to undefined if there are none. */
-  async whenDue(): Promise<(() => Promise<void>) | undefined> {
+  async findDueAlerts(): Promise<(() => Promise<void>) | undefined> {
     if (this.#lowFeeders.length === 0) return undefined
-    await this.programs.refreshIfOld()
+    await this.programs.refreshIfStale()
     return this.#dueAlerts.length > 0 ? () => this.#showAll() : undefined
   }
 
@@ -77,11 +77,11 @@ export class FeederDialogUseCase {
     this.#disposables.add(combineLatest(triggers).subscribe(() => void this.#showWhenQuiet()))
     this.#disposables.add(
       eventsByDevice.subscribe(() => {
-        if (this.#lowFeeders.length > 0) void this.programs.refreshIfOld()
+        if (this.#lowFeeders.length > 0) void this.programs.refreshIfStale()
       }),
     )
     // When a level falls, the server may have a new event; after a refill, the old event may be gone.
-    const lowLevels = this.local.cameras.records.pipe(map(levelsRunningOut), distinctUntilChanged(), skip(1))
+    const lowLevels = this.local.cameras.records.pipe(map(lowLevelsKey), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
@@ -101,13 +101,13 @@ export class FeederDialogUseCase {
     const { data: programs = [] } = this.programs.programs.value
     const shown = this.choices.of(shownAlerts).value
     const events = this.crumbs.eventsByDevice.value
-    return this.#lowFeeders.flatMap(feeder => alertOf(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [])
+    return this.#lowFeeders.flatMap(feeder => dueAlertOf(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [])
   }
 
   async #showWhenQuiet(): Promise<void> {
     if (this.#isShowing || this.#dueAlerts.length === 0) return
     this.#isShowing = true
-    const isQuiet = await this.quiet.next()
+    const isQuiet = await this.quiet.whenIdle()
     this.#isShowing = false
     if (isQuiet && !this.#disposables.isClosed) await this.#showAll()
   }

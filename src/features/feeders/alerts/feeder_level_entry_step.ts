@@ -7,7 +7,7 @@ export const entryStep: EntryStep = {
   async find(get) {
     await get(BreadCrumbProvider).refresh()
     const alerts = get(FeederDialogUseCase)
-    const showAlerts = await alerts.whenDue()
+    const showAlerts = await alerts.findDueAlerts()
     if (!showAlerts) alerts.start()
     return showAlerts && (() => showAlerts().then(() => alerts.start()))
   },

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
-import { alertOf, keyOfAlert, type ShownAlerts, withoutRefilled } from './level_alerts'
+import { dueAlertOf, keyOfAlert, removeRefilled, type ShownAlerts } from './level_alerts'
 
 const feeder = AppCameraModel.parse({
   id: '527_9',
@@ -23,7 +23,7 @@ const program: FeederProgramModel = {
 const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
 const dayMs = 86_400_000
 const alertAt = (now: number, shown: ShownAlerts = {}, of = feeder) =>
-  alertOf(of, ['lowFeedLevel'], [program], shown, now)
+  dueAlertOf(of, ['lowFeedLevel'], [program], shown, now)
 const shownAt = (now: number) => {
   const alert = alertAt(now)
   if (!alert) throw new Error('nothing to show')
@@ -37,7 +37,7 @@ it('alerts only after a program has fed this week, in the feeder’s time zone',
   // Monday in UTC, but still Sunday of the same week in Chicago.
   expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
   expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
-  expect(alertOf(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
+  expect(dueAlertOf(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
     'emptyFeedLevel',
   )
 })
@@ -53,8 +53,8 @@ it('repeats an alert only after a new sync or feeding, and not on the same day',
 
 it('clears the shown alerts of a feeder that has been refilled', () => {
   const shown = shownAt(wednesdayNoon)
-  expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
-  expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
+  expect(removeRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
+  expect(removeRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
   // The event from before the refill may still be reported.
   expect(alertAt(wednesdayNoon, {}, { ...feeder, feedLevel: 100 })).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { clockOf, sunTime } from '../../../domain/devices/device_clock'
+import { deviceTimeNow, sunTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import {
@@ -40,7 +40,7 @@ export interface LevelAlert {
  * The due alert about a feeder's hopper, if any. An alert is repeated if the feeder has synced or fed since, but not on the
  * same day. There is none until a program has fed this week.
  */
-export function alertOf(
+export function dueAlertOf(
   feeder: AppCameraModel,
   events: readonly ChangedEvent[],
   programs: readonly FeederProgramModel[],
@@ -50,7 +50,7 @@ export function alertOf(
   // After a refill, the event from before may still be reported.
   const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
   const event = isRefilled ? undefined : levelEvents.find(each => events.includes(each))
-  const now = clockOf(feeder, nowMs)
+  const now = deviceTimeNow(feeder, nowMs)
   const lastFeeding = event && latestFeeding(feeder, programs, now)
   if (!lastFeeding) return undefined
   const { lastSyncTimestamp } = feeder
@@ -94,13 +94,13 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** All low levels in one string, which changes when one of them does. */
-export const levelsRunningOut = (feeders: readonly AppCameraModel[] = []): string =>
+export const lowLevelsKey = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
-export function withoutRefilled(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
+export function removeRefilled(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)

@@ -66,20 +66,20 @@ afterEach(() => {
 
 describe('the calibration state', () => {
   it('is loaded once for an uncalibrated feeder on several cards, and never for a calibrated one', async () => {
-    calibration.look({ ...feeder, cloudId: 10, id: '527_10', isCalibrated: true })
-    calibration.look(feeder)
-    calibration.look(feeder)
+    calibration.loadIfNeeded({ ...feeder, cloudId: 10, id: '527_10', isCalibrated: true })
+    calibration.loadIfNeeded(feeder)
+    calibration.loadIfNeeded(feeder)
     await advance(20_000)
-    calibration.look(feeder)
+    calibration.loadIfNeeded(feeder)
     expect(pollCount()).toBe(1)
   })
 
   it('is polled every five seconds during a measurement, even while the server is down', async () => {
     const lost = vi.fn()
-    calibration.isLineLost.subscribe(lost)
+    calibration.isConnectionLost.subscribe(lost)
     const outage = new AppFailure('outage', 'on purpose', { status: 500 })
     responses = [is('gettingEmptyLevel', '2'), outage, outage, is('emptyLevelReceived', '3')]
-    calibration.look(feeder)
+    calibration.loadIfNeeded(feeder)
     await advance(60_000)
     expect([pollCount(), lost.mock.calls.flat()]).toEqual([4, [false, false, true, true, false]])
     expect(calibration.states.value.get(9)).toMatchObject({ state: 'emptyLevelReceived' })
@@ -89,7 +89,7 @@ describe('the calibration state', () => {
 it('detects the end of a refill even if the server sends no dates', async () => {
   const undated = (state: FeederCalibrationStateModel['state']) =>
     ({ ...is(state, ''), updatedOn: undefined }) as StateResponse
-  calibration.hold(feeder)
+  calibration.preventCancel(feeder)
   responses = [undated('calibrated'), undated('calibrated'), undated('gettingFullLevel'), undated('calibrated')]
   await calibration.fillHopper(feeder)
   await advance(15_000)
@@ -97,7 +97,7 @@ it('detects the end of a refill even if the server sends no dates', async () => 
 })
 
 it('continues to load the state if canceling the measurement has failed', async () => {
-  calibration.hold(feeder)
+  calibration.preventCancel(feeder)
   responses = [is('calibrated', '1'), is('gettingFullLevel', '2', 'fromFillHopper'), is('calibrated', '3')]
   await calibration.fillHopper(feeder)
   await advance(0)
@@ -111,13 +111,13 @@ it('continues to load the state if canceling the measurement has failed', async 
 it('cancels a refill and tells the user if the app was closed during it, but continues a first calibration', async () => {
   const closeMeanwhile = async (type: FeederCalibrationStateModel['type']) => {
     responses = [is('calibrated', '1'), is('gettingFullLevel', '2', type)]
-    calibration.hold(feeder)
+    calibration.preventCancel(feeder)
     await calibration.fillHopper(feeder)
     await advance(5000)
     calibration.dispose()
     requests.length = 0
     calibration = openUseCase()
-    calibration.look({ ...feeder, isCalibrated: true })
+    calibration.loadIfNeeded({ ...feeder, isCalibrated: true })
     await advance(0)
   }
   await closeMeanwhile('fromCalibration')

@@ -1,13 +1,13 @@
 import { BehaviorSubject, distinctUntilChanged, map, skip } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import {
-  type CalibrationAnswer,
+  type CalibrationStatus,
   type CalibrationUseCase,
-  wasNotAsked,
+  neverReachedFeeder,
 } from '../../../domain/feeders/calibration_use_case'
-import { calibrationErrors, lastHopperSize } from '../../../domain/feeders/feeder_choices'
+import { failedMeasurementCount, lastHopperSize } from '../../../domain/feeders/feeder_choices'
 import { Disposables } from '../../../kernel/disposables'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationState } from '../../../models/feeders/feeder_calibration'
 import type { Choices } from '../../../storage/choices'
@@ -30,7 +30,7 @@ export type CalibrationEvent =
   | 'completed'
 
 /** The steps that show a first failure and offer a retry. */
-export const failedOnce: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
+export const retrySteps: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
 
 const emptyLevelFailures: readonly (FeederCalibrationState | undefined)[] = [
   'gettingEmptyLevelTimedOut',
@@ -68,7 +68,7 @@ export class CalibrationBloc {
     private readonly choices: Choices,
   ) {
     this.#step = new BehaviorSubject<CalibrationEvent>('initialPage')
-    this.#disposables.add(calibration.hold(feeder))
+    this.#disposables.add(calibration.preventCancel(feeder))
     const reportedStates = calibration.states.pipe(
       map(states => states.get(feeder.cloudId)),
       distinctUntilChanged(),
@@ -76,18 +76,18 @@ export class CalibrationBloc {
     // A recalibration ignores the state from before it.
     const relevant = isRecalibration ? reportedStates.pipe(skip(1)) : reportedStates
     this.#disposables.add(relevant.subscribe(state => this.#handleState(state)))
-    if (!isRecalibration) calibration.follow(feeder)
-    void calibration.hopperSizeOf(feeder).then(pounds => {
+    if (!isRecalibration) calibration.startPolling(feeder)
+    void calibration.loadHopperSize(feeder).then(pounds => {
       if (pounds && this.#step.value === 'initialPage') this.chooseHopperSize(pounds)
     })
   }
 
-  get step(): Value<CalibrationEvent> {
+  get step(): ReadonlyValue<CalibrationEvent> {
     return this.#step
   }
 
   /** In pounds. */
-  get hopperSize(): Value<number> {
+  get hopperSize(): ReadonlyValue<number> {
     return this.choices.of(lastHopperSize(this.feeder.id))
   }
 
@@ -117,12 +117,12 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(calibrationErrors(this.feeder.id), previous => previous + count)
+    this.choices.change(failedMeasurementCount(this.feeder.id), previous => previous + count)
   }
 
   /** Clears the failures for the next calibration. The chosen hopper size stays. */
   reset(): void {
-    this.choices.set(calibrationErrors(this.feeder.id), 0)
+    this.choices.set(failedMeasurementCount(this.feeder.id), 0)
   }
 
   cancelCalibration(): Promise<void> {
@@ -135,7 +135,7 @@ export class CalibrationBloc {
   }
 
   get #errorCount(): number {
-    return this.choices.of(calibrationErrors(this.feeder.id)).value
+    return this.choices.of(failedMeasurementCount(this.feeder.id)).value
   }
 
   /** If the request never reached the feeder, restores the step and rejects: that isn't a failed measurement. */
@@ -145,21 +145,21 @@ export class CalibrationBloc {
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
-    if (this.#errorCount > 1) this.choices.set(calibrationErrors(this.feeder.id), 0)
+    if (this.#errorCount > 1) this.choices.set(failedMeasurementCount(this.feeder.id), 0)
     this.#step.next(measuringStep)
     try {
       await startMeasurement()
     } catch (error) {
       AppLogger.d(`The feeder didn’t start measuring: ${error}`)
       if (this.#step.value !== measuringStep) return
-      if (!wasNotAsked(error)) return this.#step.next(this.#failureStepOf(failedState))
-      if (failedOnce.includes(previousStep)) this.addErrors(-1)
+      if (!neverReachedFeeder(error)) return this.#step.next(this.#failureStepOf(failedState))
+      if (retrySteps.includes(previousStep)) this.addErrors(-1)
       this.#step.next(previousStep === 'fullLevelEmptyLevel' ? 'emptyLevel' : previousStep)
       throw error
     }
   }
 
-  #handleState(state: CalibrationAnswer | undefined): void {
+  #handleState(state: CalibrationStatus | undefined): void {
     const currentStep = this.#step.value
     const isWaiting = currentStep === 'settingEmptyLevel' || currentStep === 'settingFullLevel'
     if (state === undefined) return
@@ -171,7 +171,7 @@ export class CalibrationBloc {
     // Refills are handled by their own page.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
-    if (step === 'fillHopper') this.choices.set(calibrationErrors(this.feeder.id), 0)
+    if (step === 'fillHopper') this.choices.set(failedMeasurementCount(this.feeder.id), 0)
     this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 

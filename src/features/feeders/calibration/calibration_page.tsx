@@ -1,7 +1,7 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -15,23 +15,23 @@ import { openLink } from '../../../platform/links'
 import { PackageInfo } from '../../../platform/package_info'
 import { Choices } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { EmptyFeeder } from '../../../widgets/icons/assets/calibration'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
-import { Feeder } from '../../../widgets/icons/drawn_device_icons'
+import { Feeder } from '../../../widgets/icons/device_icons'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Wheel, Wheels } from '../../../widgets/pickers/wheel'
 import { Button } from '../../../widgets/touch/button'
-import { useHindrance } from '../card/use_hindrance'
+import { useBlockedCheck } from '../card/use_blocked_check'
 import type { CalibrationArgs } from '../feeders_routes'
-import { CalibrationBloc, type CalibrationEvent, failedOnce } from './calibration_bloc'
+import { CalibrationBloc, type CalibrationEvent, retrySteps } from './calibration_bloc'
 import styles from './calibration_page.module.css'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
 import { FeederMeasuringView, StepPage, StepView } from './step_page'
 import { supportMail } from './support_mail'
-import { noticeOf, useCalibrationEnds } from './use_calibration_ends'
-import { useReadyFeeder } from './use_ready_feeder'
+import { toNoticeArgs, useCalibrationEffects } from './use_calibration_effects'
+import { useReachableFeeder } from './use_reachable_feeder'
 
 export const binds = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
   scope.bind(
@@ -52,8 +52,8 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const feedback = useInstance(Feedback)
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
-  useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', close)
-  const track = useCalibrationEnds(close)
+  useReachableFeeder(useCurrentDevice(bloc.feeder), 'calibration', close)
+  const track = useCalibrationEffects(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
   // Emailing support and trying again later work without a connection.
@@ -85,7 +85,7 @@ interface StepContext {
   readonly step: CalibrationEvent
   readonly isHopperNotEmpty: boolean
   readonly leave: () => void
-  readonly track: ReturnType<typeof useCalibrationEnds>
+  readonly track: ReturnType<typeof useCalibrationEffects>
 }
 
 /** The numbered steps, each with the calibration events that belong to it. */
@@ -110,12 +110,14 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
   const feedback = useInstance(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useHindrance(feeder)
+  const isBlocked = useBlockedCheck(feeder)
   const measure = (startMeasurement: () => Promise<void>) => {
     if (isBlocked('measure')) return
-    feedback.forgetMessage()
-    if (failedOnce.includes(step)) bloc.addErrors()
-    startMeasurement().catch(error => isBlocked('measure') || feedback.showFailure(error, texts.notAsked(feeder.name)))
+    feedback.clearMessage()
+    if (retrySteps.includes(step)) bloc.addErrors()
+    startMeasurement().catch(
+      error => isBlocked('measure') || feedback.showFailure(error, texts.notStarted(feeder.name)),
+    )
   }
   const progress = progressOf(step, isHopperNotEmpty)
   switch (step) {
@@ -143,7 +145,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
             progress={progress}
             title={title}
             words={words}
-            fault={isRetry ? failed : undefined}
+            errorMessage={isRetry ? failed : undefined}
           />
         ),
         action: {
@@ -179,7 +181,9 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       const isRetry = step !== 'fullLevel'
       const errorMessage = step === 'insufficientDistance' ? tooClose : isRetry ? failed : undefined
       return {
-        view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={errorMessage} />,
+        view: (
+          <StepView image={HopperFull} progress={progress} title={title} words={words} errorMessage={errorMessage} />
+        ),
         action: {
           label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
@@ -203,7 +207,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
             if (!isRecalibration) return bloc.show('initialPage')
             void bloc.cancelCalibration()
             leave()
-            void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
+            void feedback.dialog(NoticeDialog, toNoticeArgs(texts.failedRecalibration))
           },
         },
       }
@@ -304,7 +308,7 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
   return () => {
     const event = hideEvents[step]
     if (event) track(event)
-    if (failedOnce.includes(step)) bloc.addErrors(2)
+    if (retrySteps.includes(step)) bloc.addErrors(2)
     if (step === 'failedSetEmptyLevel') bloc.addErrors()
     leave()
     if (!bloc.isRecalibration) return
@@ -313,7 +317,7 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
     if (!isEmptied && !canceledSteps.includes(step)) return
     void bloc.cancelCalibration()
     track('Calibration Incomplete Pop-up')
-    void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
+    void feedback.dialog(NoticeDialog, toNoticeArgs(texts.failedRecalibration))
   }
 }
 

@@ -41,8 +41,8 @@ export const calibrationTexts = defineTexts({
     waiting: 'Measuring the full hopper',
   },
   keepClosed: 'Keep the lid closed. The screen stays on.',
-  notAsked: (name: string) => `${name} didn’t start measuring. Try again.`,
-  lineLost: 'No connection right now. Your feeder keeps measuring.',
+  notStarted: (name: string) => `${name} didn’t start measuring. Try again.`,
+  connectionLost: 'No connection right now. Your feeder keeps measuring.',
   sameLevels: {
     title: 'The levels don’t match',
     text: 'Full and empty look the same. Empty the hopper and start with the empty level again.',

@@ -29,7 +29,7 @@ export function FeedTypeRow({ feeder, onType }: RowProps) {
     const loaded = await useCase.load(feeder)
     onType?.(loaded.settings.feedingType)
     return loaded
-  }, useCase.atHand(feeder.id))
+  }, useCase.getCached(feeder.id))
   const [chosen, setChosen] = useState<StatusSettingsModel['settings']['feedingType']>()
   if (status === 'failed' && !data) return <ErrorBar message={texts.settingsFailed} onRetry={() => void load()} />
   return (

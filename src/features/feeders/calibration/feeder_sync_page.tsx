@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -9,11 +9,11 @@ import { MeasuringView, StepPage } from './step_page'
 
 /** Shows progress until the feeder accepts requests, then closes itself. */
 export default function FeederSyncPage({ argument: { camera, purpose }, close }: PageProps<SyncArgs, boolean>) {
-  const feeder = usePresentDevice(camera)
+  const feeder = useCurrentDevice(camera)
   const feeding = useInstance(FeedNowUseCase)
   useEffect(() => {
     const stopWatching = feeding.watch()
-    feeding.askNow()
+    feeding.pollNow()
     return stopWatching
   }, [feeding])
   const isReady = feeder.onDemandState === 'onDemandEnabled'

@@ -1,35 +1,35 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { usePresentDevice } from '../../../domain/devices/use_device'
-import { CalibrationUseCase, wasNotAsked } from '../../../domain/feeders/calibration_use_case'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
+import { CalibrationUseCase, neverReachedFeeder } from '../../../domain/feeders/calibration_use_case'
 import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOpening } from '../../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { useHindrance } from '../card/use_hindrance'
+import { useBlockedCheck } from '../card/use_blocked_check'
 import type { FeederArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
 import { FeederMeasuringView, StepPage, StepView } from './step_page'
-import { useReadyFeeder } from './use_ready_feeder'
+import { useReachableFeeder } from './use_reachable_feeder'
 
 /** Lets the feeder measure its feed after a refill. */
 export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
-  const feeder = usePresentDevice(camera)
+  const feeder = useCurrentDevice(camera)
   const { id, name, cloudId } = feeder
   const calibration = useInstance(CalibrationUseCase)
   const feedback = useInstance(Feedback)
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [isStarted, setIsStarted] = useState(false)
-  useReadyFeeder(feeder, 'refill', close)
-  useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
-  useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
+  useReachableFeeder(feeder, 'refill', close)
+  useOnOpen(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
+  useEffect(() => calibration.preventCancel({ id, cloudId, name }), [calibration, id, cloudId, name])
 
   const finish = (isDone: boolean) => {
     close(isDone)
@@ -42,19 +42,19 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useHindrance(feeder)
+  const isBlocked = useBlockedCheck(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
       if (isBlocked('measure')) return
-      feedback.forgetMessage()
+      feedback.clearMessage()
       setIsStarted(true)
       try {
         await calibration.fillHopper(feeder)
       } catch (error) {
-        if (!wasNotAsked(error)) return finish(false)
+        if (!neverReachedFeeder(error)) return finish(false)
         // The request never reached the feeder: the user can retry.
         setIsStarted(false)
-        if (!isBlocked('measure')) feedback.showFailure(error, texts.notAsked(name))
+        if (!isBlocked('measure')) feedback.showFailure(error, texts.notStarted(name))
       }
     })
   useEffect(() => {
@@ -72,7 +72,9 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
 
   const hide = async () => {
     if (isStarted) {
-      if (!(await feedback.dialog(QuestionDialog, { ...texts.refill.stop, message: texts.refill.stop.message(name) })))
+      if (
+        !(await feedback.dialog(ConfirmationDialog, { ...texts.refill.stop, message: texts.refill.stop.message(name) }))
+      )
         return
       void calibration.cancel({ id, cloudId, name })
     }

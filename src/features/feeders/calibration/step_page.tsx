@@ -11,7 +11,7 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { StepBody, StepImage } from '../../../widgets/frames/step_body'
 import type { IconShape } from '../../../widgets/icons/icon'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { calibrationTexts as texts } from './calibration_texts'
 import styles from './step_page.module.css'
 
@@ -49,19 +49,19 @@ interface StepProps {
   readonly title: string
   readonly words?: string
   /** Why the previous attempt has failed. Shown above the instructions. */
-  readonly fault?: string | undefined
+  readonly errorMessage?: string | undefined
   readonly children?: ReactNode
 }
 
-export function StepView({ image, progress, title, words, fault, children }: StepProps) {
+export function StepView({ image, progress, title, words, errorMessage, children }: StepProps) {
   return (
     <>
       <StepImage of={image} />
       {progress && <p className={`${styles.quiet} ${text.bodyMedium}`}>{progress}</p>}
       <h2 className={text.headlineSmall}>{title}</h2>
-      {fault && (
+      {errorMessage && (
         <p className={`${styles.fault} ${text.bodyLarge}`} role="alert">
-          {fault}
+          {errorMessage}
         </p>
       )}
       {words && <p className={text.bodyLarge}>{words}</p>}
@@ -77,8 +77,8 @@ interface MeasuringProps {
 
 /** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
 export function FeederMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
-  const isConnectionLost = useValue(useInstance(CalibrationUseCase).isLineLost)
-  return <MeasuringView words={words} hint={isConnectionLost ? texts.lineLost : texts.keepClosed} />
+  const isConnectionLost = useValue(useInstance(CalibrationUseCase).isConnectionLost)
+  return <MeasuringView words={words} hint={isConnectionLost ? texts.connectionLost : texts.keepClosed} />
 }
 
 /** Shown while the user waits for the feeder. Keeps the screen on: it can't be woken with gloves. */
@@ -86,7 +86,7 @@ export function MeasuringView({ words, hint }: MeasuringProps) {
   useEffect(keepAwake, [])
   return (
     <div className={styles.measuring} role="status">
-      <Ring size={48} isAtOnce />
+      <Spinner size={48} isImmediate />
       <p className={text.titleLarge}>{words}</p>
       <p className={`${styles.quiet} ${text.bodyLarge}`}>{hint}</p>
     </div>

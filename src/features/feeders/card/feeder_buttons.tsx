@@ -8,18 +8,18 @@ import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { feedProperties, firmwareProperties, usageProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useHindrance } from './use_hindrance'
+import { useBlockedCheck } from './use_blocked_check'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -29,8 +29,8 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useHindrance(camera)
-  const isFeeding = useValue(useInstance(FeedNowBloc).open, feedings => feedings[id] !== undefined)
+  const isBlocked = useBlockedCheck(camera)
+  const isFeeding = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
   }
@@ -41,25 +41,25 @@ export function FeedNowButton({ camera }: ButtonProps) {
       isWorking={isFeeding}
       onPointerDown={() => void feedNowRoute.load().catch(() => {})}
       onClick={open}
-      {...marked('deviceList_feed_now', { value: name })}
+      {...testAttributes('deviceList_feed_now', { value: name })}
     >
-      <span {...marked('feed_now_button')}>{texts.feedNow}</span>
+      <span {...testAttributes('feed_now_button')}>{texts.feedNow}</span>
     </Button>
   )
 }
 
 export function RefillButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useHindrance(camera)
+  const isBlocked = useBlockedCheck(camera)
   return (
     <Button
       look="outlined"
       icon={HopperFull}
       onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
       onClick={() => !isBlocked('measure') && void router.push(fillHopperRoute, { camera })}
-      {...marked('deviceList_fill_hopper', { value: camera.name })}
+      {...testAttributes('deviceList_fill_hopper', { value: camera.name })}
     >
-      <span {...marked('feed_now_button')}>{texts.refill}</span>
+      <span {...testAttributes('feed_now_button')}>{texts.refill}</span>
     </Button>
   )
 }
@@ -77,9 +77,9 @@ export function FeedUsageButton({ camera }: ButtonProps) {
       icon={ChartColumn}
       onPointerDown={() => void feedUsageRoute.load().catch(() => {})}
       onClick={open}
-      {...marked('deviceList_feed_usage', { value: camera.name })}
+      {...testAttributes('deviceList_feed_usage', { value: camera.name })}
     >
-      <span {...marked('food_usage_button')}>{texts.usage}</span>
+      <span {...testAttributes('food_usage_button')}>{texts.usage}</span>
     </Button>
   )
 }
@@ -94,7 +94,7 @@ export function CalibrateButton({ camera }: ButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useHindrance(camera)
+  const isBlocked = useBlockedCheck(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', feedProperties(camera))
     if (!isInProgress && isBlocked('measure')) return
@@ -107,7 +107,7 @@ export function CalibrateButton({ camera }: ButtonProps) {
       icon={Scale}
       onPointerDown={() => void calibrationRoute.load().catch(() => {})}
       onClick={() => void open()}
-      {...marked('deviceList_calibrate', { value: name })}
+      {...testAttributes('deviceList_calibrate', { value: name })}
     >
       {isInProgress ? texts.continueCalibration : texts.calibrate}
     </Button>
@@ -126,10 +126,10 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const update = async () => {
     track()
     if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
-    const isConfirmed = await feedback.dialog(QuestionDialog, texts.updateQuestion)
+    const isConfirmed = await feedback.dialog(ConfirmationDialog, texts.updateQuestion)
     track(isConfirmed ? '_Proceed' : '_Cancel')
     if (!isConfirmed) return
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsWorking(true)
     try {
       await settings.save(camera, { firmwareUploadRequired: true })
@@ -147,7 +147,7 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
       icon={CircleArrowUp}
       isWorking={isWorking}
       onClick={() => void update()}
-      {...marked('deviceList_update', { value: name })}
+      {...testAttributes('deviceList_update', { value: name })}
     >
       {texts.updateFirmware}
     </Button>

@@ -2,11 +2,11 @@ import { useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_calendar_widget'
 import { feederPlannerRoute } from '../feeders_routes'
-import { mayPlan } from './may_plan'
+import { hasPlanner } from './has_planner'
 
 /** The feeder's week on its device card. Opens the planner when tapped. */
 export function FeederWeek({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const open = mayPlan(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined
+  const open = hasPlanner(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined
   return <FeederWeekCalendarWidget camera={camera} onOpen={open} />
 }

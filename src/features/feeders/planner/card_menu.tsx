@@ -2,7 +2,7 @@ import { EllipsisVertical } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Menu } from '../../../widgets/frames/menu'
 import { IconButton } from '../../../widgets/touch/button'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import styles from './card_menu.module.css'
 
 interface MenuProps {
@@ -20,11 +20,11 @@ export function CardMenu({ label, isWorking, onOpen, children }: MenuProps) {
       <Menu
         button={<IconButton icon={EllipsisVertical} aria-label={label} aria-disabled={isWorking || undefined} />}
         onOpen={onOpen}
-        staysClosed={isWorking}
+        isBlocked={isWorking}
       >
         {children}
       </Menu>
-      {isWorking && <Ring isAtOnce className={styles.ring} />}
+      {isWorking && <Spinner isImmediate className={styles.ring} />}
     </span>
   )
 }

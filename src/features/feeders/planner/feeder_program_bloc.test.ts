@@ -55,7 +55,7 @@ const send = vi.fn(async ({ method, path }: Operation<unknown>): Promise<unknown
 const feedback = {
   showMessage: vi.fn(),
   showFailure: vi.fn(),
-  forgetMessage: vi.fn(),
+  clearMessage: vi.fn(),
   dialog: vi.fn(async () => undefined),
   rememberPlace: () => () => true,
 }
@@ -66,7 +66,7 @@ beforeEach(async () => {
   failure = undefined
   stored = [program(5, [dusk('a'), dusk('b')])]
   local = localCamerasIn()
-  local.cameras.restore([feederWithoutLocation])
+  local.cameras.setCached([feederWithoutLocation])
   programs = new FeederProgramUseCase({ send } as never, choicesInMemory())
   await programs.loadFeederPrograms()
   bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn() })
@@ -78,7 +78,7 @@ afterEach(() => {
 describe('a feeder without a location can’t feed at dawn or dusk', () => {
   it('is removed from such a program once, even if several of its feeding times need the location', async () => {
     const [opened] = stored as [FeederProgramModel]
-    await Promise.all([bloc.detachUnplaced(opened), bloc.detachUnplaced(opened)])
+    await Promise.all([bloc.removeFeedersWithoutLocation(opened), bloc.removeFeedersWithoutLocation(opened)])
     expect(sentChanges).toEqual(['DELETE /api/v1/feeder/9/program/5'])
     expect(feedback.showMessage).toHaveBeenCalledOnce()
   })
@@ -182,9 +182,9 @@ it.each([
 it('names the program that wasn’t renamed even if the connection is lost: its page may be closed by then', async () => {
   failure = new AppFailure('unreachable', 'on purpose')
   const renaming = bloc.renameProgram(program(5, []), 'Other')
-  expect(bloc.inWork.value).toEqual([{ id: 5 }])
+  expect(bloc.busyPrograms.value).toEqual([{ id: 5 }])
   expect(await renaming).toBe(false)
-  expect(bloc.inWork.value).toEqual([])
+  expect(bloc.busyPrograms.value).toEqual([])
   const message = expect.stringContaining('“Program 5”')
   expect(feedback.showFailure).toHaveBeenCalledWith(failure, message, { force: true })
 })

@@ -1,17 +1,17 @@
 import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { errorCodeOf } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { refusalOf } from '../../../domain/feeders/feeder_refusals'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { inHome } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
-import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { editLocationRoute } from '../../map/map_routes'
 import { plannerTexts as texts } from './planner_texts'
 
@@ -24,7 +24,7 @@ type BusyProgram = Pick<FeederProgramModel, 'id'>
 /** Details for the message about a failed change: the feeder, or a text of its own. */
 interface FailureDetails {
   readonly feeder?: AppCameraModel
-  readonly refusal?: string
+  readonly failureText?: string
 }
 
 /**
@@ -45,13 +45,13 @@ export class FeederProgramBloc {
     private readonly local: LocalCamerasUseCase,
     private readonly feedback: Pick<
       Feedback,
-      'showMessage' | 'showFailure' | 'forgetMessage' | 'dialog' | 'rememberPlace'
+      'showMessage' | 'showFailure' | 'clearMessage' | 'dialog' | 'rememberPlace'
     >,
     private readonly router: Pick<Router, 'push'>,
   ) {}
 
   /** The programs that are being duplicated, renamed or deleted. */
-  get inWork(): Value<readonly BusyProgram[]> {
+  get busyPrograms(): ReadonlyValue<readonly BusyProgram[]> {
     return this.#busyPrograms
   }
 
@@ -67,7 +67,7 @@ export class FeederProgramBloc {
       async () => {
         created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
       },
-      { feeder, refusal: refusals.program(name) },
+      { feeder, failureText: refusals.program(name) },
     )
     return created
   }
@@ -83,7 +83,7 @@ export class FeederProgramBloc {
   /** Continues after its page is closed. */
   renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
     const rename = () => this.programs.renameProgram(program.id, name)
-    return this.#markBusy(program, this.#tryChange(rename, { refusal: refusals.name(program.name) }))
+    return this.#markBusy(program, this.#tryChange(rename, { failureText: refusals.name(program.name) }))
   }
 
   deleteProgram(program: FeederProgramModel): Promise<boolean> {
@@ -116,19 +116,19 @@ export class FeederProgramBloc {
     tried: readonly FeederProgramTimeSlot[] = [],
   ): Promise<boolean> {
     const save = async () => {
-      await this.detachUnplaced(program, [slot])
+      await this.removeFeedersWithoutLocation(program, [slot])
       if (slot.id === undefined) await this.programs.addTimeSlot(program, slot, tried)
       else {
         const opened = program.timeSlots.find(({ id }) => id === slot.id)
         await this.programs.updateTimeSlot(program.id, slot, opened)
       }
     }
-    return this.#tryChange(save, { refusal: refusals.time })
+    return this.#tryChange(save, { failureText: refusals.time })
   }
 
   enableTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot, isEnabled: boolean): Promise<boolean> {
     return this.#tryChange(async () => {
-      await this.detachUnplaced(program, [{ ...slot, isEnabled }])
+      await this.removeFeedersWithoutLocation(program, [{ ...slot, isEnabled }])
       await this.programs.enableTimeSlot(program.id, slot.id ?? '', isEnabled)
     })
   }
@@ -145,7 +145,7 @@ export class FeederProgramBloc {
    * Removes feeders without a location from a program that feeds at dawn or dusk: the times depend on the location. Calls
    * during a removal don't start another one.
    */
-  async detachUnplaced(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
+  async removeFeedersWithoutLocation(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
     if (!slots.some(usesSun)) return
     const withoutLocation = this.#feeders.filter(
       feeder =>
@@ -166,13 +166,13 @@ export class FeederProgramBloc {
   }
 
   /** Offers to set the feeder's location. Resolves when the user has done so or declined. */
-  async placeFeeder({ id, model, name }: AppCameraModel): Promise<void> {
+  async askForLocation({ id, model, name }: AppCameraModel): Promise<void> {
     const question = { title: place.title, message: place.message(name), action: place.action }
-    if (!(await this.feedback.dialog(QuestionDialog, question))) return
+    if (!(await this.feedback.dialog(ConfirmationDialog, question))) return
     await this.router.push(editLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
   }
 
-  async tellLimit({ name }: AppCameraModel): Promise<void> {
+  async showLimit({ name }: AppCameraModel): Promise<void> {
     await this.feedback.dialog(NoticeDialog, { title: limit.title, message: limit.message(name) })
   }
 
@@ -183,7 +183,7 @@ export class FeederProgramBloc {
   async #ensureLocation(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {
     const hasLocation = () => hasValidLocation(this.local.cameras.find(feeder.id) ?? feeder)
     if (!slots.some(usesSun) || hasLocation()) return true
-    await this.placeFeeder(feeder)
+    await this.askForLocation(feeder)
     return hasLocation()
   }
 
@@ -196,7 +196,7 @@ export class FeederProgramBloc {
   }
 
   async #tryChange(change: () => Promise<unknown>, details: FailureDetails = {}): Promise<boolean> {
-    this.feedback.forgetMessage()
+    this.feedback.clearMessage()
     const isStillHere = this.feedback.rememberPlace()
     try {
       await change()
@@ -210,8 +210,12 @@ export class FeederProgramBloc {
     }
   }
 
-  async #showFailure(failure: AppFailure, { feeder, refusal }: FailureDetails, isStillHere: boolean): Promise<void> {
-    switch (refusalOf(failure)) {
+  async #showFailure(
+    failure: AppFailure,
+    { feeder, failureText }: FailureDetails,
+    isStillHere: boolean,
+  ): Promise<void> {
+    switch (errorCodeOf(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
         if (isStillHere) await this.feedback.dialog(NoticeDialog, { title: limit.title, message })
@@ -225,7 +229,7 @@ export class FeederProgramBloc {
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
         // The user may have left the page: a general message about the connection wouldn't say which change has failed.
-        this.feedback.showFailure(failure, refusal ?? refusals.change, { force: refusal !== undefined })
+        this.feedback.showFailure(failure, failureText ?? refusals.change, { force: failureText !== undefined })
     }
   }
 }

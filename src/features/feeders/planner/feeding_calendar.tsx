@@ -12,7 +12,7 @@ import text from '../../../theme/text.module.css'
 import { monthName } from '../../../utils/date_formats'
 import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
 import { PageController, toPage } from '../../../widgets/drawn/page_controller'
-import { Pages } from '../../../widgets/drawn/pages'
+import { Pager } from '../../../widgets/drawn/pager'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
@@ -93,7 +93,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
     const options = { date: month, minDate: first, maxDate: last }
-    const picked = await feedback.dialog(MonthAndYearDialog, options, { closesOnTapBeside: false })
+    const picked = await feedback.dialog(MonthAndYearDialog, options, { closesOnOutsideTap: false })
     onTurn?.('picked')
     if (picked) controller.turnTo(monthsBetween(first, picked))
   }
@@ -120,9 +120,9 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
         </span>
       </div>
       <Weekdays />
-      <Pages key={`${first}`} controller={controller} count={count}>
+      <Pager key={`${first}`} controller={controller} count={count}>
         {each => <Month month={first.add({ months: each })} today={today} dotsOf={dotsOf} />}
-      </Pages>
+      </Pager>
     </>
   )
 }

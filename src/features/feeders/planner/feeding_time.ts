@@ -24,14 +24,14 @@ export interface FeedingTime {
   readonly days: readonly FeedingDay[]
 }
 
-export const firstOfProgram: FeedingTime = {
+export const firstTimeDefaults: FeedingTime = {
   selection: 'selectTime',
   time: { hour: 0, minute: 0 },
   seconds: 8,
   speed: 'mid',
   days: FeedingDay.members,
 }
-export const anotherTime: FeedingTime = { ...firstOfProgram, time: { hour: 12, minute: 0 }, seconds: 6 }
+export const additionalTimeDefaults: FeedingTime = { ...firstTimeDefaults, time: { hour: 12, minute: 0 }, seconds: 6 }
 
 const clockTimeOf = ({ hours = 12, minutes = 0 }: FeederProgramTimeSlot): TimeOfDay => ({
   hour: hours,
@@ -94,7 +94,7 @@ export function sunText(position: SunPosition, feeder: AppCameraModel): string |
 }
 
 /** The weekdays in the calendar's order. */
-export function weekFrom(firstDay = firstDayOfWeek()): readonly FeedingDay[] {
+export function orderedWeekdays(firstDay = firstDayOfWeek()): readonly FeedingDay[] {
   const position = (day: FeedingDay) => (dayOfWeekOf(day) - firstDay + 7) % 7
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
@@ -107,7 +107,7 @@ export function daysText(days: readonly FeedingDay[]): string {
   if (days.length === 7) return texts.everyDay
   if (days.length === 5 && !days.some(isWeekend)) return texts.weekdays
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends
-  return weekFrom()
+  return orderedWeekdays()
     .filter(day => days.includes(day))
     .map(shortDayName)
     .join(', ')

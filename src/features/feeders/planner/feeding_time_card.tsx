@@ -7,12 +7,12 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import text from '../../../theme/text.module.css'
 import { MenuItem } from '../../../widgets/frames/menu'
 import { feedingTimeRoute } from '../feeders_routes'
+import { AsyncSwitch } from './async_switch'
 import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { daysText, startText, sunText } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
-import { WaitingSwitch } from './waiting_switch'
 
 interface CardProps {
   readonly feeder: AppCameraModel
@@ -47,7 +47,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
           type="button"
           className={styles.open}
           aria-label={texts.openTime(start)}
-          onClick={() => void router.push(feedingTimeRoute, { camera: feeder, of: { program, slot } })}
+          onClick={() => void router.push(feedingTimeRoute, { camera: feeder, target: { program, slot } })}
         />
       )}
       <div className={styles.words}>
@@ -59,7 +59,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
       </div>
       {mayChange && (
         <div className={styles.controls}>
-          <WaitingSwitch
+          <AsyncSwitch
             isOn={slot.isEnabled}
             label={texts.runTime(start)}
             onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}

@@ -1,12 +1,12 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
-import { feedingSeconds } from '../../../domain/feeders/feeder_choices'
+import { feedingSecondsRange } from '../../../domain/feeders/feeder_choices'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useIsOnTop, useLeaveGuard, useOnOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -20,9 +20,9 @@ import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { spokenTimeOfDay } from '../../../utils/date_formats'
 import { sameValue } from '../../../utils/same_value'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { useSaving } from '../../../widgets/frames/use_saving'
+import { usePendingSave } from '../../../widgets/frames/use_pending_save'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -30,24 +30,24 @@ import { type FeedingTimeArgs, programRoute } from '../feeders_routes'
 import { feedingSpeedTexts } from '../feeding_speed_texts'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import {
-  anotherTime,
+  additionalTimeDefaults,
   buildTimeSlot,
   choiceEvent,
   type FeedingTime,
   fillFromTimeSlot,
-  firstOfProgram,
+  firstTimeDefaults,
+  orderedWeekdays,
   shortDayName,
   sunText,
   type TimeSlotSelection,
-  weekFrom,
 } from './feeding_time'
 import styles from './feeding_time_page.module.css'
 import { plannerTexts as texts } from './planner_texts'
-import { useHeldButton } from './use_held_button'
+import { useRepeatingButton } from './use_repeating_button'
 
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
-export default function FeedingTimePage({ argument: { camera, of: target }, close }: PageProps<FeedingTimeArgs>) {
-  const feeder = usePresentDevice(camera)
+export default function FeedingTimePage({ argument: { camera, target }, close }: PageProps<FeedingTimeArgs>) {
+  const feeder = useCurrentDevice(camera)
   const bloc = useInstance(FeederProgramBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -55,7 +55,9 @@ export default function FeedingTimePage({ argument: { camera, of: target }, clos
   const isOnTop = useIsOnTop()
   const isNewProgram = 'newProgram' in target
   const slot = isNewProgram ? undefined : target.slot
-  const [initial] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
+  const [initial] = useState(() =>
+    slot ? fillFromTimeSlot(slot) : isNewProgram ? firstTimeDefaults : additionalTimeDefaults,
+  )
   const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !sameValue(time, initial)
@@ -70,11 +72,11 @@ export default function FeedingTimePage({ argument: { camera, of: target }, clos
     const { hour, minute } = time.time
     analytics.track(event, feedingTimeProperties(feeder, { ...time, time: `${hour}:${minute}` }))
   }
-  useOpening(() => {
+  useOnOpen(() => {
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, feedingTimeProperties(feeder))
   })
-  const saving = useSaving()
+  const saving = usePendingSave()
   /** Whether the user has left the page while saving. Then a message reports the success. */
   const hasLeft = useRef(false)
   useLeaveGuard(async () => {
@@ -82,7 +84,8 @@ export default function FeedingTimePage({ argument: { camera, of: target }, clos
       hasLeft.current = true
       return true
     }
-    const mayLeave = !isChanged || (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
+    const mayLeave =
+      !isChanged || (await feedback.dialog(ConfirmationDialog, { ...texts.leave, tone: 'danger' })) === true
     if (mayLeave && !slot) {
       const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
       analytics.track(event, feedingTimeProperties(feeder))
@@ -108,12 +111,12 @@ export default function FeedingTimePage({ argument: { camera, of: target }, clos
         feeder,
         failedAttempts.length > 0 ? existingPrograms : undefined,
       )
-      const program = await saving.follow(time, creation)
+      const program = await saving.track(time, creation)
       if (program && hasLeft.current) return showSuccess(texts.programCreated(program.name))
       if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      const isSaved = await saving.follow(time, bloc.saveTimeSlot(target.program, timeSlot, failedAttempts))
+      const isSaved = await saving.track(time, bloc.saveTimeSlot(target.program, timeSlot, failedAttempts))
       if (isSaved) return hasLeft.current ? showSuccess(texts.timeSaved) : close()
     }
     setIsSaving(false)
@@ -229,7 +232,7 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
     if (picked) onChange({ ...time, selection: 'selectTime', time: { hour: picked.hour, minute: picked.minute } })
   }
   const chooseSun = (selection: TimeSlotSelection) =>
-    hasLocation ? onChange({ ...time, selection }) : void bloc.placeFeeder(feeder)
+    hasLocation ? onChange({ ...time, selection }) : void bloc.askForLocation(feeder)
   const sun = (position: 'dawn' | 'dusk') => ({
     isOn: time.selection === position,
     label: texts[position],
@@ -258,11 +261,11 @@ interface DurationProps {
   readonly onChange: (change: (seconds: number) => number) => void
 }
 
-const { min, max } = feedingSeconds
+const { min, max } = feedingSecondsRange
 
 function Duration({ seconds, onChange }: DurationProps) {
-  const shorter = useHeldButton(() => onChange(now => Math.max(min, now - 1)))
-  const longer = useHeldButton(() => onChange(now => Math.min(max, now + 1)))
+  const shorter = useRepeatingButton(() => onChange(now => Math.max(min, now - 1)))
+  const longer = useRepeatingButton(() => onChange(now => Math.min(max, now + 1)))
   // `aria-disabled`, since a disabled button wouldn't receive the end of a long press.
   const step = (label: string, isAtEnd: boolean) =>
     ({ type: 'button', className: styles.step, 'aria-label': label, 'aria-disabled': isAtEnd }) as const
@@ -296,7 +299,7 @@ function Days({ days, onChange }: DaysProps) {
   return (
     <Part title={texts.days}>
       <div className={styles.days}>
-        {weekFrom().map(day => (
+        {orderedWeekdays().map(day => (
           <Choice key={day} isOn={days.includes(day)} label={shortDayName(day)} onChoose={() => toggle(day)} />
         ))}
         <Choice isOn={areAllOn} label={texts.everyDay} onChoose={() => onChange(areAllOn ? [] : FeedingDay.members)} />

@@ -1,10 +1,10 @@
 import { CalendarClock } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -27,21 +27,21 @@ import { ProgramCard } from './program_card'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
-  const feeder = usePresentDevice(argument.camera)
+  const feeder = useCurrentDevice(argument.camera)
   const useCase = useInstance(FeederProgramUseCase)
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const programs = useValue(useCase.programs)
-  useOpening(() => analytics.track('Program Planner', feedingTimeProperties(feeder)))
-  useEffect(() => void useCase.refreshIfOld(), [useCase])
+  useOnOpen(() => analytics.track('Program Planner', feedingTimeProperties(feeder)))
+  useEffect(() => void useCase.refreshIfStale(), [useCase])
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
   useBackEvent(() => analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count)))
   const add = () => {
-    if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.tellLimit(feeder)
+    if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, count))
     void router.push(programNameRoute, { camera: feeder })
   }

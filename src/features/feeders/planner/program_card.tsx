@@ -8,6 +8,7 @@ import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
 import { MenuItem } from '../../../widgets/frames/menu'
 import { programRoute } from '../feeders_routes'
+import { AsyncSwitch } from './async_switch'
 import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { canDeleteProgram, daysText, isProgramActive, sortedTimeSlots, startText } from './feeding_time'
@@ -15,7 +16,6 @@ import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 import { useProgramDeletion } from './use_program_deletion'
 import { useUserId } from './use_user_id'
-import { WaitingSwitch } from './waiting_switch'
 
 interface CardProps {
   readonly feeder: AppCameraModel
@@ -32,7 +32,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const remove = useProgramDeletion(feeder)
   const userId = useUserId()
-  const isWorking = useValue(bloc.inWork, programs => programs.some(({ id }) => id === program.id))
+  const isWorking = useValue(bloc.busyPrograms, programs => programs.some(({ id }) => id === program.id))
   const { name } = program
   const isActive = isProgramActive(program, feeder.cloudId)
   const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
@@ -57,7 +57,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
       </div>
       {mayChange && (
         <div className={styles.controls}>
-          <WaitingSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
+          <AsyncSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
           <CardMenu
             label={texts.more(name)}
             isWorking={isWorking}

@@ -23,7 +23,7 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
     event.preventDefault()
     if (!newProgram) return
     analytics.track('AddProgram_Next', feedingTimeProperties(camera))
-    router.replace(feedingTimeRoute, { camera, of: { newProgram } })
+    router.replace(feedingTimeRoute, { camera, target: { newProgram } })
   }
   return (
     <PageFrame

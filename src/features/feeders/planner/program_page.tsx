@@ -2,7 +2,7 @@ import { CalendarClock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { programProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -19,12 +19,12 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { feedingTimeRoute, type ProgramArgs } from '../feeders_routes'
+import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { sortedTimeSlots } from './feeding_time'
 import { FeedingTimeCard } from './feeding_time_card'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_page.module.css'
-import { WaitingSwitch } from './waiting_switch'
 
 /** One program: its name, its feeding times, and the feeders that it's assigned to. */
 export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>) {
@@ -35,15 +35,15 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
-  const mayChange = hasPermission(usePresentDevice(camera), 'changeSettings')
+  const mayChange = hasPermission(useCurrentDevice(camera), 'changeSettings')
   useEffect(() => {
-    if (program && mayChange) void bloc.detachUnplaced(program).catch(() => {})
+    if (program && mayChange) void bloc.removeFeedersWithoutLocation(program).catch(() => {})
   }, [bloc, program, mayChange])
 
   const shown = program ?? opened
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
-    void router.push(feedingTimeRoute, { camera, of: { program: shown } })
+    void router.push(feedingTimeRoute, { camera, target: { program: shown } })
   }
   return (
     <PageFrame
@@ -161,7 +161,7 @@ function Feeders({ program }: { readonly program: FeederProgramModel }) {
       {feeders.map(feeder => (
         <div key={feeder.id} className={styles.feeder}>
           <span className={text.bodyLarge}>{feeder.name}</span>
-          <WaitingSwitch
+          <AsyncSwitch
             isOn={program.feeders.some(({ feederId }) => feederId === feeder.cloudId)}
             label={feeder.name}
             onChange={isOn => bloc.assignFeeder(feeder, program, isOn)}

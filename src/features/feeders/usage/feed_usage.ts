@@ -4,7 +4,7 @@ import { indexOfTime, splitIntoPeriods } from '../../../utils/intervals'
 import type { TrackerType } from '../../../utils/periods'
 import { type ChartPlace, chartPlaces } from '../../../widgets/charts/chart_places'
 
-export const rangeOf = {
+export const usageRanges = {
   day: 'Day',
   day24h: 'Day',
   week: 'Week',

@@ -2,17 +2,17 @@ import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { clockOf, zoneOf } from '../../../domain/devices/device_clock'
-import { refusalOf } from '../../../domain/feeders/feeder_refusals'
+import { deviceTimeNow, deviceTimeZone } from '../../../domain/devices/device_clock'
+import { errorCodeOf } from '../../../domain/feeders/feeder_errors'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { onboardingDay } from '../../../models/camera/onboarding_day'
 import { startOfDayIn } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
-import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
+import { type FeedUsage, usageOfPeriod, usageRanges } from './feed_usage'
 
 /** The amount that a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
@@ -28,11 +28,11 @@ export class FeedUsageBloc {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
   ) {
-    const today = () => clockOf(feeder).toPlainDate()
+    const today = () => deviceTimeNow(feeder).toPlainDate()
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
-        const midnight = startOfDayIn(zoneOf(feeder), start)
-        const response = await cloud.send(getFeedUsage(feeder.cloudId, rangeOf[type], midnight), { signal })
+        const midnight = startOfDayIn(deviceTimeZone(feeder), start)
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, usageRanges[type], midnight), { signal })
         return usageOfPeriod(type, start, response.feedUsages)
       },
       today(),
@@ -43,7 +43,7 @@ export class FeedUsageBloc {
     this.#disposables.add(this.usage)
   }
 
-  get daysLeft(): Value<Loadable<number | 'noProgram'>> {
+  get daysLeft(): ReadonlyValue<Loadable<number | 'noProgram'>> {
     return this.#daysLeft
   }
 
@@ -61,7 +61,7 @@ export class FeedUsageBloc {
       this.#daysLeft.next(ready(daysLeft < 0 ? 'noProgram' : daysLeft))
     } catch (error) {
       const failure = AppFailure.from(error)
-      const hasNoProgram = refusalOf(failure) === 'FeederProgramTimeSlotDoesntExist'
+      const hasNoProgram = errorCodeOf(failure) === 'FeederProgramTimeSlotDoesntExist'
       this.#daysLeft.next(hasNoProgram ? ready('noProgram') : failed(failure, this.#daysLeft.value))
     }
   }

@@ -4,10 +4,10 @@ import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { choicesInMemory } from '../../../storage/choices_in_memory'
-import { LiveViewBloc, type LiveViewParts } from './live_view_bloc'
+import { LiveVideo } from './live_video'
+import { LiveViewBloc, type LiveViewDependencies } from './live_view_bloc'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import type { RtcHandlers } from './rtc_connection'
-import { VideoPicture } from './video_picture'
 
 const camera = { id: '608_1', model: 608, firmware: '1.0.0', onDemandState: 'onDemandEnabled' } as AppCameraModel
 const stream = { getVideoTracks: () => [{}] } as unknown as MediaStream
@@ -28,8 +28,8 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     if (what in answers) return answers[what]?.()
     return method === 'GET' ? { region: 'r', accessKey: 'a', secretKey: 's', channel: 'c' } : undefined
   }
-  const cloud = { send: send as LiveViewParts['cloud']['send'] }
-  const picture = new VideoPicture()
+  const cloud = { send: send as LiveViewDependencies['cloud']['send'] }
+  const picture = new LiveVideo()
   let handlers: RtcHandlers | undefined
   const connection = {
     answerReceived: false,
@@ -47,10 +47,10 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
   }
   const noop = () => {}
   const metrics = {
-    notePoll: noop,
-    noteState: noop,
-    noteRendering: noop,
-    noteRequest: noop,
+    recordPoll: noop,
+    recordState: noop,
+    recordRendering: noop,
+    recordRequest: noop,
     watch: noop,
     finish: noop,
   }
@@ -72,7 +72,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     statistics: { setRequestState: noop },
     analytics: { track: (name: string) => tracked.push(name) },
     isBatteryTooLow: Promise.resolve(isBatteryTooLow),
-  } as unknown as LiveViewParts
+  } as unknown as LiveViewDependencies
   const bloc = new LiveViewBloc(camera, seconds, parts, false)
   const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
   return {
@@ -97,7 +97,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
       picture.onPicture(stream, { width: 1280, height: 720 })
     },
     begin: async () => {
-      bloc.begin()
+      bloc.start()
       await wait(0)
     },
     end: () => {
@@ -183,8 +183,8 @@ describe('stops the camera exactly once when a live view ends', () => {
     await view.wait(0)
     view.end()
     view.answers.stop = () => undefined
-    await view.restart().stopForgotten()
-    await view.restart().stopForgotten()
+    await view.restart().stopLeftovers()
+    await view.restart().stopLeftovers()
     expect(view.count('stop')).toBe(2)
   })
 

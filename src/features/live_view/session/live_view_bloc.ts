@@ -4,12 +4,12 @@ import { getCameraStates } from '../../../cloud/operations/devices'
 import { getLiveViewCredentials, notifyLiveViewStarted } from '../../../cloud/operations/live_view'
 import type { DeviceStatusesUseCase } from '../../../domain/devices/device_statuses_use_case'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
-import { longestSessionSeconds } from '../../../domain/live_view/live_view_length'
+import { maxSessionSeconds } from '../../../domain/live_view/live_view_duration'
 import type { LiveViewLowMinutesUseCase } from '../../../domain/live_view/live_view_minutes'
 import type { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
 import {
@@ -18,20 +18,20 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { OnDemandState } from '../../../models/camera/on_demand'
-import { blockSeconds, ContinueRule } from './continue_rule'
+import { blockSeconds, ContinuePrompt } from './continue_prompt'
+import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
-import { LiveViewReports, type WayOut } from './live_view_reports'
+import { type LeaveMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
 import { type LiveViewOnDemandEvent, LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import type { LiveViewRtcConnection } from './rtc_connection'
-import type { VideoPicture } from './video_picture'
 import { VideoTimer, watchedSecondMs } from './video_timer'
 import { LiveViewConnectingTimeoutController, LiveViewReconnectTimeoutController, RenderingWatchdog } from './watchdogs'
 
 /** Why a live view has ended. The user gets a matching message. */
-export type LiveViewEnd =
+export type LiveViewEndReason =
   | 'failed'
   | 'alreadyStarted'
   | 'outOfMinutes'
@@ -51,14 +51,14 @@ const reconnectPauseMs = 2000
 const statusEverySeconds = 30
 const busyCode = 'ODStateNotSupported'
 
-export interface LiveViewParts {
+export interface LiveViewDependencies {
   readonly cloud: Pick<CloudProvider, 'send'>
   readonly liveViews: LiveViewUseCase
   readonly statuses: Pick<DeviceStatusesUseCase, 'getStatuses'>
   readonly minutes: Pick<LiveViewLowMinutesUseCase, 'dueWarning'>
   readonly connection: LiveViewRtcConnection
   readonly poller: LiveViewStatePoller
-  readonly picture: VideoPicture
+  readonly picture: LiveVideo
   readonly logger: LiveViewLogger
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
@@ -73,18 +73,18 @@ export interface LiveViewParts {
  */
 export class LiveViewBloc {
   readonly timer = new VideoTimer()
-  readonly reports: LiveViewReports
+  readonly analytics: LiveViewSessionAnalytics
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
-  readonly continuing = new ContinueRule(blocks => {
+  readonly continuePrompt = new ContinuePrompt(blocks => {
     // The last block ends together with the session, which `#onSecond` handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
-    this.reports.left('unanswered', this.#status.value)
+    this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)
   })
   readonly #connectionState = new BehaviorSubject<LiveViewRtcConnectionState>('close')
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)
-  readonly #ended = new BehaviorSubject<LiveViewEnd | undefined>(undefined)
+  readonly #ended = new BehaviorSubject<LiveViewEndReason | undefined>(undefined)
   readonly #opened = new Disposables()
   readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
   readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
@@ -105,37 +105,37 @@ export class LiveViewBloc {
     readonly camera: AppCameraModel,
     /** In the plan, when the page opened. */
     private readonly secondsInPlan: number,
-    private readonly parts: LiveViewParts,
+    private readonly parts: LiveViewDependencies,
     isReconnectStable: boolean,
   ) {
     const { poller, picture, metrics, connection, liveViews } = parts
-    this.sessionSeconds = longestSessionSeconds(camera)
+    this.sessionSeconds = maxSessionSeconds(camera)
     const getTimes = () => ({ secondsLeft: this.secondsLeft, watchedSeconds: this.timer.seconds.value })
-    this.reports = new LiveViewReports(parts.analytics, camera, getTimes)
+    this.analytics = new LiveViewSessionAnalytics(parts.analytics, camera, getTimes)
     this.#connectingTimeout = isReconnectStable
       ? new LiveViewConnectingTimeoutController(() => this.#reconnect())
       : undefined
     this.#renderingTimeout = new RenderingWatchdog(isReconnectStable ? 8000 : 3000, () => void this.#onNoPicture())
-    poller.onAnswer = () => metrics.notePoll()
+    poller.onAnswer = () => metrics.recordPoll()
     metrics.watch(() => connection.getStats())
     this.#opened.add(poller.state.subscribe(state => state && this.#onPolled(state)))
     this.#opened.add(picture.state.subscribe(({ isRendering }) => this.#onRendering(isRendering)))
     this.#opened.add(this.timer.seconds.subscribe(seconds => void this.#onSecond(seconds)))
     this.#opened.add(liveViews.register({ stop: () => this.stop() }))
-    this.reports.loading()
+    this.analytics.loading()
   }
 
-  get connectionState(): Value<LiveViewRtcConnectionState> {
+  get connectionState(): ReadonlyValue<LiveViewRtcConnectionState> {
     return this.#connectionState
   }
 
   /** Updated during the live view. */
-  get status(): Value<CameraStatusModel | undefined> {
+  get status(): ReadonlyValue<CameraStatusModel | undefined> {
     return this.#status
   }
 
   /** Set once, unless the user has ended the live view. */
-  get ended(): Value<LiveViewEnd | undefined> {
+  get ended(): ReadonlyValue<LiveViewEndReason | undefined> {
     return this.#ended
   }
 
@@ -144,7 +144,7 @@ export class LiveViewBloc {
   }
 
   /** Connects and starts the camera. Only the first call has an effect. */
-  begin(): void {
+  start(): void {
     if (this.#isBegun) return
     this.#isBegun = true
     this.parts.poller.start()
@@ -169,14 +169,14 @@ export class LiveViewBloc {
   }
 
   /** Call this when the user leaves the live view or switches to another app. */
-  leave(by: WayOut): void {
+  leave(by: LeaveMethod): void {
     if (this.#isStopped) return
-    this.reports.left(by, this.#status.value)
+    this.analytics.left(by, this.#status.value)
     this.stop()
   }
 
   /** The reason that fits the remaining minutes. Undefined if there was never a picture. */
-  async endByMinutes(): Promise<LiveViewEnd | undefined> {
+  async reasonByMinutes(): Promise<LiveViewEndReason | undefined> {
     if (!this.parts.logger.videoRendered) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
     const due = await this.parts.minutes.dueWarning(this.camera.id, 'after', this.secondsLeft)
@@ -211,10 +211,10 @@ export class LiveViewBloc {
 
   #setRequestState(name: keyof RequestStats, state: 'progress' | 'success' | 'failed'): void {
     this.parts.statistics.setRequestState({ [name]: state })
-    if (state !== 'progress') this.parts.metrics.noteRequest(name, state)
+    if (state !== 'progress') this.parts.metrics.recordRequest(name, state)
   }
 
-  #end(reason: LiveViewEnd, isAutoFinish = false): void {
+  #end(reason: LiveViewEndReason, isAutoFinish = false): void {
     if (this.#ended.value || this.#isStopped) return
     this.parts.logger.log(`LiveViewBloc: ended: ${reason}`)
     this.stop(isAutoFinish)
@@ -224,7 +224,7 @@ export class LiveViewBloc {
   async #endWithMinutes(isAutoFinish: boolean): Promise<void> {
     if (this.#isStopped) return
     this.stop(isAutoFinish)
-    const reason = await this.endByMinutes()
+    const reason = await this.reasonByMinutes()
     this.#ended.next(reason ?? 'cameraStopped')
   }
 
@@ -242,7 +242,7 @@ export class LiveViewBloc {
     this.#answerTimer = setTimeout(() => {
       if (connection.answerReceived) return
       logger.log('LiveViewBloc: Sdp answer is still not received', 'network')
-      this.reports.failed('Session Timeout')
+      this.analytics.failed('Session Timeout')
       this.#end('timeout')
     }, answerTimeoutMs)
     await connection.open(credentials, {
@@ -302,7 +302,7 @@ export class LiveViewBloc {
       const isStartedByUs =
         AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
       if (!isStartedByUs) throw error
-      this.parts.liveViews.noteStarted(this.camera.id)
+      this.parts.liveViews.markStarted(this.camera.id)
     }
   }
 
@@ -311,9 +311,9 @@ export class LiveViewBloc {
     return states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
   }
 
-  async #reasonOf({ kind, code }: AppFailure): Promise<LiveViewEnd> {
+  async #reasonOf({ kind, code }: AppFailure): Promise<LiveViewEndReason> {
     if (code === 'LiveViewSubscriptionLimit') return 'outOfMinutes'
-    if (kind === 'timedOut') this.reports.failed('HTTP Request Timeout')
+    if (kind === 'timedOut') this.analytics.failed('HTTP Request Timeout')
     if (code !== busyCode) return 'failed'
     const state = await this.#cameraState()
     return state && isStreamState(state) ? 'alreadyStarted' : 'failed'
@@ -329,7 +329,7 @@ export class LiveViewBloc {
     connection.close()
     // A closed connection doesn't report its state any more.
     for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout]) watchdog?.onState('closed')
-    this.#renderingTimeout.rest()
+    this.#renderingTimeout.stop()
     picture.setStream(undefined)
     if (this.#reconnects > maxReconnects) this.#end('failed')
     else this.#connect().catch(error => this.#reconnectLater(error))
@@ -351,7 +351,7 @@ export class LiveViewBloc {
       this.timer.resume()
     }
     if (state === 'disconnected') {
-      this.#renderingTimeout.rest()
+      this.#renderingTimeout.stop()
       this.timer.pause()
       this.#setConnection('reconnecting')
     }
@@ -361,7 +361,7 @@ export class LiveViewBloc {
   #setConnection(state: LiveViewRtcConnectionState): void {
     if (state === this.#connectionState.value) return
     this.#connectionState.next(state)
-    if (state === 'reconnecting') this.reports.froze()
+    if (state === 'reconnecting') this.analytics.froze()
   }
 
   /** Logs video statistics, which show later why there was no picture. */
@@ -380,10 +380,10 @@ export class LiveViewBloc {
 
   #onRendering(isRendering: boolean): void {
     const { metrics, logger, cloud } = this.parts
-    metrics.noteRendering(isRendering)
+    metrics.recordRendering(isRendering)
     if (!isRendering || this.#isStopped) return
     logger.videoRendered = true
-    this.#renderingTimeout.rest()
+    this.#renderingTimeout.stop()
     this.#reconnects = 0
     this.#setConnection('active')
     if (this.timer.isActive) return
@@ -395,13 +395,13 @@ export class LiveViewBloc {
       () => this.#setRequestState('started', 'success'),
       () => this.#setRequestState('started', 'failed'),
     )
-    this.reports.started()
+    this.analytics.started()
   }
 
   async #onSecond(seconds: number): Promise<void> {
     if (seconds === 0) return
     if (seconds >= this.sessionSeconds || this.secondsLeft <= 0) return this.#endWithMinutes(true)
-    if (this.sessionSeconds > blockSeconds) this.continuing.onSecond(seconds)
+    if (this.sessionSeconds > blockSeconds) this.continuePrompt.onSecond(seconds)
     if (seconds % statusEverySeconds !== 0) return
     try {
       const { cameraStatuses } = await this.parts.statuses.getStatuses([this.camera.id])
@@ -415,12 +415,12 @@ export class LiveViewBloc {
 
   #onPolled(state: LiveViewStateModel): void {
     if (this.#isStopped) return
-    this.parts.metrics.noteState(state)
+    this.parts.metrics.recordState(state)
     if (this.#connectingSince !== undefined && !this.#isAccepted) return
     if (state.onDemandState === 'streamFailed' && this.#isAccepted) {
-      this.reports.cameraError(state.onDemandError, this.parts.picture.isRendering)
+      this.analytics.cameraError(state.onDemandError, this.parts.picture.isRendering)
     }
-    this.#machine.hear(state)
+    this.#machine.onState(state)
   }
 
   #onCameraEvent(event: LiveViewOnDemandEvent, state: OnDemandState): void {
@@ -454,11 +454,11 @@ export class LiveViewBloc {
         this.#end('outOfMinutes')
         return
       case 'timeout':
-        this.reports.failed('Session Timeout')
+        this.analytics.failed('Session Timeout')
         this.#end('timeout')
         return
       case 'wrongState':
-        if (state === 'disconnect' && !this.parts.picture.isRendering) this.reports.failed('Offline')
+        if (state === 'disconnect' && !this.parts.picture.isRendering) this.analytics.failed('Offline')
         this.#end('failed')
         return
       case 'startingFailed':

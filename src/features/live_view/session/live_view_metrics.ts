@@ -50,7 +50,7 @@ export class LiveViewMetrics {
   #finalDuration: string | null = null
   #timer: ReturnType<typeof setInterval> | undefined
   /** Passes on the statistics, since requesting them a second time would cost performance. */
-  onReports: (reports: RTCStatsReport) => void = () => {}
+  onStats: (reports: RTCStatsReport) => void = () => {}
 
   /** Reads the connection's statistics twice a second. */
   watch(getStats: () => Promise<RTCStatsReport | undefined>): void {
@@ -59,31 +59,31 @@ export class LiveViewMetrics {
         stats => {
           if (!stats) return
           this.sample([...stats.values()])
-          this.onReports(stats)
+          this.onStats(stats)
         },
         () => {},
       )
     }, sampleEveryMs)
   }
 
-  noteRequest(name: RequestName, outcome: Outcome): void {
+  recordRequest(name: RequestName, outcome: Outcome): void {
     this.#requests[name] = outcome
   }
 
   /** Records only the time, since the description itself contains keys and addresses. */
-  noteSdp(kind: 'offer' | 'answer'): void {
+  recordSdp(kind: 'offer' | 'answer'): void {
     this.#sdp[kind] = { time: timeText(), data: '**Hidden**' }
   }
 
-  notePoll(): void {
+  recordPoll(): void {
     this.#polledAt.push(timeText())
   }
 
-  noteState({ onDemandState }: LiveViewStateModel): void {
+  recordState({ onDemandState }: LiveViewStateModel): void {
     this.#onDemand[timeText()] = OnDemandState.toWire(onDemandState)
   }
 
-  noteRendering(isRendering: boolean): void {
+  recordRendering(isRendering: boolean): void {
     if (Object.values(this.#rendering).at(-1) !== isRendering) this.#rendering[timeText()] = isRendering
   }
 

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
-import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_length'
+import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
-import { ContinueRule } from './continue_rule'
+import { ContinuePrompt } from './continue_prompt'
 import { LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import { VideoTimer, watchedSecondMs } from './video_timer'
 
@@ -13,7 +13,7 @@ describe('the states of a camera', () => {
     const machine = new LiveViewOnDemandStateMachine(event => events.push(event))
     machine.start(initial)
     for (const [onDemandState, onDemandError = 'none'] of reports) {
-      machine.hear({ onDemandState, onDemandError, rotationState: undefined })
+      machine.onState({ onDemandState, onDemandError, rotationState: undefined })
     }
     const atOnce = events.splice(0)
     vi.advanceTimersByTime(5000)
@@ -47,19 +47,19 @@ describe('continuing after five minutes', () => {
   const watch = (until: number, answersAt: readonly number[] = []) => {
     const ended: number[] = []
     const shownAt: number[] = []
-    const rule = new ContinueRule(blocks => ended.push(blocks))
+    const rule = new ContinuePrompt(blocks => ended.push(blocks))
     for (let second = 1; second <= until; second++) {
       const wasShown = rule.banner.value.isShown
       rule.onSecond(second)
       if (rule.banner.value.isShown && !wasShown) shownAt.push(second)
-      if (answersAt.includes(second)) rule.goOn()
+      if (answersAt.includes(second)) rule.confirm()
     }
     return { ended, shownAt, banner: rule.banner.value }
   }
 
   it('is offered half a minute before the end, and required to go on', () => {
     expect(watch(269).shownAt).toEqual([])
-    expect(watch(299).banner).toEqual({ isShown: true, left: 0, canContinue: true })
+    expect(watch(299).banner).toEqual({ isShown: true, remaining: 0, canContinue: true })
     expect(watch(300)).toMatchObject({ ended: [1], shownAt: [270], banner: { isShown: false } })
   })
 

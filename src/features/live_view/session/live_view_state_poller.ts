@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { getLiveViewState } from '../../../cloud/operations/live_view'
 import { Poller } from '../../../kernel/poller'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
 import { sameValue } from '../../../utils/same_value'
 
@@ -25,7 +25,7 @@ export class LiveViewStatePoller {
     this.#poller = this.#createPoller(normalIntervalMs)
   }
 
-  get state(): Value<LiveViewStateModel | undefined> {
+  get state(): ReadonlyValue<LiveViewStateModel | undefined> {
     return this.#state
   }
 
@@ -33,7 +33,7 @@ export class LiveViewStatePoller {
     this.#poller.start()
   }
 
-  follow(pace: 'usual' | 'turning'): void {
+  setPace(pace: 'usual' | 'turning'): void {
     const everyMs = pace === 'usual' ? normalIntervalMs : turningIntervalMs
     if (everyMs === this.#everyMs) return
     this.#everyMs = everyMs

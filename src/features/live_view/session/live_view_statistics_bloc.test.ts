@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
+import { LiveVideo } from './live_video'
 import { LiveViewMetrics } from './live_view_metrics'
 import { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
-import { VideoPicture } from './video_picture'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers())
 function setUp(reports: readonly { readonly id: string }[] = []) {
   const metrics = new LiveViewMetrics()
   const polled = new BehaviorSubject<LiveViewStateModel | undefined>(undefined)
-  const bloc = new LiveViewStatisticsBloc(metrics, { state: polled } as never, new VideoPicture())
+  const bloc = new LiveViewStatisticsBloc(metrics, { state: polled } as never, new LiveVideo())
   const getStats = vi.fn(async () => new Map(reports.map(report => [report.id, report])) as RTCStatsReport)
   metrics.watch(getStats)
   const end = () => {

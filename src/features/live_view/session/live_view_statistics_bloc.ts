@@ -1,11 +1,11 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { Disposables } from '../../../kernel/disposables'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { OnDemandState } from '../../../models/camera/on_demand'
 import { sameValue } from '../../../utils/same_value'
+import type { LiveVideo } from './live_video'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
-import type { VideoPicture } from './video_picture'
 
 type RequestState = 'init' | 'progress' | 'success' | 'failed'
 type TrackKind = 'video' | 'audio'
@@ -100,9 +100,9 @@ export class LiveViewStatisticsBloc {
   constructor(
     private readonly metrics: LiveViewMetrics,
     poller: LiveViewStatePoller,
-    picture: VideoPicture,
+    picture: LiveVideo,
   ) {
-    metrics.onReports = reports => this.#sample(reports)
+    metrics.onStats = reports => this.#sample(reports)
     const polled = poller.state.pipe(
       filter(state => state !== undefined),
       distinctUntilChanged((previous, state) => sameValue(previous, state)),
@@ -115,7 +115,7 @@ export class LiveViewStatisticsBloc {
     this.#opened.add(rendering.subscribe(isVideoRendering => this.#setRtc({ isVideoRendering })))
   }
 
-  get state(): Value<LiveViewStatisticsState> {
+  get state(): ReadonlyValue<LiveViewStatisticsState> {
     return this.#state
   }
 
@@ -144,7 +144,7 @@ export class LiveViewStatisticsBloc {
   }
 
   dispose(): void {
-    this.metrics.onReports = () => {}
+    this.metrics.onStats = () => {}
     this.#opened.dispose()
     this.#state.complete()
   }

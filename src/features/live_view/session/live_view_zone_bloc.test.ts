@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../../cloud/operation'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LiveViewStatePoller } from './live_view_state_poller'
-import { guessedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
+import { estimatedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
 
 /** A camera that reports a turn at once, and takes three seconds for it. */
 function setUp({ isRefusing = false } = {}) {
@@ -73,6 +73,6 @@ it('returns to the previous zone if the camera can’t turn, and reports that on
 })
 
 it('never shows a turn as complete before the camera reports it', () => {
-  expect(guessedProgress(10_000)).toBeCloseTo(0.9025)
-  expect(guessedProgress(600_000)).toBeLessThanOrEqual(0.95)
+  expect(estimatedProgress(10_000)).toBeCloseTo(0.9025)
+  expect(estimatedProgress(600_000)).toBeLessThanOrEqual(0.95)
 })

@@ -4,7 +4,7 @@ import { rotateLiveView } from '../../../cloud/operations/live_view'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { Disposables } from '../../../kernel/disposables'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { LiveViewStateModel, RotationStateModel } from '../../../models/camera/live_view_models'
 import type { LiveViewStatePoller } from './live_view_state_poller'
@@ -27,7 +27,7 @@ const maxEstimate = 0.95
  * Estimates the progress of a turn, which cameras don't report. A turn takes about ten seconds. The estimate grows quickly
  * at first, then slowly, and never reaches the end.
  */
-export const guessedProgress = (passedMs: number): number =>
+export const estimatedProgress = (passedMs: number): number =>
   maxEstimate * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
 
 /** Turns a camera from zone to zone, and follows the zone that it reports. */
@@ -53,12 +53,12 @@ export class LiveViewZoneBloc {
     this.#opened.add(poller.state.subscribe(state => this.#onState(state)))
   }
 
-  get zoneState(): Value<ZoneState> {
+  get zoneState(): ReadonlyValue<ZoneState> {
     return this.#state
   }
 
   /** The zone to which the user has swiped. The camera turns there as soon as its current turn has ended. */
-  get selectedZone(): Value<number> {
+  get selectedZone(): ReadonlyValue<number> {
     return this.#selected
   }
 
@@ -81,7 +81,7 @@ export class LiveViewZoneBloc {
     if (!isEnabled || index === previous || this.#opened.isClosed) return
     this.#selected.next(index)
     this.#state.next({ isEnabled: false, progress: 0, activeZoneIndex: index })
-    this.poller.follow('turning')
+    this.poller.setPace('turning')
     this.#estimateProgress()
     this.#isRequesting = true
     try {
@@ -90,7 +90,7 @@ export class LiveViewZoneBloc {
       AppLogger.d(`LiveView: failed to turn the camera: ${error}`)
       this.#isRequesting = false
       clearInterval(this.#progress)
-      this.poller.follow('usual')
+      this.poller.setPace('usual')
       this.#reportError(previous)
       this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: previous })
       return
@@ -144,7 +144,7 @@ export class LiveViewZoneBloc {
   #finishTurn(index: number): void {
     clearInterval(this.#progress)
     clearTimeout(this.#arrival)
-    this.poller.follow('usual')
+    this.poller.setPace('usual')
     this.#state.next({ isEnabled: false, progress: 1, activeZoneIndex: index })
     this.#arrival = setTimeout(() => {
       this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: index })
@@ -157,7 +157,7 @@ export class LiveViewZoneBloc {
     const startedAt = performance.now()
     this.#progress = setInterval(() => {
       const state = this.#state.value
-      const progress = guessedProgress(performance.now() - startedAt)
+      const progress = estimatedProgress(performance.now() - startedAt)
       if (!state.isEnabled && progress > state.progress) this.#state.next({ ...state, progress })
     }, tickMs)
   }

@@ -31,7 +31,7 @@ export class LiveViewOnDemandStateMachine {
     if (!busyStates.includes(initial)) this.#initialize(0)
   }
 
-  hear({ onDemandState: state, onDemandError }: LiveViewStateModel): void {
+  onState({ onDemandState: state, onDemandError }: LiveViewStateModel): void {
     const previous = this.#current
     if (state === previous) return
     if (isStreamState(state)) this.#current = state

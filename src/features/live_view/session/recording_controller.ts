@@ -1,9 +1,9 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { ShareSheet } from '../../../platform/share_sheet'
 import { pause } from '../../../utils/pause'
+import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
-import type { VideoPicture } from './video_picture'
 import { VideoTimer } from './video_timer'
 
 /** In order of preference. All phones can play the first one. */
@@ -38,7 +38,7 @@ export class LiveViewRecordingController {
   #recording: Recording | undefined
 
   constructor(
-    private readonly picture: VideoPicture,
+    private readonly picture: LiveVideo,
     private readonly logger: LiveViewLogger,
     private readonly files: Pick<ShareSheet, 'save'>,
   ) {}
@@ -47,7 +47,7 @@ export class LiveViewRecordingController {
     return this.#recording !== undefined
   }
 
-  get recording(): Value<boolean> {
+  get recording(): ReadonlyValue<boolean> {
     return this.#isRecording
   }
 

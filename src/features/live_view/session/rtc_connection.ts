@@ -2,7 +2,7 @@ import type { LiveViewCredentialsModel } from '../../../models/camera/live_view_
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
-import type { FindPlace, SignalingPlace } from './signaling_client'
+import type { FindSignalingChannel, SignalingChannel } from './signaling_client'
 
 const answerTimeoutMs = 15_000
 /** The older way to request tracks, which all browsers support. */
@@ -19,10 +19,10 @@ interface Attempt {
   readonly handlers: RtcHandlers
   peer?: RTCPeerConnection
   socket?: WebSocket
-  place?: SignalingPlace
+  channel?: SignalingChannel
   answerTimer?: ReturnType<typeof setTimeout> | undefined
   /** Candidates of the camera that have arrived before its answer. */
-  readonly early: RTCIceCandidateInit[]
+  readonly earlyCandidates: RTCIceCandidateInit[]
   isAnswered: boolean
 }
 
@@ -36,7 +36,7 @@ export class LiveViewRtcConnection {
   answerReceived = false
 
   constructor(
-    private readonly findPlace: FindPlace,
+    private readonly findPlace: FindSignalingChannel,
     private readonly logger: LiveViewLogger,
     private readonly metrics: LiveViewMetrics,
     private readonly statistics: LiveViewStatisticsBloc,
@@ -52,16 +52,16 @@ export class LiveViewRtcConnection {
       return
     }
     const { region = '', accessKey = '', secretKey = '', channel = '', sessionToken } = credentials
-    const attempt: Attempt = { handlers, early: [], isAnswered: false }
+    const attempt: Attempt = { handlers, earlyCandidates: [], isAnswered: false }
     this.#attempt = attempt
     // Creating the peer connection takes a second on an old phone, so it's done while the signaling channel is looked up.
     const peer = this.#createPeer(attempt)
     attempt.peer = peer
     peer.createOffer(offerOptions).catch(() => {})
-    attempt.place = await this.findPlace(channel, { region, accessKey, secretKey, sessionToken })
+    attempt.channel = await this.findPlace(channel, { region, accessKey, secretKey, sessionToken })
     if (this.#attempt !== attempt) return
     this.#log('SignalingClient: Signaling client has been initialized')
-    peer.setConfiguration({ iceServers: [...attempt.place.iceServers], iceTransportPolicy: 'all' })
+    peer.setConfiguration({ iceServers: [...attempt.channel.iceServers], iceTransportPolicy: 'all' })
     this.#connectSocket(attempt)
   }
 
@@ -109,9 +109,9 @@ export class LiveViewRtcConnection {
   }
 
   #connectSocket(attempt: Attempt): void {
-    if (!attempt.place) return
+    if (!attempt.channel) return
     this.#log('Create webSocket')
-    const socket = new WebSocket(attempt.place.socketUrl)
+    const socket = new WebSocket(attempt.channel.socketUrl)
     attempt.socket = socket
     // Also covers a socket that can't connect.
     clearTimeout(attempt.answerTimer)
@@ -133,7 +133,7 @@ export class LiveViewRtcConnection {
     await peer.setLocalDescription(offer)
     if (!isCurrent()) return
     this.#send(attempt, 'SDP_OFFER', { sdp: peer.localDescription?.sdp ?? '', type: 'offer' })
-    this.metrics.noteSdp('offer')
+    this.metrics.recordSdp('offer')
     this.statistics.setSignalingState({ sdpOfferSent: true })
     attempt.handlers.onOfferSent()
     clearTimeout(attempt.answerTimer)
@@ -157,16 +157,16 @@ export class LiveViewRtcConnection {
     if (messageType === 'SDP_ANSWER') {
       clearTimeout(attempt.answerTimer)
       this.answerReceived = true
-      this.metrics.noteSdp('answer')
+      this.metrics.recordSdp('answer')
       this.statistics.setSignalingState({ sdpAnswerReceived: true })
       await peer.setRemoteDescription(decode(messagePayload) as RTCSessionDescriptionInit)
       attempt.isAnswered = true
-      for (const candidate of attempt.early.splice(0)) await peer.addIceCandidate(candidate)
+      for (const candidate of attempt.earlyCandidates.splice(0)) await peer.addIceCandidate(candidate)
     }
     if (messageType === 'ICE_CANDIDATE') {
       const candidate = decode(messagePayload) as RTCIceCandidateInit
       if (attempt.isAnswered) await peer.addIceCandidate(candidate)
-      else attempt.early.push(candidate)
+      else attempt.earlyCandidates.push(candidate)
     }
   }
 

@@ -18,22 +18,27 @@ const IceServerModel = z.object({
 const IceServersModel = z.object({ IceServerList: listOf(IceServerModel, 'relay') })
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
-export interface SignalingPlace {
+export interface SignalingChannel {
   /** Signed, and valid for five minutes. */
   readonly socketUrl: string
   readonly iceServers: readonly RTCIceServer[]
 }
 
-export type FindPlace = (channel: string, credentials: AwsCredentials) => Promise<SignalingPlace>
+export type FindSignalingChannel = (channel: string, credentials: AwsCredentials) => Promise<SignalingChannel>
 
 /** Returns a function that looks up a camera's signaling channel, and signs the URL of its socket for a new viewer. */
-export const placeFinder =
-  (cloud: Pick<CloudProvider, 'send'>): FindPlace =>
+export const signalingChannelFinder =
+  (cloud: Pick<CloudProvider, 'send'>): FindSignalingChannel =>
   async (channel, credentials) => {
     const { region } = credentials
-    const request = async <T>(baseUrl: string, path: string, body: object, answer: z.ZodMiniType<T>): Promise<T> => {
+    const request = async <T>(
+      baseUrl: string,
+      path: string,
+      body: object,
+      responseSchema: z.ZodMiniType<T>,
+    ): Promise<T> => {
       const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
-      return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, answer }))
+      return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }))
     }
     const control = settings.signalingUrl.replace('{region}', region)
     const clientId = newClientId()

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 
 /** Counts the watched seconds. Follows the clock, since a phone's timers can be late. */
 export class VideoTimer {
@@ -11,7 +11,7 @@ export class VideoTimer {
   #since = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  get seconds(): Value<number> {
+  get seconds(): ReadonlyValue<number> {
     return this.#seconds
   }
 

@@ -11,15 +11,15 @@ class Watchdog {
     return this.#timer !== undefined
   }
 
-  wait(): void {
-    this.rest()
+  start(): void {
+    this.stop()
     this.#timer = setTimeout(() => {
       this.#timer = undefined
       this.onTimeout()
     }, this.afterMs)
   }
 
-  rest(): void {
+  stop(): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
   }
@@ -36,13 +36,13 @@ export class LiveViewReconnectTimeoutController {
 
   onState(state: RTCPeerConnectionState): void {
     if (state === 'connected') this.#wasConnected = true
-    if (state === 'connected' || state === 'closed') this.#watchdog.rest()
+    if (state === 'connected' || state === 'closed') this.#watchdog.stop()
     const isLost = state === 'disconnected' || state === 'failed'
-    if (isLost && this.#wasConnected && !this.#watchdog.isWaiting) this.#watchdog.wait()
+    if (isLost && this.#wasConnected && !this.#watchdog.isWaiting) this.#watchdog.start()
   }
 
   dispose(): void {
-    this.#watchdog.rest()
+    this.#watchdog.stop()
   }
 }
 
@@ -55,12 +55,12 @@ export class LiveViewConnectingTimeoutController {
   }
 
   onState(state: RTCPeerConnectionState): void {
-    if (state === 'connecting') this.#watchdog.wait()
-    else if (state !== 'new') this.#watchdog.rest()
+    if (state === 'connecting') this.#watchdog.start()
+    else if (state !== 'new') this.#watchdog.stop()
   }
 
   dispose(): void {
-    this.#watchdog.rest()
+    this.#watchdog.stop()
   }
 }
 
@@ -73,15 +73,15 @@ export class RenderingWatchdog {
   }
 
   onConnected(isRendering: boolean): void {
-    if (!isRendering) this.#watchdog.wait()
+    if (!isRendering) this.#watchdog.start()
   }
 
   /** Call this when there is a picture, or no connection any more. */
-  rest(): void {
-    this.#watchdog.rest()
+  stop(): void {
+    this.#watchdog.stop()
   }
 
   dispose(): void {
-    this.#watchdog.rest()
+    this.#watchdog.stop()
   }
 }

@@ -8,7 +8,7 @@ import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { Button } from '../../../widgets/touch/button'
 import styles from './color_sheet.module.css'
 import type { MarkerColors } from './marker_draft'
-import { PinPicture } from './marker_picture'
+import { MarkerPin } from './marker_icons'
 import { objectsTexts as texts } from './objects_texts'
 import { toolTexts } from './tool_texts'
 
@@ -28,7 +28,7 @@ export default function ColorSheet({ argument, close }: DialogProps<ColorArgumen
     <div className={styles.sheet}>
       <header className={styles.header}>
         <SheetHeading title={texts.color} />
-        {subtype !== undefined && <PinPicture subtype={subtype} {...colors} />}
+        {subtype !== undefined && <MarkerPin subtype={subtype} {...colors} />}
       </header>
       <Palette
         label={subtype === undefined ? toolTexts.inside : texts.fillColor}

@@ -37,11 +37,11 @@ function openMap(zoom = 13) {
   const view = {
     size,
     cameraState,
-    viewOf,
-    visit,
+    moveToShow: viewOf,
+    moveTemporarily: visit,
     moveCamera,
-    stay: () => {},
-    comeBack: () => false,
+    keepView: () => {},
+    moveBack: () => false,
     pointAt: () => stand,
   }
   const work = new BehaviorSubject<MapWork>({ kind: 'none' })

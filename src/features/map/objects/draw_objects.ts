@@ -11,7 +11,7 @@ import {
   switchMap,
 } from 'rxjs'
 import { Disposables } from '../../../kernel/disposables'
-import { type MarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
+import { type MapMarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
 import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
 import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
@@ -31,13 +31,13 @@ import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/mar
 import { readCategory } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
-import { uncover } from '../map_scene'
+import { removeSheetPadding } from '../map_updater'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapWork, MapWorkBloc } from './map_work_bloc'
 import { placeOfDraft } from './marker_draft'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { pinIcon } from './marker_pin'
-import { toTool } from './soils_bloc'
+import { soilToArea } from './soils_bloc'
 
 /** ID of an object on the map that isn't saved yet. */
 const draftId = 'preview'
@@ -123,8 +123,8 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   // After a marker was moved, the map stays at its new location instead of returning.
   disposables.add(
     work.work.pipe(pairwise()).subscribe(([previous, now]) => {
-      if (previous.kind === 'markerForm' && now.kind !== 'markerForm' && previous.form.hasSettled)
-        map.view.stay(sheetReason)
+      if (previous.kind === 'markerForm' && now.kind !== 'markerForm' && previous.form.hasMoved)
+        map.view.keepView(sheetReason)
     }),
   )
   disposables.add(
@@ -138,8 +138,8 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
       .subscribe(({ places, isCovered, way = 'there and back' }) => {
         if (places.length > 0) return showAboveSheet(map.view, places, way)
         if (isCovered) return
-        const isBack = way === 'there and back' && map.view.comeBack(sheetReason, { bottomPadding: 0 })
-        if (!isBack) uncover(map.view)
+        const isBack = way === 'there and back' && map.view.moveBack(sheetReason, { bottomPadding: 0 })
+        if (!isBack) removeSheetPadding(map.view)
       }),
   )
   disposables.add(
@@ -150,9 +150,9 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   disposables.add(
     work.walk.state.subscribe(({ status, points }) => {
       const point = points.at(-1)
-      if (status === 'none') map.view.comeBack(walkReason)
+      if (status === 'none') map.view.moveBack(walkReason)
       if (status !== 'recording' || !point || work.work.value.kind !== 'walking') return
-      if (points.length === 1) map.view.visit(walkReason, { point, zoom: walkZoom })
+      if (points.length === 1) map.view.moveTemporarily(walkReason, { point, zoom: walkZoom })
       else map.view.moveCamera({ point, isAnimated: true })
     }),
   )
@@ -198,15 +198,15 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
 function showAboveSheet(view: MapController['view'], places: readonly LocationCoordinates[], way: MapMove): void {
   const staysThere = way !== 'there and back'
   const { zoom: currentZoom } = view.cameraState.value
-  const fitted = view.viewOf(places, shapePaddingPx, view.size.height * sheetShare)
+  const fitted = view.moveToShow(places, shapePaddingPx, view.size.height * sheetShare)
   const closeUpZoom = Math.min(propertyZoom, fitted.zoom ?? propertyZoom)
   const isTooFar = currentZoom < Math.min(minObjectZoom, closeUpZoom)
   const maxZoom = places.length > 1 ? (fitted.zoom ?? currentZoom) : currentZoom
   const move = { ...fitted, zoom: isTooFar || way === 'to another land' ? closeUpZoom : Math.min(currentZoom, maxZoom) }
   if (staysThere) {
-    view.stay(sheetReason)
+    view.keepView(sheetReason)
     view.moveCamera({ ...move, isAnimated: true })
-  } else view.visit(sheetReason, move)
+  } else view.moveTemporarily(sheetReason, move)
 }
 
 /**
@@ -275,10 +275,10 @@ const draftsOf =
     }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(
-        mapTo(({ draft, former }) => {
+        mapTo(({ draft, savedMarker }) => {
           const place = placeOfDraft(draft)
           const markers = place ? [{ id: draftId, ...place, icon: pinIcon(draft), zIndex: 51 }] : []
-          return { ...noDrafts, markers, hiddenId: former?.markerId }
+          return { ...noDrafts, markers, hiddenId: savedMarker?.markerId }
         }),
         distinctUntilChanged(looksSame),
       )
@@ -289,7 +289,7 @@ const draftsOf =
         mapTo(() => ({
           ...noDrafts,
           tools: [{ ...form.tool, markerId: draftId }],
-          hiddenId: form.former?.markerId,
+          hiddenId: form.savedTool?.markerId,
         })),
       )
     }
@@ -298,7 +298,7 @@ const draftsOf =
   }
 
 const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
-  soils.map(soil => ({ ...toTool(soil), markerId: `soil_${soil.orderNumber}` }))
+  soils.map(soil => ({ ...soilToArea(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /** Avoids redrawing the marker when the user changes other fields of the form. */
 function looksSame({ markers: [one], hiddenId }: Drafts, { markers: [other], hiddenId: otherId }: Drafts): boolean {

@@ -1,22 +1,22 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
-import { type DrawingManager, type DrawingOptions, pointsOf } from '../../../map_sdk/factories/drawing_manager'
+import { type DrawingManager, type DrawingOptions, pointsWithPreview } from '../../../map_sdk/factories/drawing_manager'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { EditingControls } from './editing_controls'
+import styles from './editing_controls.module.css'
 import { MapWorkBloc } from './map_work_bloc'
-import { OverMap } from './over_map'
-import styles from './over_map.module.css'
 import type { DrawingKind } from './tool_form_bloc'
 import { areaText, type DistanceUnit, distanceText, distanceUnitsOf, lengthText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
@@ -48,7 +48,7 @@ function bringIntoView({ view }: MapController, points: readonly LocationCoordin
     return x >= 0 && x <= width && y >= 0 && y <= height
   }
   if (points.length === 0 || points.some(isOnScreen)) return
-  const around = view.viewOf(points, paddingPx)
+  const around = view.moveToShow(points, paddingPx)
   view.moveCamera({ ...around, zoom: Math.min(around.zoom ?? maxZoom, maxZoom) })
 }
 
@@ -72,13 +72,13 @@ export function Drawing({ map, drawing }: DrawingProps) {
     if (!factory) return
     const look = isMeasuring(drawing) ? measuringLook : drawingLook
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
-    const { points, isClosed } = work.drawn.value
+    const { points, isClosed } = work.drawingPoints.value
     bringIntoView(map, points)
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const cameraSubscription = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
     // Saves the drawing in the bloc: the map page closes when the user opens another tab.
-    const stateSubscription = started.state.subscribe(state => work.keepDrawn(state))
+    const stateSubscription = started.state.subscribe(state => work.updateDrawing(state))
     setManager(started)
     return () => {
       cameraSubscription.unsubscribe()
@@ -102,7 +102,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
 
   const add = () => {
     track('add')
-    manager.aimPoint(dotAt(map.view.cameraState.value.center, state.options))
+    manager.addCenterPoint(dotAt(map.view.cameraState.value.center, state.options))
   }
   const undo = () => {
     track('undo')
@@ -114,24 +114,24 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
       const question = isMeasuring(drawing)
         ? texts.stopMeasuring
         : { title: texts.discardDrawingTitle, message: texts.discardDrawingText, action: texts.discard }
-      if (!(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
+      if (!(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) return
     }
     work.close()
   }
   const finish = () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     if (isMeasuring(drawing)) return work.close()
-    const points = pointsOf(state).map(({ lat, lon }) => ({ lat, lon }))
+    const points = pointsWithPreview(state).map(({ lat, lon }) => ({ lat, lon }))
     const showError = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
     if (points.length < (kind === 'area' ? 3 : 2)) return showError(texts.tooFewPoints[kind])
     if (manager.measures.isSelfCrossing) return showError(texts.crossing)
     if (kind === 'line') track('save')
-    work.nameTool({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
+    work.finishDrawing({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
   }
   return (
-    <OverMap
+    <EditingControls
       tip={
-        pointsOf(state).length > (kind === 'area' ? 2 : 1) ? (
+        pointsWithPreview(state).length > (kind === 'area' ? 2 : 1) ? (
           <Measured manager={manager} drawing={drawing} />
         ) : (
           texts.tip
@@ -145,15 +145,20 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
           {texts.undo}
         </Button>
       </span>
-      <button type="button" className={styles.add} onClick={add} {...marked('map_add_point', { says: texts.addPoint })}>
+      <button
+        type="button"
+        className={styles.add}
+        onClick={add}
+        {...testAttributes('map_add_point', { label: texts.addPoint })}
+      >
         <Icon of={Plus} size={32} />
       </button>
       <span className={styles.side}>
-        <Button onClick={finish} {...marked('map_drawing_done')}>
+        <Button onClick={finish} {...testAttributes('map_drawing_done')}>
           {isMeasuring(drawing) ? texts.done : texts.save}
         </Button>
       </span>
-    </OverMap>
+    </EditingControls>
   )
 }
 

@@ -1,7 +1,7 @@
 import { Ellipsis } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
@@ -16,7 +16,7 @@ import { trackForm } from './marker_events'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
-const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
+const AllKindsSheet = lazyComponent(() => import('./all_kinds_sheet'))
 
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 
@@ -28,11 +28,11 @@ const allowedTypes = (currentType: MarkerType | undefined): readonly MarkerType[
 export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const { draft, former } = useValue(form.state)
+  const { draft, savedMarker } = useValue(form.state)
   const [recent] = useChoice(recentSubtypes)
   const { type, subtype } = draft
   const picked = subtype === '' ? undefined : { type, subtype }
-  const allowed = allowedTypes(former && type)
+  const allowed = allowedTypes(savedMarker && type)
   const choose = (type: MarkerType, subtype: string) => {
     form.choose(type, subtype)
     trackForm(analytics, form, 'subcategory')

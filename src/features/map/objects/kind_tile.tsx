@@ -1,7 +1,7 @@
-import { marked } from '../../../kernel/labels'
+import { testAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import styles from './kind_picker.module.css'
-import { KindPicture } from './marker_picture'
+import { KindIcon } from './marker_icons'
 
 interface KindTileProps {
   readonly subtype: string
@@ -18,9 +18,9 @@ export function KindTile({ subtype, label, isOn, onChoose }: KindTileProps) {
       className={styles.tile}
       aria-pressed={isOn}
       onClick={onChoose}
-      {...marked('marker_kind', { value: subtype })}
+      {...testAttributes('marker_kind', { value: subtype })}
     >
-      <KindPicture subtype={subtype} size={32} />
+      <KindIcon subtype={subtype} size={32} />
       <span className={text.bodySmall}>{label}</span>
     </button>
   )

@@ -2,40 +2,40 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { useVisits } from '../../../kernel/use_visits'
+import { useOnVisible } from '../../../kernel/use_on_visible'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { useRetryWhenBack } from '../../../widgets/states/use_retry_when_back'
+import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { CameraMapBloc } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
-import { Copying } from './copying'
+import { AccessibleMapObjects } from './accessible_map_objects'
+import { CopyPlacing } from './copy_placing'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { drawObjects } from './draw_objects'
 import { Drawing } from './drawing'
-import { HeardObjects } from './heard_objects'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { trackMarker, trackPlaced } from './marker_events'
+import { Moving, Placing } from './marker_placing'
 import { MarkerSheet } from './marker_sheet'
 import { ObjectButtons } from './object_buttons'
 import { objectsTexts as texts } from './objects_texts'
-import { Moving, Placing } from './placing'
 import { ToolSheet } from './tool_sheet'
 import { useTrackTool } from './use_track_tool'
 import { Walking } from './walking'
 
 const loadMarkerForm = () => import('./marker_form_sheet')
 const loadToolForm = () => import('./tool_form_sheet')
-const MarkerFormSheet = loadLater(loadMarkerForm)
-const ToolFormSheet = loadLater(loadToolForm)
+const MarkerFormSheet = lazyComponent(loadMarkerForm)
+const ToolFormSheet = lazyComponent(loadToolForm)
 
 interface MapProps {
   readonly map: MapController
 }
 
 /** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
-export function MapObjects({ map }: MapProps) {
+export function MapObjectsView({ map }: MapProps) {
   const work = useInstance(MapWorkBloc)
   const objects = useInstance(MapObjectsUseCase)
   const bloc = useInstance(CameraMapBloc)
@@ -55,21 +55,21 @@ export function MapObjects({ map }: MapProps) {
     })
     const showFailure = (failure: AppFailure) => {
       // Without a connection, the stored objects will do, as long as they match the filter.
-      if (!failure.isLineLost || !objects.isAsFiltered) feedback.showFailure(failure, texts.objectsFailed)
+      if (!failure.isConnectionFailure || !objects.matchesFilter) feedback.showFailure(failure, texts.objectsFailed)
     }
     disposables.add(objects.failed.subscribe(showFailure))
-    objects.refreshIfOld()
+    objects.refreshIfStale()
     return () => disposables.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
-  useRetryWhenBack(() => objects.refreshIfOld())
+  useRetryWhenOnline(() => objects.refreshIfStale())
   // Another phone may have added something in the meantime.
-  useVisits(() => objects.refreshIfOld())
+  useOnVisible(() => objects.refreshIfStale())
   // An open device card covers all of this.
   const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (
     !isCovered && (
       <>
-        <HeardObjects map={map} />
+        <AccessibleMapObjects map={map} />
         <ObjectButtons map={map} />
         <CurrentWork map={map} />
       </>
@@ -107,7 +107,7 @@ function CurrentWork({ map }: MapProps) {
     case 'toolForm':
       return <ToolFormSheet form={work.form} />
     case 'copying':
-      return <Copying map={map} of={work.of} />
+      return <CopyPlacing map={map} of={work.of} />
     default:
       return null
   }

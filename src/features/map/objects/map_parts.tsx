@@ -1,4 +1,6 @@
 import type { MapPart } from '../map_part'
-import { MapObjects } from './map_objects'
+import { MapObjectsView } from './map_objects'
 
-export const mapParts: readonly MapPart[] = [{ place: 'always', key: 'markers, lines and areas', Content: MapObjects }]
+export const mapParts: readonly MapPart[] = [
+  { place: 'always', key: 'markers, lines and areas', Content: MapObjectsView },
+]

@@ -14,7 +14,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
@@ -25,23 +25,23 @@ import { WeatherUseCase } from '../weather/data/weather_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { ObjectStore } from './data/object_store'
 import { WalkRecorder } from './data/walk_recorder'
-import { isMovedOn, type KeptMarker, MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
+import { isIdOutdated, MarkerFormBloc, type PlaceSource, type UnsavedMarker } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
-import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
-import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
+import { type DrawingKind, type NewDrawing, ToolFormBloc, type UnsavedTool } from './tool_form_bloc'
+import { type UnsavedDrawing, type UnsavedWork, UnsavedWorkStore } from './unsaved_work_store'
 
 /** Describes an open object that belongs to another user. The user can copy it. */
-export interface Shared {
+interface SharedInfo {
   readonly ownerId: number
   /** Whether the user already has the same object. The copy then needs another location. */
-  readonly isDouble: boolean
+  readonly isDuplicate: boolean
 }
 
 interface Opened<T> {
   /** The object as it is listed, without all details. */
   readonly object: T
   readonly details: Loadable<T>
-  readonly shared?: Shared | undefined
+  readonly shared?: SharedInfo | undefined
 }
 
 /** What the user is viewing, creating or editing on the map, one thing at a time. */
@@ -65,7 +65,7 @@ export type SharedObject = { readonly ownerId: number } & (
 
 const noWork: MapWork = { kind: 'none' }
 
-type Drawn = Pick<KeptDrawing, 'points' | 'isClosed'>
+type Drawn = Pick<UnsavedDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
 
 /** Unsaved work is stored after a pause in typing. */
@@ -76,7 +76,7 @@ const storeTimeoutMs = 2000
 const baseMode = { Content: () => null, isAlone: true }
 /** A sheet with details closes with the next tap on the map. Unsaved work stays until the user ends it. */
 const viewingMode: MapMode = baseMode
-const editingMode: MapMode = { ...baseMode, waits: true }
+const editingMode: MapMode = { ...baseMode, staysBehindCards: true }
 const drawingMode: MapMode = { ...editingMode, hasCenterTarget: true }
 
 const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
@@ -104,15 +104,15 @@ export class MapWorkBloc {
         get(WalkRecorder),
         get(CloudProvider),
         get(WeatherUseCase),
-        get(WorkKeeper),
+        get(UnsavedWorkStore),
       ),
   )
 
   readonly #work = new BehaviorSubject(noWork)
-  readonly work: Value<MapWork> = this.#work
+  readonly work: ReadonlyValue<MapWork> = this.#work
   readonly #drawn = new BehaviorSubject(nothingDrawn)
   /** The points of the current drawing, to restore it when the map page opens again. */
-  readonly drawn: Value<Drawn> = this.#drawn
+  readonly drawingPoints: ReadonlyValue<Drawn> = this.#drawn
   /** Resolves when unsaved work of a previous session has been restored. */
   readonly restored: Promise<void>
   readonly #disposables = new Disposables()
@@ -123,7 +123,7 @@ export class MapWorkBloc {
     readonly walk: WalkRecorder,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
-    private readonly keeper: Pick<WorkKeeper, 'load' | 'keep'>,
+    private readonly workStore: Pick<UnsavedWorkStore, 'load' | 'save'>,
   ) {
     const mode = map.state.pipe(
       mapTo(({ mode }) => mode),
@@ -168,17 +168,17 @@ export class MapWorkBloc {
     this.#openMarkerForm(marker).addPhotos(newPhotos)
   }
 
-  moveMarker(): void {
+  toggleMoving(): void {
     const work = this.#work.value
     if (work.kind === 'markerForm') this.#set({ ...work, isMoving: !work.isMoving })
   }
 
-  openMarker(marker: MarkerModel, shared?: Shared): void {
+  openMarker(marker: MarkerModel, shared?: SharedInfo): void {
     this.#set({ kind: 'marker', object: marker, details: shared ? ready(marker) : loading(), shared })
     if (!shared) void this.#load('marker', this.objects.markers, marker)
   }
 
-  openTool(tool: MapToolModel, shared?: Shared): void {
+  openTool(tool: MapToolModel, shared?: SharedInfo): void {
     this.#set({ kind: 'tool', object: tool, details: shared ? ready(tool) : loading(), shared })
     if (!shared) void this.#load('tool', this.objects.tools, tool)
   }
@@ -206,7 +206,7 @@ export class MapWorkBloc {
     this.#set({ kind: 'drawing', drawing })
   }
 
-  keepDrawn({ points, isClosed }: Drawn): void {
+  updateDrawing({ points, isClosed }: Drawn): void {
     const { value } = this.#drawn
     if (points !== value.points || isClosed !== value.isClosed) this.#drawn.next({ points, isClosed })
   }
@@ -216,7 +216,7 @@ export class MapWorkBloc {
   }
 
   /** Opens the form for a new drawing or recorded path. */
-  nameTool(from: DrawnTool): void {
+  finishDrawing(from: NewDrawing): void {
     this.#openToolForm(from)
   }
 
@@ -224,7 +224,7 @@ export class MapWorkBloc {
     this.#openToolForm(tool)
   }
 
-  carryCopy(of: SharedObject): void {
+  placeCopy(of: SharedObject): void {
     this.#set({ kind: 'copying', of })
   }
 
@@ -232,13 +232,13 @@ export class MapWorkBloc {
   openShared(shared: SharedObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
-      const isDouble = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
-      this.openMarker(marker, { ownerId, isDouble })
+      const isDuplicate = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      this.openMarker(marker, { ownerId, isDuplicate })
     } else {
       const serialized = JSON.stringify([tool.category, tool.shape])
       const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === serialized
-      const isDouble = this.objects.tools.all.records.value?.some(isSame) ?? false
-      this.openTool(tool, { ownerId, isDouble })
+      const isDuplicate = this.objects.tools.all.records.value?.some(isSame) ?? false
+      this.openTool(tool, { ownerId, isDuplicate })
     }
   }
 
@@ -261,21 +261,21 @@ export class MapWorkBloc {
     marker: MarkerModel | undefined,
     source?: PlaceSource,
     place?: LocationCoordinates,
-    stored?: KeptMarker,
+    stored?: UnsavedMarker,
   ): MarkerFormBloc {
     const storeNow = () => this.#storeNow()
-    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep: storeNow }
+    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, storeWork: storeNow }
     const form = new MarkerFormBloc(tools, marker, source, place)
     // Has to happen before `#set`, which moves the map to the marker.
-    if (stored) form.goOn(stored)
+    if (stored) form.restore(stored)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
   }
 
-  #openToolForm(source: KeptTool['source'], stored?: KeptTool): void {
+  #openToolForm(source: UnsavedTool['source'], stored?: UnsavedTool): void {
     const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, stored, async () => {
       // Otherwise the path would be offered for saving again.
-      if (form.isSaved && form.isWalk && !form.former) await this.walk.forget()
+      if (form.isSaved && form.isWalk && !form.savedTool) await this.walk.clear()
       await this.#storeNow()
     })
     this.#set({ kind: 'toolForm', form })
@@ -283,7 +283,7 @@ export class MapWorkBloc {
 
   /** Restores unsaved work of a previous session, unless the user has already started something new. */
   async #restore(): Promise<void> {
-    const [stored] = await Promise.all([this.keeper.load(), this.walk.restored])
+    const [stored] = await Promise.all([this.workStore.load(), this.walk.restored])
     if (this.#disposables.isClosed) return
     if (!this.isBusy) {
       const { selectedId } = this.map.state.value
@@ -297,12 +297,12 @@ export class MapWorkBloc {
       mapTo(() => this.#unsaved),
       // Finished work is deleted at once. Otherwise it would be restored if the app was closed now.
       debounce(work => timer(work ? storeDebounceMs : 0)),
-      concatMap(work => this.keeper.keep(work)),
+      concatMap(work => this.workStore.save(work)),
     )
     this.#disposables.add(storing.subscribe())
   }
 
-  #continueWork(stored: KeptWork): void {
+  #continueWork(stored: UnsavedWork): void {
     if (stored.kind === 'marker') this.#openMarkerForm(stored.former, stored.source, undefined, stored)
     else if (stored.kind === 'tool') this.#openToolForm(stored.source, stored)
     else {
@@ -316,14 +316,14 @@ export class MapWorkBloc {
    * between, the next save can find out whether the server has the object. Doesn't wait long for a database that hangs.
    */
   async #storeNow(): Promise<void> {
-    if (!this.#disposables.isClosed) await withPatience(this.keeper.keep(this.#unsaved), storeTimeoutMs)
+    if (!this.#disposables.isClosed) await withPatience(this.workStore.save(this.#unsaved), storeTimeoutMs)
   }
 
   /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
-  get #unsaved(): KeptWork | undefined {
+  get #unsaved(): UnsavedWork | undefined {
     const work = this.#work.value
-    if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.kept }
-    if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.kept }
+    if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.unsaved }
+    if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.unsaved }
     if (work.kind !== 'drawing') return undefined
     const { value } = this.#drawn
     return value.points.length > 0 ? { kind: 'drawing', drawing: work.drawing, ...value } : undefined
@@ -358,7 +358,7 @@ export class MapWorkBloc {
       this.#work.next({ ...work, object: now, details: details(work.details as unknown as Loadable<T>) } as MapWork)
     }
     show(loading)
-    const stored = await store.known(markerId)
+    const stored = await store.loadStored(markerId)
     if (stored) show(({ data, ...rest }) => ({ ...rest, data: data ?? stored }) as Loadable<T>)
     try {
       const details = await store.load(markerId)
@@ -366,11 +366,13 @@ export class MapWorkBloc {
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       const failure = AppFailure.from(error)
-      const newerVersion = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
+      const newerVersion = isIdOutdated(failure)
+        ? await store.findNewerVersion(object).catch(() => undefined)
+        : undefined
       if (newerVersion && newerVersion.markerId !== markerId) show(() => ready(newerVersion), newerVersion)
       else show(previous => failed(failure, previous))
       // Another phone has changed or deleted it, so the lists are outdated.
-      if (isMovedOn(failure)) this.objects.reload()
+      if (isIdOutdated(failure)) this.objects.reload()
     }
   }
 }

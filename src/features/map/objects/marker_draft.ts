@@ -53,7 +53,7 @@ export interface MarkerDraft extends MarkerColors {
   readonly rain: DayRange
 }
 
-export const mostPhotos = 11
+export const maxPhotos = 11
 const forecastDays = 15
 const mostRainDays = 364
 
@@ -101,7 +101,7 @@ export function draftOf(marker: MarkerModel): MarkerDraft {
     fillColor: marker.fillColor,
     fillOpacity: marker.fillOpacity,
     story: info?.story ?? '',
-    observedAt: wallMinute(info?.observedDate) ?? defaults.observedAt,
+    observedAt: withoutSeconds(info?.observedDate) ?? defaults.observedAt,
     estimatedAge: numberText(info?.estimatedAge),
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
@@ -119,7 +119,7 @@ export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
 })
 
 /** Removes the seconds from a local time. Undefined if it can't be parsed. */
-export function wallMinute(text: string | undefined): string | undefined {
+export function withoutSeconds(text: string | undefined): string | undefined {
   try {
     return text ? toMinute(Temporal.PlainDateTime.from(text)) : undefined
   } catch {
@@ -145,7 +145,7 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 /**
  * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
  */
-export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
+export function mergeChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
   const mergedKeys = new Set([
     ...changed,
@@ -163,10 +163,10 @@ export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: Ma
   }
 }
 
-export type CoordinateFault = 'latitude' | 'longitude'
+type CoordinateName = 'latitude' | 'longitude'
 
 /** Returns which of the typed coordinates are invalid. Zero is, too. */
-export const faultsIn = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateFault[] => [
+export const invalidCoordinates = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateName[] => [
   ...(isWithin(lat, value => Math.abs(value) <= 90) ? [] : (['latitude'] as const)),
   ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
 ]
@@ -177,7 +177,7 @@ function isWithin(text: string, isValid: (value: number) => boolean): boolean {
 }
 
 export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
-  faultsIn(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
+  invalidCoordinates(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
 /** Cleans up what is typed into a field for a decimal number. Undefined if it can't become one. */
 export function cleanDecimal(text: string): string | undefined {
@@ -203,7 +203,7 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
     latitude: place.lat,
     longitude: place.lon,
     // If the user has first chosen an animal and then a gate, the draft still has the weather.
-    weatherInfo: isSameKind || fieldsOf(draft).hasWeather ? draft.weather : undefined,
+    weatherInfo: isSameKind || formFieldsOf(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
     advancedInfo: {
@@ -219,7 +219,7 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
 }
 
 /** Which fields the form shows for each kind. */
-export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
+export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
   const isRain = subtype === 'rainStation'
   const isAnimal = type === 'harvests' || type === 'sightings'
   return {

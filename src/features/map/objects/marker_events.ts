@@ -116,12 +116,12 @@ export function trackForm(
   step: keyof typeof steps,
   details: Details = {},
 ): void {
-  const event = steps[step][form.state.value.former ? 'edit' : (form.source ?? 'map')]
+  const event = steps[step][form.state.value.savedMarker ? 'edit' : (form.source ?? 'map')]
   analytics.track(event, { ...formDetails(form), ...details })
 }
 
 export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
-  const events = placedEvents[form.state.value.former ? 'saved' : 'new']
+  const events = placedEvents[form.state.value.savedMarker ? 'saved' : 'new']
   analytics.track(events[form.source ?? 'map'], formDetails(form))
 }
 
@@ -142,7 +142,7 @@ export function trackField(
   event: string,
   details: Details = {},
 ): void {
-  if (!form.state.value.former) return
+  if (!form.state.value.savedMarker) return
   analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...formDetails(form), ...details })
 }
 

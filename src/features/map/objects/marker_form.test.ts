@@ -6,14 +6,14 @@ import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
 import {
   cleanDecimal,
-  faultsIn,
+  invalidCoordinates,
   lastRainDay,
   type MarkerDraft,
   newDraft,
   toMarker,
   withRainStart,
 } from './marker_draft'
-import { MarkerFormBloc, ObjectChanged, ObjectGone, PhotosNotSent } from './marker_form_bloc'
+import { ChangedElsewhere, DeletedElsewhere, MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
@@ -79,7 +79,7 @@ const makeForm = (original?: MarkerModel) => {
         create: save,
         update: save,
         delete: async () => {},
-        follow: async () => (typeof onOtherPhone === 'string' ? undefined : onOtherPhone),
+        findNewerVersion: async () => (typeof onOtherPhone === 'string' ? undefined : onOtherPhone),
       },
       weather: { getConditions: () => weather() },
     },
@@ -142,7 +142,7 @@ describe('MarkerFormBloc', () => {
     form.change({ story: 'At first light, from the creek.' })
     duringSave = () => form.change({ name: 'Eleven-pointer' })
     const [saved] = await Promise.all([form.save(), form.save()])
-    expect([saved.isAll, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
+    expect([saved.isEverythingSaved, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
     // A kind that the app doesn't know isn't replaced.
     expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
@@ -185,9 +185,9 @@ describe('MarkerFormBloc', () => {
     const form = makeForm(savedMarker)
     form.change({ story: 'At first light, from the creek.' })
     onOtherPhone = 'deleted'
-    await expect(form.save()).rejects.toBeInstanceOf(ObjectGone)
+    await expect(form.save()).rejects.toBeInstanceOf(DeletedElsewhere)
     expect(form.hasChanges).toBe(true)
-    form.makeNew()
+    form.convertToNew()
     await form.save()
     expect(sent.at(-1)).toMatchObject({ markerId: '', name: 'Ten-pointer', category: 'Harvests_BigGame_Buck' })
   })
@@ -202,7 +202,7 @@ describe('MarkerFormBloc', () => {
 })
 
 it('finds out which of the typed coordinates is invalid', () => {
-  const faults = (lat: string, lon: string) => faultsIn({ lat, lon })
+  const faults = (lat: string, lon: string) => invalidCoordinates({ lat, lon })
   expect(faults('95', '-94.1')).toEqual(['latitude'])
   expect(faults('', '180')).toEqual(['latitude', 'longitude'])
   expect(faults('-90', '-180')).toEqual([])
@@ -227,7 +227,7 @@ it('limits the days of a rain station to a year and to the forecast', () => {
 })
 
 it('requires a name for a recorded path, but gives a line a default name and the color of its kind', () => {
-  const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn(), follow: vi.fn() }
+  const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn(), findNewerVersion: vi.fn() }
   const shape = [[here, { lat: 34.7, lon: -94.1 }]]
   const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
   walk.change({ name: '  ' })
@@ -246,7 +246,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   const update = vi.fn(async (tool: MapToolModel) => (tool.markerId === 'MapTools_1' ? gone() : tool))
   const create = vi.fn(async (tool: MapToolModel) => tool)
   let now: MapToolModel | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
-  const tools = { create, update, delete: vi.fn(), follow: async () => now }
+  const tools = { create, update, delete: vi.fn(), findNewerVersion: async () => now }
   const form = new ToolFormBloc(tools, savedLine)
   form.change({ story: 'Two posts are loose.' })
   expect(await form.save()).toMatchObject({
@@ -258,8 +258,8 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   now = undefined
   const secondForm = new ToolFormBloc(tools, savedLine)
   secondForm.change({ story: 'Two posts are loose.' })
-  await expect(secondForm.save()).rejects.toBeInstanceOf(ObjectGone)
-  secondForm.makeNew()
+  await expect(secondForm.save()).rejects.toBeInstanceOf(DeletedElsewhere)
+  secondForm.convertToNew()
   await secondForm.save()
   expect(create).toHaveBeenCalledOnce()
   expect(create.mock.calls[0]?.[0]).toMatchObject({ markerId: '', name: 'Fence' })
@@ -275,9 +275,9 @@ it('shows the changes of another phone before deleting a line, and accepts that 
   } as unknown
   let now: MapToolModel | undefined = { ...(savedLine as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }
   const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
-  const tools = { create: vi.fn(), update: vi.fn(), delete: remove, follow: async () => now }
+  const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => now }
   const form = new ToolFormBloc(tools, savedLine as MapToolModel)
-  await expect(form.delete()).rejects.toBeInstanceOf(ObjectChanged)
+  await expect(form.delete()).rejects.toBeInstanceOf(ChangedElsewhere)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])

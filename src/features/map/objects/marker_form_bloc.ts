@@ -4,7 +4,7 @@ import { uploadMarkerImage } from '../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
@@ -12,36 +12,36 @@ import { typeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
 import { withPatience } from '../../../utils/with_patience'
 import type { WeatherUseCase } from '../weather/data/weather_use_case'
+import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import {
   draftOf,
-  fieldsOf,
+  formFieldsOf,
   isSameDraft,
-  layChanges,
   type MarkerDraft,
-  mostPhotos,
+  maxPhotos,
+  mergeChanges,
   newDraft,
   placeOfDraft,
   placeTexts,
   toMarker,
 } from './marker_draft'
-import { StoppableWork } from './stoppable_work'
 
 /** How the place was chosen. */
 export const placeSources = ['mylocation', 'coordinate', 'map'] as const
 export type PlaceSource = (typeof placeSources)[number]
 
-export interface MarkerFormState {
+interface MarkerFormState {
   readonly draft: MarkerDraft
   /** The marker as the server has it. Undefined for a new one. */
-  readonly former: MarkerModel | undefined
+  readonly savedMarker: MarkerModel | undefined
   readonly weather: 'resting' | 'loading' | 'failed'
   /** Upload progress of the photos. */
   readonly sending?: { readonly photo: number; readonly of: number } | undefined
 }
 
 /** What is stored of a form, to restore it after the app was closed. */
-export interface KeptMarker {
+export interface UnsavedMarker {
   readonly source: PlaceSource | undefined
   readonly former: MarkerModel | undefined
   readonly draft: MarkerDraft
@@ -49,20 +49,20 @@ export interface KeptMarker {
   readonly attempts: readonly MarkerModel[]
 }
 
-export interface SavedMarker {
+interface MarkerSaveResult {
   readonly marker: MarkerModel
   readonly newPhotos: number
   readonly failedPhotos: number
   /** Whether the user has changed nothing during the request, so that everything is saved. */
-  readonly isAll: boolean
+  readonly isEverythingSaved: boolean
 }
 
-export interface MarkerFormTools {
+interface MarkerFormDependencies {
   readonly cloud: Pick<CloudProvider, 'send'>
-  readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete' | 'follow'>
+  readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete' | 'findNewerVersion'>
   readonly weather: Pick<WeatherUseCase, 'getConditions'>
   /** Stores the current state of the form on the phone. */
-  readonly keep?: () => Promise<unknown>
+  readonly storeWork?: () => Promise<unknown>
 }
 
 const typingDebounceMs = 1000
@@ -72,13 +72,13 @@ const weatherTimeoutMs = 8000
 /** Form for a new or saved marker. It outlives the map page, and keeps all entries until the server has saved them. */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
-  readonly state: Value<MarkerFormState>
+  readonly state: ReadonlyValue<MarkerFormState>
   readonly #disposables = new Disposables()
   /** The draft as it was when the form was opened or last saved. */
   #opening: MarkerDraft
-  readonly #saving = new StoppableWork(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
+  readonly #saving = new AbortableTask(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
   /** The promise of the current save. */
-  readonly saving: Value<Promise<SavedMarker> | undefined> = this.#saving.running
+  readonly saving: ReadonlyValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
   /** Undefined for a saved marker until it is moved. */
   #source: PlaceSource | undefined
@@ -88,17 +88,17 @@ export class MarkerFormBloc {
   #loadingWeather: Promise<void> = Promise.resolve()
 
   constructor(
-    private readonly tools: MarkerFormTools,
+    private readonly tools: MarkerFormDependencies,
     private readonly original: MarkerModel | undefined,
     source: PlaceSource | undefined,
     place?: LocationCoordinates,
   ) {
     this.#source = source
-    const former = original
-    const draft = former ? draftOf(former) : newDraft(place)
+    const savedMarker = original
+    const draft = savedMarker ? draftOf(savedMarker) : newDraft(place)
     this.#opening = draft
-    this.#weatherMoment = former?.weatherInfo && momentOf(draft)
-    this.#state = new BehaviorSubject<MarkerFormState>({ draft, former, weather: 'resting' })
+    this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
+    this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
     this.state = this.#state
     const moments = this.#state.pipe(
       map(({ draft }) => `${draft.type} ${momentOf(draft)}`),
@@ -117,13 +117,13 @@ export class MarkerFormBloc {
     return this.#state.value.draft
   }
 
-  get kept(): KeptMarker {
-    const { former, draft } = this.#state.value
-    return { source: this.source, former, draft, attempts: this.#attempts }
+  get unsaved(): UnsavedMarker {
+    const { savedMarker, draft } = this.#state.value
+    return { source: this.source, former: savedMarker, draft, attempts: this.#attempts }
   }
 
   /** Restores a stored form. */
-  goOn({ draft, attempts }: KeptMarker): void {
+  restore({ draft, attempts }: UnsavedMarker): void {
     this.#attempts = attempts
     this.#weatherMoment = draft.weather && momentOf(draft)
     const photos = draft.photos.map(photo => (photo.file ? { ...photo, url: this.#urlOf(photo.file) } : photo))
@@ -131,16 +131,16 @@ export class MarkerFormBloc {
   }
 
   /** Whether the marker was saved at another location than before. */
-  get hasSettled(): boolean {
-    const { former } = this.#state.value
-    const [before, now] = [this.original, former].map(marker => marker && placeOfMarker(marker))
+  get hasMoved(): boolean {
+    const { savedMarker } = this.#state.value
+    const [before, now] = [this.original, savedMarker].map(marker => marker && placeOfMarker(marker))
     return before !== undefined && now !== undefined && !isSameAs(before, now, 6)
   }
 
   /** Whether the user would lose something if the form closed. */
   get hasChanges(): boolean {
-    const { draft, former } = this.#state.value
-    if (former) return !isSameDraft(draft, this.#opening)
+    const { draft, savedMarker } = this.#state.value
+    if (savedMarker) return !isSameDraft(draft, this.#opening)
     // In a new marker, the time of its creation doesn't count, nor does a location that was chosen with a tap.
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
@@ -153,8 +153,8 @@ export class MarkerFormBloc {
   }
 
   get canSave(): boolean {
-    const { draft, former } = this.#state.value
-    return placeOfDraft(draft) !== undefined && (former ? this.hasChanges : draft.subtype !== '')
+    const { draft, savedMarker } = this.#state.value
+    return placeOfDraft(draft) !== undefined && (savedMarker ? this.hasChanges : draft.subtype !== '')
   }
 
   change(fields: Partial<MarkerDraft>): void {
@@ -172,7 +172,7 @@ export class MarkerFormBloc {
   }
 
   addPhotos(files: readonly File[]): void {
-    const freeSlots = mostPhotos - this.draft.photos.length
+    const freeSlots = maxPhotos - this.draft.photos.length
     const added = files.slice(0, Math.max(0, freeSlots)).map(file => {
       const url = this.#urlOf(file)
       return { key: url, url, file }
@@ -200,7 +200,7 @@ export class MarkerFormBloc {
    * and the photo stays in the form. If this rejects, all entries stay, and uploaded photos aren't uploaded again. Calls
    * during a save share its promise.
    */
-  save(): Promise<SavedMarker> {
+  save(): Promise<MarkerSaveResult> {
     return this.#saving.run()
   }
 
@@ -209,88 +209,88 @@ export class MarkerFormBloc {
     this.#saving.stop()
   }
 
-  async #save(signal: AbortSignal): Promise<SavedMarker> {
-    const { former } = this.#state.value
+  async #save(signal: AbortSignal): Promise<MarkerSaveResult> {
+    const { savedMarker } = this.#state.value
     const pendingPhotos = this.draft.photos.filter(({ image }) => !image)
     let failure: unknown
     for (const [at, { key, file }] of pendingPhotos.entries()) {
       if (!file) continue
       this.#set({ sending: { photo: at + 1, of: pendingPhotos.length } })
       try {
-        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId), { signal })
+        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, savedMarker?.markerId), { signal })
         if (!image) throw new AppFailure('unreadable', 'The response to a photo upload is empty')
         this.change({ photos: this.draft.photos.map(photo => (photo.key === key ? { ...photo, image } : photo)) })
       } catch (error) {
         AppLogger.d(`Error uploading images: ${error}`)
         failure = error
         // Without a connection, each of the other uploads would take minutes to fail.
-        const { isLineLost, kind } = AppFailure.from(error)
-        if (isLineLost || kind === 'cancelled' || signal.aborted) break
+        const { isConnectionFailure, kind } = AppFailure.from(error)
+        if (isConnectionFailure || kind === 'cancelled' || signal.aborted) break
       }
     }
     this.#set({ sending: undefined })
     if (signal.aborted) throw new AppFailure('cancelled', 'The user has stopped saving')
-    if (failure && !former) throw new PhotosNotSent(failure)
+    if (failure && !savedMarker) throw new PhotosNotSent(failure)
     await this.#waitForWeather()
     const sent = this.draft
     const place = placeOfDraft(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
-    const marker = toMarker(sent, place, former)
+    const marker = toMarker(sent, place, savedMarker)
     const { markers } = this.tools
     const attempts = this.#attempts
     // If the app is closed now, the next save has to find out whether this one was successful.
     this.#attempts = [...attempts, marker]
     this.#set({})
-    await this.tools.keep?.()
-    const sending = former ? markers.update(marker, attempts, signal) : markers.create(marker, attempts, signal)
+    await this.tools.storeWork?.()
+    const sending = savedMarker ? markers.update(marker, attempts, signal) : markers.create(marker, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (!mayHaveArrived(failure)) this.#attempts = attempts
-      if (!former || !isMovedOn(failure)) throw error
-      return this.#mergeNewerVersion(former, failure)
+      if (!mayHaveReachedServer(failure)) this.#attempts = attempts
+      if (!savedMarker || !isIdOutdated(failure)) throw error
+      return this.#mergeNewerVersion(savedMarker, failure)
     })
     if (!saved) return this.#save(signal)
     this.#attempts = []
     this.#weatherMoment = momentOf(sent)
     const { draft } = this
-    const isAll = isSameDraft({ ...draft, weather: sent.weather }, sent)
+    const isEverythingSaved = isSameDraft({ ...draft, weather: sent.weather }, sent)
     const stored = { ...marker, markerId: saved.markerId }
     this.#opening = draftOf(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
-    this.#set({ former: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
-    await this.tools.keep?.()
-    return { marker: saved, newPhotos: pendingPhotos.length, failedPhotos, isAll }
+    this.#set({ savedMarker: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
+    await this.tools.storeWork?.()
+    return { marker: saved, newPhotos: pendingPhotos.length, failedPhotos, isEverythingSaved }
   }
 
   /**
    * Handles a change by another phone: finds the new version of the marker and applies the user's changes to it. Resolves
    * when the save can be repeated.
    */
-  async #mergeNewerVersion(former: MarkerModel, failure: AppFailure): Promise<undefined> {
-    const found = await this.tools.markers.follow(former)
-    if (!found) throw new ObjectGone(failure)
-    if (found.markerId === former.markerId) throw failure
+  async #mergeNewerVersion(savedMarker: MarkerModel, failure: AppFailure): Promise<undefined> {
+    const found = await this.tools.markers.findNewerVersion(savedMarker)
+    if (!found) throw new DeletedElsewhere(failure)
+    if (found.markerId === savedMarker.markerId) throw failure
     const current = draftOf(found)
-    const draft = layChanges(this.draft, this.#opening, current)
+    const draft = mergeChanges(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
     this.#opening = current
-    this.#set({ former: found, draft })
+    this.#set({ savedMarker: found, draft })
     return undefined
   }
 
   /** Makes the next save create a new marker. Call this if another phone has deleted the old one. */
-  makeNew(): void {
+  convertToNew(): void {
     this.#opening = newDraft()
     this.#attempts = []
-    this.#set({ former: undefined })
+    this.#set({ savedMarker: undefined })
   }
 
   async delete(): Promise<void> {
-    const { former } = this.#state.value
-    if (!former) return
-    const deleting = this.tools.markers.delete(former.markerId, this.#attempts)
-    await deleting.catch(error => lookAgain(error, failure => this.#mergeNewerVersion(former, failure)))
+    const { savedMarker } = this.#state.value
+    if (!savedMarker) return
+    const deleting = this.tools.markers.delete(savedMarker.markerId, this.#attempts)
+    await deleting.catch(error => handleFailedDeletion(error, failure => this.#mergeNewerVersion(savedMarker, failure)))
   }
 
   dispose(): void {
@@ -302,7 +302,7 @@ export class MarkerFormBloc {
   }
 
   async #waitForWeather(): Promise<void> {
-    if (!fieldsOf(this.draft).hasWeather) return
+    if (!formFieldsOf(this.draft).hasWeather) return
     await withPatience(this.#loadWeather(), weatherTimeoutMs)
   }
 
@@ -314,7 +314,7 @@ export class MarkerFormBloc {
     const { draft } = this
     const place = placeOfDraft(draft)
     const moment = momentOf(draft)
-    if (!fieldsOf(draft).hasWeather || !place) return Promise.resolve()
+    if (!formFieldsOf(draft).hasWeather || !place) return Promise.resolve()
     if (moment === this.#weatherMoment) return this.#loadingWeather
     const request = ++this.#lastWeatherRequest
     this.#weatherMoment = moment
@@ -329,10 +329,10 @@ export class MarkerFormBloc {
       error => {
         AppLogger.d(`No weather for a marker: ${error}`)
         if (request !== this.#lastWeatherRequest) return
-        const { former } = this.#state.value
-        const isStored = former && momentOf(draftOf(former)) === moment
+        const { savedMarker } = this.#state.value
+        const isStored = savedMarker && momentOf(draftOf(savedMarker)) === moment
         this.#weatherMoment = undefined
-        this.change({ weather: isStored ? former.weatherInfo : undefined })
+        this.change({ weather: isStored ? savedMarker.weatherInfo : undefined })
         this.#set({ weather: 'failed' })
       },
     )
@@ -348,14 +348,14 @@ export class PhotosNotSent extends Error {
 }
 
 /** Another phone has deleted the object that the user is editing. */
-export class ObjectGone extends Error {
+export class DeletedElsewhere extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
 }
 
 /** Another phone has changed the object that the user is deleting. They should see the new version first. */
-export class ObjectChanged extends Error {
+export class ChangedElsewhere extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')
   }
@@ -363,28 +363,32 @@ export class ObjectChanged extends Error {
 
 /**
  * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
- * `catchUp` loads the new version and this rejects with `ObjectChanged`.
+ * `catchUp` loads the new version and this rejects with `ChangedElsewhere`.
  */
-export async function lookAgain(error: unknown, catchUp: (failure: AppFailure) => Promise<unknown>): Promise<void> {
+export async function handleFailedDeletion(
+  error: unknown,
+  catchUp: (failure: AppFailure) => Promise<unknown>,
+): Promise<void> {
   const failure = AppFailure.from(error)
-  if (!isMovedOn(failure)) throw error
+  if (!isIdOutdated(failure)) throw error
   try {
     await catchUp(failure)
   } catch (error) {
-    if (error instanceof ObjectGone) return
+    if (error instanceof DeletedElsewhere) return
     throw error
   }
-  throw new ObjectChanged(failure)
+  throw new ChangedElsewhere(failure)
 }
 
 /**
  * Whether a failed save may have reached the server, so that the next one has to check. This includes timeouts: a slow
  * server may still finish the request.
  */
-export const mayHaveArrived = ({ kind }: AppFailure): boolean => ['unclear', 'cancelled', 'timedOut'].includes(kind)
+export const mayHaveReachedServer = ({ kind }: AppFailure): boolean =>
+  ['unclear', 'cancelled', 'timedOut'].includes(kind)
 
 /** Whether the object's ID is no longer valid because another phone has changed or deleted the object. */
-export const isMovedOn = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
+export const isIdOutdated = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
 
 const momentOf = ({ lat, lon, observedAt }: Pick<MarkerDraft, 'lat' | 'lon' | 'observedAt'>): string =>
   [lat, lon, observedAt].join()

@@ -3,46 +3,46 @@ import { type FocusEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { Choices } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
-import { LinesField } from '../../../widgets/fields/lines_field'
+import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ChoiceDialog } from '../../../widgets/frames/choice_dialog'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { AdvancedPart } from './advanced_part'
 import { rememberSubtype } from './data/map_object_choices'
 import { DateTimeRows, DayRow, type PickerStep } from './date_time_rows'
 import { KindPicker } from './kind_picker'
 import { MapWorkBloc } from './map_work_bloc'
 import {
   cleanDecimal,
-  faultsIn,
-  fieldsOf,
+  formFieldsOf,
+  invalidCoordinates,
   lastRainDay,
   type MarkerPhoto,
   placeOfDraft,
   withRainStart,
 } from './marker_draft'
 import { trackField, trackForm, trackSaved } from './marker_events'
-import { type MarkerFormBloc, ObjectChanged } from './marker_form_bloc'
+import { ChangedElsewhere, type MarkerFormBloc } from './marker_form_bloc'
+import { MarkerPin } from './marker_icons'
 import { MarkerPhotos } from './marker_photos'
-import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
-import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { MoreDetailsSection } from './more_details_section'
+import { LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { dateLabel, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
-import { useLeaving } from './use_leaving'
-import { useTellUnsaved } from './use_tell_unsaved'
+import { useFormClosing } from './use_form_closing'
+import { useReportSaveFailure } from './use_report_save_failure'
 
-const ColorSheet = loadLater(() => import('./color_sheet'))
+const ColorSheet = lazyComponent(() => import('./color_sheet'))
 
 interface FormProps {
   readonly form: MarkerFormBloc
@@ -50,19 +50,19 @@ interface FormProps {
 
 /** Form for a new or saved marker. Only its kind is required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
-  const { former, sending } = useValue(form.state)
+  const { savedMarker, sending } = useValue(form.state)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)
-  const tellUnsaved = useTellUnsaved()
+  const tellUnsaved = useReportSaveFailure()
   const saving = useValue(form.saving)
   const isSaving = saving !== undefined
   const close = () => {
     const now = work.work.value
     if (now.kind === 'markerForm' && now.form === form) work.close()
   }
-  const { risen, leave } = useLeaving({
+  const { sheetKey, leave } = useFormClosing({
     saving,
     stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
@@ -73,19 +73,19 @@ export default function MarkerFormSheet({ form }: FormProps) {
   })
 
   const save = async () => {
-    feedback.forgetMessage()
-    const isNew = form.state.value.former === undefined
+    feedback.clearMessage()
+    const isNew = form.state.value.savedMarker === undefined
     try {
-      const { newPhotos, failedPhotos, isAll } = await form.save()
+      const { newPhotos, failedPhotos, isEverythingSaved } = await form.save()
       trackSaved(analytics, form, isNew)
       const { type, subtype } = form.draft
       if (isNew) rememberSubtype(choices, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
-      else if (isAll) close()
+      else if (isEverythingSaved) close()
     } catch (error) {
       if (await tellUnsaved(error, texts.markerNotSaved)) {
-        form.makeNew()
+        form.convertToNew()
         await save()
       }
     }
@@ -94,7 +94,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const remove = async () => {
     analytics.track('Map Marker_Edit_Delete')
     const question = { title: texts.deleteMarkerTitle, message: texts.deleteMarkerText, action: texts.delete }
-    const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
+    const isSure = await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' })
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
@@ -102,7 +102,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
-      feedback.showFailure(error, error instanceof ObjectChanged ? texts.changedElsewhere : texts.markerNotDeleted)
+      feedback.showFailure(error, error instanceof ChangedElsewhere ? texts.changedElsewhere : texts.markerNotDeleted)
     }
   }
 
@@ -110,8 +110,8 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const canSave = useValue(form.state, () => form.canSave)
   return (
     <ObjectSheet
-      key={risen}
-      label={former ? texts.editMarker : texts.newMarker}
+      key={sheetKey}
+      label={savedMarker ? texts.editMarker : texts.newMarker}
       onClose={leave}
       footer={
         <>
@@ -119,9 +119,9 @@ export default function MarkerFormSheet({ form }: FormProps) {
             look="filled"
             disabled={!canSave}
             isWorking={isSaving && !showsProgress}
-            isResting={showsProgress}
+            ignoresTaps={showsProgress}
             onClick={() => void save()}
-            {...marked('marker_save')}
+            {...testAttributes('marker_save')}
           >
             {showsProgress ? texts.photoOf(sending.photo, sending.of) : texts.save}
           </Button>
@@ -131,8 +131,8 @@ export default function MarkerFormSheet({ form }: FormProps) {
     >
       {isFullScreen => (
         <>
-          <SheetTitle title={former ? texts.editMarker : texts.newMarker}>
-            {former && (
+          <SheetTitle title={savedMarker ? texts.editMarker : texts.newMarker}>
+            {savedMarker && (
               <Button tone="danger" onClick={() => void remove()}>
                 {texts.delete}
               </Button>
@@ -165,7 +165,7 @@ function NameField({ form }: FormProps) {
 
 /** The marker's coordinates, or two fields to type them. */
 function Place({ form }: FormProps) {
-  const { draft, former } = useValue(form.state)
+  const { draft, savedMarker } = useValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -178,18 +178,18 @@ function Place({ form }: FormProps) {
   }
   const move = () => {
     analytics.track('Map Marker_Edit_Location')
-    work.moveMarker()
+    work.toggleMoving()
   }
   const line = (
-    <Line label={texts.coordinates} value={place && coordinatesText(place)}>
+    <LabeledValue label={texts.coordinates} value={place && coordinatesText(place)}>
       <span>
-        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
+        {savedMarker && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
         <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
       </span>
-    </Line>
+    </LabeledValue>
   )
   if (form.source === 'coordinate') {
-    const faults = faultsIn(draft)
+    const faults = invalidCoordinates(draft)
     const field = (key: 'lat' | 'lon', fault: 'latitude' | 'longitude') => (
       <TextField
         label={texts[fault]}
@@ -211,7 +211,7 @@ function Place({ form }: FormProps) {
           {field('lat', 'latitude')}
           {field('lon', 'longitude')}
         </div>
-        {former && line}
+        {savedMarker && line}
       </>
     )
   }
@@ -219,10 +219,10 @@ function Place({ form }: FormProps) {
 }
 
 function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: boolean }) {
-  const { draft, former, weather } = useValue(form.state)
+  const { draft, savedMarker, weather } = useValue(form.state)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const fields = fieldsOf(draft)
+  const fields = formFieldsOf(draft)
   if (draft.subtype === '' || !fields.hasAny) return null
 
   const chooseWeapon = async () => {
@@ -257,7 +257,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   const removePhoto = async ({ key }: MarkerPhoto) => {
     const question = { title: texts.removePhotoTitle, message: texts.removePhotoText, action: texts.delete }
     trackField(analytics, form, 'Photos_Delete')
-    if (former && !(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) {
+    if (savedMarker && !(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) {
       return trackField(analytics, form, 'Photos_Delete_No')
     }
     form.removePhoto(key)
@@ -284,16 +284,16 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
   // After a marker was moved, the section stays folded, so that the marker is visible above the sheet.
-  const wasMoved = former !== undefined && form.source !== undefined
+  const wasMoved = savedMarker !== undefined && form.source !== undefined
   return (
-    <AdvancedPart
+    <MoreDetailsSection
       isFullScreen={isFullScreen}
-      startsOpen={!wasMoved && (former !== undefined || draft.story !== '' || draft.photos.length > 0)}
+      startsOpen={!wasMoved && (savedMarker !== undefined || draft.story !== '' || draft.photos.length > 0)}
       onOpen={() => trackForm(analytics, form, 'advanced')}
-      onFold={() => former && analytics.track('Map Marker_Edit_Advance_Close')}
+      onFold={() => savedMarker && analytics.track('Map Marker_Edit_Advance_Close')}
     >
       {fields.hasStory && (
-        <LinesField
+        <MultilineField
           label={draft.type === 'stands' ? texts.notes : texts.story}
           value={draft.story}
           {...trackFocus('Story')}
@@ -369,9 +369,9 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.color}
-        <PinPicture {...draft} />
+        <MarkerPin {...draft} />
       </button>
       {fields.hasWeather && <FormWeather {...draft} state={weather} onReload={() => form.reloadWeather()} />}
-    </AdvancedPart>
+    </MoreDetailsSection>
   )
 }

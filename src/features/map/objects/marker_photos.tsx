@@ -8,7 +8,7 @@ import { redrawPhoto } from '../../../media/redraw_photo'
 import type { RequestPriority } from '../../../media/request_priority'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
-import { type MarkerPhoto, mostPhotos } from './marker_draft'
+import { type MarkerPhoto, maxPhotos } from './marker_draft'
 import styles from './marker_photos.module.css'
 import { objectsTexts as texts } from './objects_texts'
 
@@ -43,11 +43,11 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
   const feedback = useInstance(Feedback)
   const add = async (files: readonly File[]) => {
     if (files.length === 0) return
-    const freeSlots = mostPhotos - photos.length
+    const freeSlots = maxPhotos - photos.length
     const redrawn = await feedback.whileLoading(redrawAll(files.slice(0, freeSlots)))
     const showError = (text: string) => feedback.showMessage(text, { type: 'error', force: true })
     if (redrawn.length < Math.min(files.length, freeSlots)) showError(texts.photosUnreadable)
-    else if (files.length > freeSlots) showError(texts.tooManyPhotos(mostPhotos))
+    else if (files.length > freeSlots) showError(texts.tooManyPhotos(maxPhotos))
     if (redrawn.length > 0) onAdd?.(redrawn)
   }
   return (
@@ -64,7 +64,7 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
           {onRemove && <Icon of={X} />}
         </button>
       ))}
-      {onAdd && photos.length < mostPhotos && (
+      {onAdd && photos.length < maxPhotos && (
         <>
           <input
             ref={picker}

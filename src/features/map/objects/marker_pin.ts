@@ -10,12 +10,12 @@ const middle = 16
 const badgeRadius = 12
 const glyphPx = 17
 
-export interface PinLook extends MarkerColors {
+export interface PinStyle extends MarkerColors {
   readonly subtype: string
 }
 
 /** The map icon of a marker. Markers that look the same share one, so it's only painted once. */
-export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinLook): MarkerIconSource {
+export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinStyle): MarkerIconSource {
   return {
     key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,
     draw: () =>

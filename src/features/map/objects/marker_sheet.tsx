@@ -8,22 +8,22 @@ import { openLink } from '../../../platform/links'
 import text from '../../../theme/text.module.css'
 import { formatObservedTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { AdvancedPart } from './advanced_part'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { fieldsOf, toPhoto, wallMinute } from './marker_draft'
+import { formFieldsOf, toPhoto, withoutSeconds } from './marker_draft'
 import { trackMarker } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
-import { DetailsFault, Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { MoreDetailsSection } from './more_details_section'
+import { DetailsError, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
+import { useCopySharedObject } from './use_copy_shared_object'
 import { useShareObject } from './use_share_object'
-import { useTakeOver } from './use_take_over'
 
-export type OpenMarker = Extract<MapWork, { kind: 'marker' }>
+type OpenMarker = Extract<MapWork, { kind: 'marker' }>
 
 export const directionsTo = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
   `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
@@ -37,11 +37,11 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const router = useRouter()
   const copy = useCopyCoordinates()
   const share = useShareObject()
-  const takeOver = useTakeOver()
+  const takeOver = useCopySharedObject()
   const { type, subtype } = readCategory(marker.category)
   const { advancedInfo: info } = marker
-  const fields = fieldsOf({ type, subtype })
-  const observedAt = wallMinute(info?.observedDate)
+  const fields = formFieldsOf({ type, subtype })
+  const observedAt = withoutSeconds(info?.observedDate)
   const track = (event: string) => trackMarker(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
   // A harvest that was changed into a sighting still has measurements, which aren't shown.
@@ -54,7 +54,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
 
   const edit = () => {
     track('Map Marker_View_Edit')
-    if (shared) void takeOver({ ownerId: shared.ownerId, marker }, shared.isDouble)
+    if (shared) void takeOver({ ownerId: shared.ownerId, marker }, shared.isDuplicate)
     else work.editMarker(marker)
   }
   const addPhotos = (files: readonly File[]) => {
@@ -109,8 +109,8 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               />
             )}
           </SheetTitle>
-          <DetailsFault details={details} />
-          <Line label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
+          <DetailsError details={details} />
+          <LabeledValue label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
             <IconButton
               icon={Copy}
               aria-label={texts.copyCoordinates}
@@ -119,10 +119,10 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
                 void copy(placeOfMarker(marker))
               }}
             />
-          </Line>
-          <Line label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
+          </LabeledValue>
+          <LabeledValue label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <Line label={dateLabel(type)} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
+            <LabeledValue label={dateLabel(type)} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
           )}
           {fields.hasPhotos && hasDetails && (photos.length > 0 || !shared) && (
             <section className={styles.section}>
@@ -135,15 +135,15 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             </section>
           )}
           {fields.hasPhotos && hasMore && (
-            <AdvancedPart
+            <MoreDetailsSection
               isFullScreen={isFullScreen}
               isDisabled={!hasDetails}
               onOpen={() => track('Map Marker_View_Advance')}
             >
-              <Line label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
-              <Line label={texts.weapon} value={weapon} />
+              <LabeledValue label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
+              <LabeledValue label={texts.weapon} value={weapon} />
               {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} observedAt={observedAt} />}
-            </AdvancedPart>
+            </MoreDetailsSection>
           )}
           {type === 'weather' && <StationWeather marker={marker} isShared={shared !== undefined} />}
         </>

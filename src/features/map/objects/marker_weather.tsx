@@ -1,7 +1,7 @@
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import text from '../../../theme/text.module.css'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { weatherTexts } from '../../../widgets/weather/weather_texts'
 import { WeatherConditions } from '../weather/weather_conditions'
 import styles from './object_sheet.module.css'
@@ -35,7 +35,7 @@ interface FormWeatherProps {
 
 /** The weather in the form of a marker, where it's loaded automatically. */
 export function FormWeather({ weather, observedAt, state, onReload }: FormWeatherProps) {
-  if (state === 'loading') return <Ring />
+  if (state === 'loading') return <Spinner />
   if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />
   return state === 'failed' ? <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={onReload} /> : null
 }

@@ -4,26 +4,26 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { allObjects } from '../../../models/map_objects/map_object_categories'
 import { sameValue } from '../../../utils/same_value'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
-import { hasPlaceForObjectButtons } from '../card_height'
+import { hasRoomForObjectButtons } from '../card_height'
 import { HeatMapBloc } from '../heat_map_bloc'
 import controls from '../map_controls.module.css'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
+import { explainRequirements } from './map_requirements'
 import { MapWorkBloc } from './map_work_bloc'
-import { tellWhatIsMissing } from './object_rights'
 import { objectsFilterRoute } from './object_routes'
 import { objectsTexts as texts } from './objects_texts'
 import { useTrackTool } from './use_track_tool'
 
-const ToolsSheet = loadLater(() => import('./tools_sheet'))
+const ToolsSheet = lazyComponent(() => import('./drawing_tools_sheet'))
 
 /** Leaves room for the ruler button, which is shown while the map turns with the compass. */
 const belowRuler = { top: 76 }
@@ -42,15 +42,15 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const state = useValue(bloc.state)
   const { mode, compass } = state
   const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
-  if (hasHeatMap || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
+  if (hasHeatMap || mode?.hidesControls || !hasRoomForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
   if (!hasMarkers && (!hasTools || isTurning)) return null
 
   const startIfAllowed = async (start: () => void) => {
     const { cameras } = bloc.state.value
-    if (!canUseMapObjects(cameras)) return tellWhatIsMissing(cameras, { feedback, analytics })
+    if (!canUseMapObjects(cameras)) return explainRequirements(cameras, { feedback, analytics })
     // Users can't tap a place on a map that turns with the compass.
-    if (isTurning) bloc.stopTurning()
+    if (isTurning) bloc.endCompassMode()
     start()
   }
   /** Demo mode can't save anything. It says so before the user has filled in a form. */
@@ -82,7 +82,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
           icon={MapPinPlus}
           aria-label={texts.addMarker}
           onClick={addMarker}
-          {...marked('cameraMap_add_marker_btn')}
+          {...testAttributes('cameraMap_add_marker_btn')}
         />
       )}
       {hasTools && !isTurning && (
@@ -90,7 +90,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
           icon={PencilRuler}
           aria-label={texts.tools}
           onClick={() => void startIfAllowed(() => void openTools())}
-          {...marked('cameraMap_tools_btn')}
+          {...testAttributes('cameraMap_tools_btn')}
         />
       )}
       {!isTurning && (
@@ -99,7 +99,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
           aria-label={texts.filter}
           data-on={isFiltered}
           onClick={() => void startIfAllowed(() => void openFilter())}
-          {...marked('cameraMap_filter_btn')}
+          {...testAttributes('cameraMap_filter_btn')}
         />
       )}
     </div>

@@ -2,10 +2,10 @@ import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MapObjects } from '../../../cloud/operations/map_objects'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { useLoaded } from '../../../kernel/use_loaded'
 import { allObjects } from '../../../models/map_objects/map_object_categories'
 import {
@@ -24,15 +24,15 @@ import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { PinPicture } from './marker_picture'
-import type { ObjectListArgument, ObjectWish } from './object_routes'
-import { filterTexts as texts } from './objects_filter_texts'
+import { MarkerPin } from './marker_icons'
+import type { ObjectChoice, ObjectListArgument } from './object_routes'
+import { objectsFilterTexts as texts } from './objects_filter_texts'
 import { subtypeName } from './objects_texts'
-import { RowsInSight } from './rows_in_sight'
 import { Swatch } from './soils_view'
 import { toolTexts } from './tool_texts'
 import { coordinatesText } from './use_copy_coordinates'
 import { useTrackFilter } from './use_track_filter'
+import { VirtualList } from './virtual_list'
 
 type Tab = 'marker' | 'line' | 'area'
 
@@ -40,12 +40,12 @@ const icons = { marker: MapPin, line: Spline, area: VectorSquare }
 const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 
 /** Lists the markers, lines and areas that match a filter. Closes with the chosen one, which the map then shows. */
-export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectWish>) {
+export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectChoice>) {
   const objects = useInstance(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const track = useTrackFilter()
-  const [stored] = useState(() => objects.keptFor(filter))
-  const [result, load] = useLoaded(signal => objects.ask(filter, signal), stored)
+  const [stored] = useState(() => objects.storedMatching(filter))
+  const [result, load] = useLoaded(signal => objects.loadMatching(filter, signal), stored)
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
@@ -76,9 +76,9 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
         }
       >
         {all => (
-          <RowsInSight all={all} keyOf={({ markerId }) => markerId}>
+          <VirtualList all={all} keyOf={({ markerId }) => markerId}>
             {row}
-          </RowsInSight>
+          </VirtualList>
         )}
       </LoadableRows>
     ),
@@ -111,8 +111,8 @@ function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly 
     <SettingRow
       name={marker.name}
       hint={`${subtypeName(subtype)} · ${coordinatesText(placeOfMarker(marker))}`}
-      lead={<PinPicture {...marker} subtype={subtype} />}
-      testId={marked('map_object', { value: marker.name })['data-testid']}
+      lead={<MarkerPin {...marker} subtype={subtype} />}
+      testId={testAttributes('map_object', { value: marker.name })['data-testid']}
       onOpen={onOpen}
     />
   )
@@ -126,7 +126,7 @@ function ToolRow({ tool, onOpen }: { readonly tool: MapToolModel; readonly onOpe
       name={tool.name}
       hint={first ? `${subtype} · ${coordinatesText(first)}` : subtype}
       lead={<Swatch color={colorsOfTool(tool).color} kind={kindOfTool(tool) ?? 'line'} />}
-      testId={marked('map_object', { value: tool.name })['data-testid']}
+      testId={testAttributes('map_object', { value: tool.name })['data-testid']}
       onOpen={onOpen}
     />
   )

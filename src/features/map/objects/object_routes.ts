@@ -4,20 +4,23 @@ import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 
 /** Result of the pages below: an object to show on the map, or a new one to create. */
-export type ObjectWish =
+export type ObjectChoice =
   | { readonly kind: 'marker'; readonly marker: MarkerModel }
   | { readonly kind: 'tool'; readonly tool: MapToolModel }
   | { readonly kind: 'new'; readonly object: 'marker' | 'line' | 'area' }
 
 /** Page to choose which markers, lines and areas the map shows. */
-export const objectsFilterRoute = route<void, ObjectWish>('/filter_map_objects', () => import('./objects_filter_page'))
+export const objectsFilterRoute = route<void, ObjectChoice>(
+  '/filter_map_objects',
+  () => import('./objects_filter_page'),
+)
 
 export interface ObjectListArgument {
   readonly filter: MapObjectsFilter
 }
 
 /** Page that lists the objects matching a filter. */
-export const objectListRoute = route<ObjectListArgument, ObjectWish>(
+export const objectListRoute = route<ObjectListArgument, ObjectChoice>(
   '/filter_map_objects/map_objects',
   () => import('./object_list_page'),
 )

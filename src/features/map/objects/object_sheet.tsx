@@ -69,14 +69,14 @@ export function SheetTitle({ title, isName, kind, children }: TitleProps) {
   )
 }
 
-interface LineProps {
+interface LabeledValueProps {
   readonly label: string
   readonly value: ReactNode
   readonly children?: ReactNode
 }
 
 /** A value with its label. Renders nothing without a value. */
-export function Line({ label, value, children }: LineProps) {
+export function LabeledValue({ label, value, children }: LabeledValueProps) {
   if (value === undefined || value === '') return null
   return (
     <div className={styles.line}>
@@ -90,7 +90,7 @@ export function Line({ label, value, children }: LineProps) {
 }
 
 /** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
-export function DetailsFault({ details }: { readonly details: Loadable<unknown> }) {
+export function DetailsError({ details }: { readonly details: Loadable<unknown> }) {
   const work = useInstance(MapWorkBloc)
   if (details.status !== 'failed') return null
   if (details.error.code !== 'MarkerNotFound') {

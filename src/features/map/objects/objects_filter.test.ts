@@ -9,7 +9,7 @@ it('doesn’t limit an end of the period that the user hasn’t chosen, so that 
     { category: 'All', parentCategory: undefined, displayName: 'All' },
     { category: 'Stands', parentCategory: undefined, displayName: 'Stands' },
   ])
-  const categories = { known: root, load: async () => root, oldestObjectDate: async () => '2023-01-01T00:00' }
+  const categories = { cachedTree: root, load: async () => root, oldestObjectDate: async () => '2023-01-01T00:00' }
   const open = () => new ObjectsFilterBloc({ filter, setFilter: vi.fn(next => filter.next(next)) }, categories)
   const bloc = open()
   bloc.setDates({ hasDates: true })

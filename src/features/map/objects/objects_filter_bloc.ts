@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import {
   type CategoryNode,
   isSelectedIn,
@@ -12,7 +12,7 @@ import type { MapObjectCategoriesUseCase } from './data/map_object_categories_us
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
-export interface ObjectsFilterState {
+interface ObjectsFilterState {
   /** Undefined until the categories are loaded. */
   readonly root: CategoryNode | undefined
   readonly hasFailed: boolean
@@ -34,12 +34,12 @@ const ends: readonly DateEnd[] = ['from', 'to']
 /** What the user has selected on the filter page. It's applied to the map when the page closes. */
 export class ObjectsFilterBloc {
   readonly #state: BehaviorSubject<ObjectsFilterState>
-  readonly state: Value<ObjectsFilterState>
+  readonly state: ReadonlyValue<ObjectsFilterState>
   #oldest: string | undefined
 
   constructor(
     private readonly objects: Pick<MapObjectsUseCase, 'filter' | 'setFilter'>,
-    private readonly categories: Pick<MapObjectCategoriesUseCase, 'known' | 'load' | 'oldestObjectDate'>,
+    private readonly categories: Pick<MapObjectCategoriesUseCase, 'cachedTree' | 'load' | 'oldestObjectDate'>,
   ) {
     const { from, to } = objects.filter.value
     const now = nowToMinute()
@@ -53,7 +53,7 @@ export class ObjectsFilterBloc {
       to: to ?? now,
     })
     this.state = this.#state
-    if (categories.known) this.#show(categories.known)
+    if (categories.cachedTree) this.#show(categories.cachedTree)
     void this.load()
     void this.#showOldestDate()
   }

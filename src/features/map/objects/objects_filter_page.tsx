@@ -1,10 +1,10 @@
 import { ChevronDown, EllipsisVertical } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { marked } from '../../../kernel/labels'
-import { useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import {
   type CategoryGroup,
   type CategoryNode,
@@ -22,23 +22,23 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
 import { Button, IconButton } from '../../../widgets/touch/button'
+import { categoryGlyphs } from './category_glyphs'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { DateTimeRows, type PickerStep } from './date_time_rows'
 import { markerGlyphs } from './marker_glyphs'
-import { Glyph } from './marker_picture'
-import { moreGlyphs } from './more_glyphs'
-import { type ObjectWish, objectListRoute } from './object_routes'
+import { Glyph } from './marker_icons'
+import { type ObjectChoice, objectListRoute } from './object_routes'
 import styles from './objects_filter.module.css'
 import { ObjectsFilterBloc } from './objects_filter_bloc'
-import { filterTexts as texts } from './objects_filter_texts'
+import { objectsFilterTexts as texts } from './objects_filter_texts'
 import { objectsTexts } from './objects_texts'
 import { toolTexts } from './tool_texts'
 import { useTrackFilter } from './use_track_filter'
 
 /** Selects which markers, lines and areas the map shows. The selection is applied when the page closes. */
-export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>) {
-  const bloc = useOwn(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
+export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoice>) {
+  const bloc = useDisposable(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
   const { root, hasFailed } = useValue(bloc.state)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const router = useRouter()
@@ -70,7 +70,9 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
         root && (
           <Menu
             onOpen={() => track('_More')}
-            button={<IconButton icon={EllipsisVertical} aria-label={texts.more} {...marked('map_filter_more')} />}
+            button={
+              <IconButton icon={EllipsisVertical} aria-label={texts.more} {...testAttributes('map_filter_more')} />
+            }
           >
             <MenuItem label={texts.selectAll} onChoose={() => chooseAll(true)} />
             <MenuItem label={texts.selectNone} onChoose={() => chooseAll(false)} />
@@ -78,7 +80,7 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
         )
       }
       bottom={
-        <Button onClick={() => void openList()} {...marked('map_filter_list')}>
+        <Button onClick={() => void openList()} {...testAttributes('map_filter_list')}>
           {texts.viewAll}
         </Button>
       }
@@ -170,8 +172,8 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
           second={texts.chosenOf(count, leaves.length)}
           isStrong
           isOn={count === leaves.length}
-          isPartly={count > 0 && count < leaves.length}
-          testId={marked('map_filter_group', { value: node.id })['data-testid']}
+          isPartlySelected={count > 0 && count < leaves.length}
+          testId={testAttributes('map_filter_group', { value: node.id })['data-testid']}
           onChange={chooseGroup}
         />
       </div>
@@ -205,5 +207,5 @@ function nameOf({ id, name, children }: CategoryNode): string {
 
 function glyphOf(kind: CategoryNode): string {
   const picture = pictureOf(kind)
-  return markerGlyphs[picture] ?? moreGlyphs[picture] ?? markerGlyphs.other ?? ''
+  return markerGlyphs[picture] ?? categoryGlyphs[picture] ?? markerGlyphs.other ?? ''
 }

@@ -1,6 +1,6 @@
 import { defineTexts, plural } from '../../../kernel/texts'
 
-export const filterTexts = defineTexts({
+export const objectsFilterTexts = defineTexts({
   title: 'On the map',
   more: 'More',
   selectAll: 'Select all',

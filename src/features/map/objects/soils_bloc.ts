@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { getMapToolSoilData } from '../../../cloud/operations/map_objects'
 import { AppFailure } from '../../../kernel/failure'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import {
   type MapToolModel,
   type ShapeSoilData,
@@ -12,7 +12,7 @@ import {
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
-export interface SoilsState {
+interface SoilsState {
   readonly soils: Loadable<ShapeSoilData>
   /** The soil whose details are shown. */
   readonly chosen?: SoilDataModel | undefined
@@ -21,7 +21,7 @@ export interface SoilsState {
 /** The soils within an area. */
 export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
-  readonly state: Value<SoilsState> = this.#state
+  readonly state: ReadonlyValue<SoilsState> = this.#state
   /** Areas that were sent with an unknown outcome. */
   readonly #attempts = new Map<SoilDataModel, MapToolModel>()
 
@@ -48,7 +48,7 @@ export class SoilsBloc {
 
   async save(soil: SoilDataModel): Promise<void> {
     const attempt = this.#attempts.get(soil)
-    const tool = attempt ?? toTool(soil)
+    const tool = attempt ?? soilToArea(soil)
     try {
       await this.tools.create(tool, attempt && [attempt])
       this.#attempts.delete(soil)
@@ -60,7 +60,7 @@ export class SoilsBloc {
 }
 
 /** Converts a soil to an area that the user can save. */
-export const toTool = (soil: SoilDataModel): MapToolModel => ({
+export const soilToArea = (soil: SoilDataModel): MapToolModel => ({
   markerId: '',
   name: soil.muName,
   color: soil.color,

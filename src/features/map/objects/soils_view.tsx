@@ -6,14 +6,14 @@ import { useValue } from '../../../kernel/state'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
 import text from '../../../theme/text.module.css'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useMapPlace } from '../use_map_place'
-import { Line } from './object_sheet'
+import { useRememberMapPlace } from '../use_remember_map_place'
+import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
 import type { SoilsBloc } from './soils_bloc'
 import { toolTexts as texts } from './tool_texts'
@@ -47,8 +47,8 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
       </header>
       {chosen ? (
         <>
-          <Line label={texts.area} value={shareText(chosen)} />
-          <SoilLines soil={chosen} />
+          <LabeledValue label={texts.area} value={shareText(chosen)} />
+          <SoilProperties soil={chosen} />
         </>
       ) : (
         <LoadableView
@@ -85,10 +85,10 @@ export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useMapPlace()
+  const rememberPlace = useRememberMapPlace()
   if (!chosen) return null
   const save = async () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     const isStillHere = rememberPlace()
     setSaving(true)
     try {
@@ -118,14 +118,14 @@ export const Swatch = ({ color, kind = 'area' }: SwatchProps) => (
   <span className={styles.swatch} data-kind={kind} style={{ '--color': cssColor(color) }} aria-hidden="true" />
 )
 
-interface SoilLinesProps {
+interface SoilPropertiesProps {
   readonly soil: SoilDataModel
   /** Whether to show the name of the soil, too: a saved area may have been renamed. */
   readonly isNamed?: boolean
 }
 
 /** The properties of a soil. */
-export function SoilLines({ soil, isNamed = false }: SoilLinesProps) {
+export function SoilProperties({ soil, isNamed = false }: SoilPropertiesProps) {
   const water = Number(soil.availableWaterStorage)
   const values = {
     soilDescription: isNamed ? soil.muName : '',
@@ -141,6 +141,6 @@ export function SoilLines({ soil, isNamed = false }: SoilLinesProps) {
     drainageClassWet: soil.drainageClassWettestComponent,
   }
   return Object.entries(values).map(([key, value]) => (
-    <Line key={key} label={texts.soil[key as keyof typeof values]} value={value} />
+    <LabeledValue key={key} label={texts.soil[key as keyof typeof values]} value={value} />
   ))
 }

@@ -9,7 +9,7 @@ import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { DayRow } from './date_time_rows'
 import { MapWorkBloc } from './map_work_bloc'
 import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
-import { isMovedOn } from './marker_form_bloc'
+import { isIdOutdated } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 
@@ -60,7 +60,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
         // Another phone may have changed the marker in the meantime.
-        const newerVersion = isMovedOn(AppFailure.from(error)) ? await markers.follow(marker) : undefined
+        const newerVersion = isIdOutdated(AppFailure.from(error)) ? await markers.findNewerVersion(marker) : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
         return markers.update({ ...newerVersion, rainStationInfo })
       }

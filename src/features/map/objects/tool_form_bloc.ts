@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppFailure } from '../../../kernel/failure'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { pathPalette } from '../../../models/map_objects/argb_color'
 import {
   colorsOfSubtype,
@@ -15,17 +15,17 @@ import {
   writeToolCategory,
 } from '../../../models/map_objects/map_tool_model'
 import { sameValue } from '../../../utils/same_value'
+import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
-import { nowToMinute, wallMinute } from './marker_draft'
-import { isMovedOn, lookAgain, mayHaveArrived, ObjectGone } from './marker_form_bloc'
-import { StoppableWork } from './stoppable_work'
+import { nowToMinute, withoutSeconds } from './marker_draft'
+import { DeletedElsewhere, handleFailedDeletion, isIdOutdated, mayHaveReachedServer } from './marker_form_bloc'
 import { toolTexts } from './tool_texts'
 
 /** What the user can draw on the map. The last two only measure. */
 export const drawingKinds = ['line', 'area', 'distance', 'measuredArea'] as const
 export type DrawingKind = (typeof drawingKinds)[number]
 
-export interface ToolDraft {
+interface ToolDraft {
   readonly name: string
   readonly story: string
   /** Local time without seconds, such as "2024-05-01T06:30". */
@@ -40,14 +40,14 @@ export interface ToolDraft {
 export const drawnKinds = ['line', 'area', 'walk'] as const
 
 /** A new drawing or recorded path. */
-export interface DrawnTool {
+export interface NewDrawing {
   readonly shape: Rings
   readonly drawing: (typeof drawnKinds)[number]
 }
 
 /** What is stored of a form, to restore it after the app was closed. */
-export interface KeptTool {
-  readonly source: MapToolModel | DrawnTool
+export interface UnsavedTool {
+  readonly source: MapToolModel | NewDrawing
   readonly draft: ToolDraft
   /** Versions that were sent with an unknown outcome. */
   readonly attempts: readonly MapToolModel[]
@@ -60,21 +60,21 @@ export class ToolFormBloc {
   readonly kind: ToolKind
   readonly category: MapToolCategory
   readonly #draft: BehaviorSubject<ToolDraft>
-  readonly draft: Value<ToolDraft>
-  #source: KeptTool['source']
+  readonly draft: ReadonlyValue<ToolDraft>
+  #source: UnsavedTool['source']
   #opening: ToolDraft
-  readonly #saving = new StoppableWork(signal => this.#save(signal))
+  readonly #saving = new AbortableTask(signal => this.#save(signal))
   /** The promise of the current save. */
-  readonly saving: Value<Promise<MapToolModel> | undefined> = this.#saving.running
+  readonly saving: ReadonlyValue<Promise<MapToolModel> | undefined> = this.#saving.running
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
   /** `keep` stores the current state of the form on the phone. */
   constructor(
-    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'follow'>,
-    source: KeptTool['source'],
-    stored?: KeptTool,
-    private readonly keep: () => Promise<unknown> = async () => {},
+    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'findNewerVersion'>,
+    source: UnsavedTool['source'],
+    stored?: UnsavedTool,
+    private readonly storeWork: () => Promise<unknown> = async () => {},
   ) {
     const isNew = 'drawing' in source
     this.#source = source
@@ -87,7 +87,7 @@ export class ToolFormBloc {
   }
 
   /** The object as the server has it. Undefined for a new one. */
-  get former(): MapToolModel | undefined {
+  get savedTool(): MapToolModel | undefined {
     return 'drawing' in this.#source ? undefined : this.#source
   }
 
@@ -95,7 +95,7 @@ export class ToolFormBloc {
     return this.#source.shape
   }
 
-  get kept(): KeptTool {
+  get unsaved(): UnsavedTool {
     return { source: this.#source, draft: this.#draft.value, attempts: this.#attempts }
   }
 
@@ -105,7 +105,7 @@ export class ToolFormBloc {
 
   /** Whether the user would lose something if the form closed, such as a new drawing. */
   get hasChanges(): boolean {
-    return !this.#isSaved && (!this.former || !sameValue(this.#draft.value, this.#opening))
+    return !this.#isSaved && (!this.savedTool || !sameValue(this.#draft.value, this.#opening))
   }
 
   /** Whether the form has been saved. Nothing in it is unsaved then. */
@@ -135,27 +135,27 @@ export class ToolFormBloc {
       ? draft
       : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: defaultOpacity }
     return {
-      markerId: this.former?.markerId ?? '',
-      name: draft.name.trim() || this.former?.name || toolTexts.defaultName[this.kind],
+      markerId: this.savedTool?.markerId ?? '',
+      name: draft.name.trim() || this.savedTool?.name || toolTexts.defaultName[this.kind],
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
       // The server may have kinds that this app doesn't know.
       category:
-        this.former && draft.subtype === this.#opening.subtype
-          ? this.former.category
+        this.savedTool && draft.subtype === this.#opening.subtype
+          ? this.savedTool.category
           : writeToolCategory(this.kind, draft.subtype),
       shape: this.shape,
-      size: this.former?.size ?? 1,
+      size: this.savedTool?.size ?? 1,
       mapToolCategory: this.category,
-      soilsList: this.former?.soilsList,
+      soilsList: this.savedTool?.soilsList,
       advancedInfo: {
         estimatedAge: undefined,
         quantity: undefined,
         weight: undefined,
         weaponUsed: undefined,
         imageInfo: [],
-        ...this.former?.advancedInfo,
+        ...this.savedTool?.advancedInfo,
         observedDate: `${draft.observedAt}:00`,
         story: draft.story,
       },
@@ -178,21 +178,21 @@ export class ToolFormBloc {
     // If the app is closed now, the next save has to find out whether this one was successful.
     this.#attempts = [...attempts, tool]
     this.change({})
-    await this.keep()
-    const { former } = this
-    const sending = former?.markerId
+    await this.storeWork()
+    const { savedTool } = this
+    const sending = savedTool?.markerId
       ? this.tools.update(tool, attempts, signal)
       : this.tools.create(tool, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (!mayHaveArrived(failure)) this.#attempts = attempts
-      if (!former || !isMovedOn(failure)) throw error
-      return this.#mergeNewerVersion(former, failure)
+      if (!mayHaveReachedServer(failure)) this.#attempts = attempts
+      if (!savedTool || !isIdOutdated(failure)) throw error
+      return this.#mergeNewerVersion(savedTool, failure)
     })
     if (!saved) return this.#save(signal)
     this.#isSaved = true
     this.change({})
-    await this.keep()
+    await this.storeWork()
     return saved
   }
 
@@ -200,10 +200,10 @@ export class ToolFormBloc {
    * Handles a change by another phone: finds the new version of the object and applies the user's changes to it. Resolves
    * when the save can be repeated.
    */
-  async #mergeNewerVersion(former: MapToolModel, failure: AppFailure): Promise<undefined> {
-    const found = await this.tools.follow(former)
-    if (!found) throw new ObjectGone(failure)
-    if (found.markerId === former.markerId) throw failure
+  async #mergeNewerVersion(savedTool: MapToolModel, failure: AppFailure): Promise<undefined> {
+    const found = await this.tools.findNewerVersion(savedTool)
+    if (!found) throw new DeletedElsewhere(failure)
+    if (found.markerId === savedTool.markerId) throw failure
     const opening = this.#opening
     this.#source = found
     this.#opening = toolDraftOf(found, this.kind)
@@ -215,19 +215,19 @@ export class ToolFormBloc {
   }
 
   /** Makes the next save create a new object. Call this if another phone has deleted the old one. */
-  makeNew(): void {
-    const { former } = this
-    if (!former) return
+  convertToNew(): void {
+    const { savedTool } = this
+    if (!savedTool) return
     this.#attempts = []
-    this.#source = { ...former, markerId: '' }
+    this.#source = { ...savedTool, markerId: '' }
     this.change({})
   }
 
   async delete(): Promise<void> {
-    const { former } = this
-    if (!former?.markerId) return
-    const deleting = this.tools.delete(former.markerId, this.#attempts)
-    await deleting.catch(error => lookAgain(error, failure => this.#mergeNewerVersion(former, failure)))
+    const { savedTool } = this
+    if (!savedTool?.markerId) return
+    const deleting = this.tools.delete(savedTool.markerId, this.#attempts)
+    await deleting.catch(error => handleFailedDeletion(error, failure => this.#mergeNewerVersion(savedTool, failure)))
   }
 
   dispose(): void {
@@ -235,7 +235,7 @@ export class ToolFormBloc {
   }
 }
 
-function toolDraftOf(source: KeptTool['source'], kind: ToolKind): ToolDraft {
+function toolDraftOf(source: UnsavedTool['source'], kind: ToolKind): ToolDraft {
   const isNew = 'drawing' in source
   const subtype = isNew
     ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing]
@@ -244,7 +244,7 @@ function toolDraftOf(source: KeptTool['source'], kind: ToolKind): ToolDraft {
   return {
     name: isNew ? '' : source.name,
     story: info?.story ?? '',
-    observedAt: wallMinute(info?.observedDate) ?? nowToMinute(),
+    observedAt: withoutSeconds(info?.observedDate) ?? nowToMinute(),
     subtype,
     ...(isNew ? colorsOfSubtype(kind, subtype) : colorsOfTool(source)),
     ...(isNew && source.drawing === 'walk' && { color: pathPalette[0] }),

@@ -1,37 +1,37 @@
 import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { loadLater } from '../../../kernel/load_later'
+import { lazyComponent } from '../../../kernel/lazy_component'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { pathPalette } from '../../../models/map_objects/argb_color'
 import { colorsOfSubtype, subtypesOf } from '../../../models/map_objects/map_tool_model'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
-import { LinesField } from '../../../widgets/fields/lines_field'
+import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { AdvancedPart } from './advanced_part'
 import { Palette } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
 import tiles from './kind_picker.module.css'
 import { MapWorkBloc } from './map_work_bloc'
-import { ObjectChanged } from './marker_form_bloc'
-import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { ChangedElsewhere } from './marker_form_bloc'
+import { MoreDetailsSection } from './more_details_section'
+import { LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
-import { SoilLines, Swatch } from './soils_view'
+import { SoilProperties, Swatch } from './soils_view'
 import type { ToolFormBloc } from './tool_form_bloc'
 import { sizeOf, sizeText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
-import { useLeaving } from './use_leaving'
-import { useTellUnsaved } from './use_tell_unsaved'
+import { useFormClosing } from './use_form_closing'
+import { useReportSaveFailure } from './use_report_save_failure'
 import { useTrackTool } from './use_track_tool'
 
-const ColorSheet = loadLater(() => import('./color_sheet'))
+const ColorSheet = lazyComponent(() => import('./color_sheet'))
 
 interface FormProps {
   readonly form: ToolFormBloc
@@ -39,32 +39,32 @@ interface FormProps {
 
 /** Form for a line, an area or a recorded path, which may be new. */
 export default function ToolFormSheet({ form }: FormProps) {
-  const { former, isWalk, kind, category, shape } = form
+  const { savedTool, isWalk, kind, category, shape } = form
   const draft = useValue(form.draft)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const trackTool = useTrackTool()
-  const tellUnsaved = useTellUnsaved()
+  const tellUnsaved = useReportSaveFailure()
   const [system] = useChoice(measurementUnit)
   const saving = useValue(form.saving)
   const isSaving = saving !== undefined
   const [isNameTouched, setNameTouched] = useState(false)
-  const isNewWalk = isWalk && !former
+  const isNewWalk = isWalk && !savedTool
   const textKey = isWalk ? 'walk' : kind
 
   const close = () => {
     const now = work.work.value
     if (now.kind !== 'toolForm' || now.form !== form) return
-    if (isNewWalk) void work.walk.forget()
+    if (isNewWalk) void work.walk.clear()
     work.close()
   }
-  const event = former ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
-  const { risen, leave } = useLeaving({
+  const event = savedTool ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
+  const { sheetKey, leave } = useFormClosing({
     saving,
     stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
     mayBeSaved: () => form.mayBeSaved,
-    question: former
+    question: savedTool
       ? { title: objectsTexts.discardTitle, message: objectsTexts.discardText, action: objectsTexts.discard }
       : {
           title: isWalk ? texts.discardWalkTitle : texts.discardDrawingTitle,
@@ -72,45 +72,45 @@ export default function ToolFormSheet({ form }: FormProps) {
           action: texts.discard,
         },
     report: step =>
-      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], former ?? sizeOf(form.tool)),
+      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], savedTool ?? sizeOf(form.tool)),
     close,
   })
 
   const save = async () => {
     setNameTouched(true)
     if (form.isNameMissing) return
-    trackTool(former ? 'Map Tools_View Line_Edit_Save' : 'Map Tools_Create Line_save_confirm', form.tool)
-    feedback.forgetMessage()
+    trackTool(savedTool ? 'Map Tools_View Line_Edit_Save' : 'Map Tools_Create Line_save_confirm', form.tool)
+    feedback.clearMessage()
     try {
       await form.save()
       close()
     } catch (error) {
       if (await tellUnsaved(error, texts.notSaved)) {
-        form.makeNew()
+        form.convertToNew()
         await save()
       }
     }
   }
   const remove = async () => {
-    trackTool('Map Tools_View Line_Edit_Delete', former)
+    trackTool('Map Tools_View Line_Edit_Delete', savedTool)
     const question = { title: texts.deleteTitle[kind], message: texts.deleteText, action: objectsTexts.delete }
-    const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
-    trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, former)
+    const isSure = await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' })
+    trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, savedTool)
     if (!isSure) return
-    const name = former?.name ?? ''
+    const name = savedTool?.name ?? ''
     const words = { done: texts.deleted(name), failed: texts.notDeleted(name) }
     try {
       // Closes the form even if the user has stopped waiting.
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
-      feedback.showFailure(error, error instanceof ObjectChanged ? objectsTexts.changedElsewhere : words.failed)
+      feedback.showFailure(error, error instanceof ChangedElsewhere ? objectsTexts.changedElsewhere : words.failed)
     }
   }
-  const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : textKey] : texts.titles.new[textKey]
-  const [soil] = former?.soilsList?.soils ?? []
+  const title = savedTool ? texts.titles.edit[category === 'soil' ? 'soil' : textKey] : texts.titles.new[textKey]
+  const [soil] = savedTool?.soilsList?.soils ?? []
   return (
     <ObjectSheet
-      key={risen}
+      key={sheetKey}
       label={title}
       isBusy={isSaving}
       onClose={leave}
@@ -121,7 +121,7 @@ export default function ToolFormSheet({ form }: FormProps) {
             disabled={!form.hasChanges}
             isWorking={isSaving}
             onClick={() => void save()}
-            {...marked('map_tool_save')}
+            {...testAttributes('map_tool_save')}
           >
             {texts.save}
           </Button>
@@ -132,7 +132,7 @@ export default function ToolFormSheet({ form }: FormProps) {
       {isFullScreen => (
         <>
           <SheetTitle title={title}>
-            {former && (
+            {savedTool && (
               <Button tone="danger" onClick={() => void remove()}>
                 {objectsTexts.delete}
               </Button>
@@ -150,16 +150,16 @@ export default function ToolFormSheet({ form }: FormProps) {
             onValue={name => form.change({ name })}
           />
           <KindOrColor form={form} />
-          <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, shape, system)} />
-          <AdvancedPart isFullScreen={isFullScreen} startsOpen={former !== undefined}>
-            <LinesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
+          <LabeledValue label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, shape, system)} />
+          <MoreDetailsSection isFullScreen={isFullScreen} startsOpen={savedTool !== undefined}>
+            <MultilineField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
             <DateTimeRows
               label={objectsTexts.date}
               value={draft.observedAt}
               onChange={observedAt => form.change({ observedAt })}
             />
-            {soil && <SoilLines soil={soil} isNamed />}
-          </AdvancedPart>
+            {soil && <SoilProperties soil={soil} isNamed />}
+          </MoreDetailsSection>
         </>
       )}
     </ObjectSheet>

@@ -1,25 +1,25 @@
 import { Share2 } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { kindOfTool, type MapToolModel, subtypeOfTool } from '../../../models/map_objects/map_tool_model'
 import { openLink } from '../../../platform/links'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import { formatObservedTime } from '../../../utils/date_formats'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { wallMinute } from './marker_draft'
+import { withoutSeconds } from './marker_draft'
 import { directionsTo } from './marker_sheet'
-import { DetailsFault, Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { DetailsError, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import { objectsTexts } from './objects_texts'
 import type { SoilsBloc } from './soils_bloc'
-import { SoilLines, SoilsFooter, SoilsView } from './soils_view'
+import { SoilProperties, SoilsFooter, SoilsView } from './soils_view'
 import { acresOf, sizeText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
+import { useCopySharedObject } from './use_copy_shared_object'
 import { useShareObject } from './use_share_object'
-import { useTakeOver } from './use_take_over'
 import { useTrackTool } from './use_track_tool'
 
 type OpenTool = Extract<MapWork, { kind: 'tool' }>
@@ -33,12 +33,12 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
   const tool = details.data ?? object
   const work = useInstance(MapWorkBloc)
   const trackTool = useTrackTool()
-  const takeOver = useTakeOver()
+  const takeOver = useCopySharedObject()
   const [first] = tool.shape[0] ?? []
   const isLine = kindOfTool(tool) !== 'area'
   const edit = () => {
     if (isLine) trackTool('Map Tools_View Line_Edit', tool)
-    if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDouble)
+    if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDuplicate)
     else work.editTool(tool)
   }
   const openDirections = () => {
@@ -54,7 +54,12 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
           <SoilsFooter bloc={soils} />
         ) : (
           <>
-            <Button look="filled" disabled={details.data === undefined} onClick={edit} {...marked('map_tool_edit')}>
+            <Button
+              look="filled"
+              disabled={details.data === undefined}
+              onClick={edit}
+              {...testAttributes('map_tool_edit')}
+            >
               {shared ? objectsTexts.save : objectsTexts.edit}
             </Button>
             {isLine && first && <Button onClick={openDirections}>{objectsTexts.directions}</Button>}
@@ -93,7 +98,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
   const share = useShareObject()
   const [system] = useChoice(measurementUnit)
   const kind = kindOfTool(tool) ?? 'line'
-  const observedAt = wallMinute(tool.advancedInfo?.observedDate)
+  const observedAt = withoutSeconds(tool.advancedInfo?.observedDate)
   const [soil] = tool.soilsList?.soils ?? []
   const isSoil = tool.mapToolCategory === 'soil'
   const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[subtypeOfTool(tool)]] : []
@@ -121,15 +126,15 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
           />
         )}
       </SheetTitle>
-      <DetailsFault details={details} />
-      <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
-      <Line label={objectsTexts.story} value={tool.advancedInfo?.story} />
+      <DetailsError details={details} />
+      <LabeledValue label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
+      <LabeledValue label={objectsTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (
-        <Line label={objectsTexts.date} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
+        <LabeledValue label={objectsTexts.date} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
       )}
-      {isSoil && soil && <SoilLines soil={soil} isNamed />}
+      {isSoil && soil && <SoilProperties soil={soil} isNamed />}
       {kind === 'area' && !isSoil && (
-        <Button look="outlined" onClick={openSoils} {...marked('map_tool_soils')}>
+        <Button look="outlined" onClick={openSoils} {...testAttributes('map_tool_soils')}>
           {texts.soils}
         </Button>
       )}

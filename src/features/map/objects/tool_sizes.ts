@@ -3,7 +3,7 @@ import { kindOfTool, type MapToolModel, type Rings, type ToolKind } from '../../
 import type { MeasurementUnit } from '../../../models/view_choices'
 import { toolTexts as texts } from './tool_texts'
 
-export const squareMetersInAcre = 4046.8564224
+const squareMetersInAcre = 4046.8564224
 const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119, meters: 1, kilometers: 0.001 }
 export type DistanceUnit = keyof typeof perMeter
 

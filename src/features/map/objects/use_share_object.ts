@@ -3,7 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ShareObjectUseCase } from './data/share_object_use_case'
 import { objectsTexts as texts } from './objects_texts'
 
@@ -21,7 +21,7 @@ export function useShareObject(): (markerId: string, name: string) => Promise<vo
         // Browsers only open the share sheet right after a tap, and loading the link has taken too long for that.
         if (outcome === 'needsTap') {
           const question = { title: texts.readyToShare, message: texts.readyToShareText, action: texts.share }
-          if (!(await feedback.dialog(QuestionDialog, question))) return
+          if (!(await feedback.dialog(ConfirmationDialog, question))) return
           outcome = await sheet.shareText(message)
         }
         if (outcome === 'done') return

@@ -1,16 +1,16 @@
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { lineLength } from '../../../map_sdk/geometry/measurer'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { useUserPlace } from '../use_user_place'
+import { useUserLocation } from '../use_user_location'
+import { EditingControls } from './editing_controls'
 import { MapWorkBloc } from './map_work_bloc'
-import { OverMap } from './over_map'
 import { lengthText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useTrackTool } from './use_track_tool'
@@ -20,7 +20,7 @@ export function Walking() {
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const trackTool = useTrackTool()
-  const findUser = useUserPlace()
+  const findUser = useUserLocation()
   const [isLooking, setLooking] = useState(false)
   const [system] = useChoice(measurementUnit)
   const { walk } = work
@@ -37,36 +37,39 @@ export function Walking() {
     if (!isBlocked || (await findUser())) walk.resume()
   }
   const finish = () => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     if (points.length < 2) {
       feedback.showMessage(texts.notEnoughPoints, { type: 'error', staticText: true })
       return
     }
     walk.pause()
-    work.nameTool({ shape: [points], drawing: 'walk' })
+    work.finishDrawing({ shape: [points], drawing: 'walk' })
   }
   const stop = async () => {
     trackTool('Map Tools_Create Line_cancel', { length: lineLength(points) })
     if (points.length > 1) {
       const question = { title: texts.discardWalkTitle, message: texts.discardWalkText, action: texts.discard }
-      if (!(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
+      if (!(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) return
     }
-    void walk.forget()
+    void walk.clear()
     work.close()
   }
   const length = `${texts.length}: ${lengthText(lineLength(points), system)}`
   return (
-    <OverMap
+    <EditingControls
       tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
       stop={hasStarted ? texts.stopWalking : texts.stopDrawing}
       onStop={() => void stop()}
     >
       {hasStarted ? (
         <>
-          <Button onClick={() => (status === 'paused' ? void resume() : walk.pause())} {...marked('walk_pause')}>
+          <Button
+            onClick={() => (status === 'paused' ? void resume() : walk.pause())}
+            {...testAttributes('walk_pause')}
+          >
             {status === 'paused' ? texts.resume : texts.pause}
           </Button>
-          <Button look="filled" onClick={finish} {...marked('walk_finish')}>
+          <Button look="filled" onClick={finish} {...testAttributes('walk_finish')}>
             {texts.stopWalk}
           </Button>
         </>
@@ -75,11 +78,11 @@ export function Walking() {
           look="filled"
           isWorking={isLooking || status === 'starting'}
           onClick={() => void start()}
-          {...marked('walk_start')}
+          {...testAttributes('walk_start')}
         >
           {texts.startWalk}
         </Button>
       )}
-    </OverMap>
+    </EditingControls>
   )
 }

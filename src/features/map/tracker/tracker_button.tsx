@@ -1,5 +1,5 @@
-import { marked } from '../../../kernel/labels'
 import { useRouter } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { Tracker } from '../../../widgets/icons/assets/tracker'
 import { IconButton } from '../../../widgets/touch/button'
 import { trackerRoute } from '../../trackers/trackers_routes'
@@ -13,7 +13,7 @@ export function TrackerButton() {
       icon={Tracker}
       aria-label={texts.photoTracker}
       onClick={() => void router.push(trackerRoute)}
-      {...marked('cameraMap_tracker_btn')}
+      {...testAttributes('cameraMap_tracker_btn')}
     />
   )
 }

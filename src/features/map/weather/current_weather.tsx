@@ -6,7 +6,13 @@ import text from '../../../theme/text.module.css'
 import { PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
-import { isElsewhere, temperatureText, timeText, trendOf, written } from '../../../widgets/weather/weather_formats'
+import {
+  formatOrDash,
+  isInOtherTimeZone,
+  temperatureText,
+  timeText,
+  trendOf,
+} from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import type { WeatherDataContainer } from './data/weather_use_case'
@@ -36,7 +42,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
         <Tile
           icon={Wind}
           name={texts.wind}
-          value={written(new WindFormatter(unit), windSpeedMI)}
+          value={formatOrDash(new WindFormatter(unit), windSpeedMI)}
           note={from && texts.windFrom(from)}
         >
           <WindArrow from={windDirDeg} speed={windSpeedMI} />
@@ -44,13 +50,13 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
         <Tile
           icon={Pressure}
           name={texts.pressure}
-          value={written(new PressureFormatter(unit, 2), pressureIN)}
+          value={formatOrDash(new PressureFormatter(unit, 2), pressureIN)}
           note={trend && texts.trend[trend]}
         />
         <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
         <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
       </dl>
-      {isElsewhere(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
+      {isInOtherTimeZone(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
     </section>
   )
 }

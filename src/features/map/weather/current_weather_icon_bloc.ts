@@ -3,11 +3,11 @@ import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../kernel/clock'
 import { Disposables } from '../../../kernel/disposables'
 import { inHome } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
-import type { CameraStateModel } from '../../../map_sdk/map_view'
+import type { ReadonlyValue } from '../../../kernel/state'
+import type { MapCameraState } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import { LifeCycle } from '../../../platform/life_cycle'
-import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
+import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
 
 /** Below this zoom, the map shows too large an area for the weather of one place. */
 const minZoom = 8.5
@@ -16,7 +16,7 @@ const maxAgeMs = 31 * 60_000
 const checkIntervalMs = 5 * 60_000
 
 /** Key for the weather in the middle of the map, used with `WeatherUseCase`. */
-export const mapCentre = 'map centre'
+export const mapCenterKey = 'map centre'
 
 /**
  * Loads the weather in the middle of the map when the map stops moving, unless the last loaded weather is close and recent
@@ -28,7 +28,7 @@ export class CurrentWeatherIconBloc {
   )
 
   readonly #isVisible = new BehaviorSubject(false)
-  readonly isVisible: Value<boolean> = this.#isVisible
+  readonly isVisible: ReadonlyValue<boolean> = this.#isVisible
 
   constructor(
     private readonly weather: Pick<WeatherUseCase, 'currentWeather' | 'loadWeatherFor'>,
@@ -37,7 +37,7 @@ export class CurrentWeatherIconBloc {
   ) {}
 
   /** Starts following the map. Dispose the result when the map closes. */
-  follow(camera: Value<CameraStateModel>): Disposables {
+  follow(camera: ReadonlyValue<MapCameraState>): Disposables {
     const disposables = new Disposables()
     const shouldShow = camera.pipe(
       // Feature flags may be loaded while the map is open.
@@ -58,7 +58,8 @@ export class CurrentWeatherIconBloc {
   #loadIfNeeded(center: LocationCoordinates): void {
     if (!this.#isVisible.value) return
     const latest = this.weather.currentWeather.value
-    const isNeeded = !latest || metersBetween(latest.point, center) > sameWeatherM || ageMs(latest.loadedAt) >= maxAgeMs
-    if (isNeeded) void this.weather.loadWeatherFor(mapCentre, center)
+    const isNeeded =
+      !latest || metersBetween(latest.point, center) > usableWeatherRadiusM || ageMs(latest.loadedAt) >= maxAgeMs
+    if (isNeeded) void this.weather.loadWeatherFor(mapCenterKey, center)
   }
 }

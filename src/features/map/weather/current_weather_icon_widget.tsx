@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { metersBetween } from '../../../models/location_coordinates'
 import { useChoice } from '../../../storage/choices'
@@ -11,15 +11,15 @@ import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { temperatureText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { CurrentWeatherIconBloc, mapCentre } from './current_weather_icon_bloc'
-import { presentWeather } from './data/present_weather'
-import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
+import { CurrentWeatherIconBloc, mapCenterKey } from './current_weather_icon_bloc'
+import { currentConditions } from './data/current_conditions'
+import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
+import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
-import { WeatherSheet } from './open_weather_sheet'
 
 /** The weather in a corner of the map. A tap opens a sheet with all weather data. */
 export function CurrentWeatherIconWidget({ map }: { readonly map: MapController }) {
@@ -36,19 +36,19 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   // The last loaded weather may be of a place that is too far away.
   const isNearby = useValue(
     map.view.cameraState,
-    ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= sameWeatherM,
+    ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= usableWeatherRadiusM,
   )
   const nearbyWeather = isNearby ? latest : undefined
-  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status !== 'failed')
+  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCenterKey)?.status !== 'failed')
   const [unit] = useChoice(measurementUnit)
   if (!isVisible) return null
-  const current = nearbyWeather && presentWeather(nearbyWeather)
+  const current = nearbyWeather && currentConditions(nearbyWeather)
   const degrees = temperatureText(current?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
-    void weather.loadWeatherFor(mapCentre, point)
-    await feedback.sheet(WeatherSheet, { key: mapCentre, point }, { frame: 'own' })
+    void weather.loadWeatherFor(mapCenterKey, point)
+    await feedback.sheet(WeatherSheet, { key: mapCenterKey, point }, { frame: 'own' })
     analytics.track('Map Temperature_close')
   }
   return (
@@ -56,10 +56,10 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
       type="button"
       className={`${styles.chip} ${text.titleMedium}`}
       onClick={() => void open()}
-      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, current?.summary) })}
+      {...testAttributes('cameraMap_weather_widget', { label: texts.weatherHere(degrees, current?.summary) })}
     >
       {!nearbyWeather && isLoading ? (
-        <Ring />
+        <Spinner />
       ) : (
         <>
           {current && <Icon of={weatherIconOf(current.icon, isNightAt(Date.now(), current.sunmoon)) ?? Na} />}

@@ -2,9 +2,9 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { ageMs } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
@@ -15,15 +15,15 @@ import { WindFormatter } from '../../../utils/units'
 import { unixMs } from '../../../utils/unix_time'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
-import { temperatureText, written } from '../../../widgets/weather/weather_formats'
+import { formatOrDash, temperatureText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { placeOf } from '../camera_map_bloc'
-import { reportedDevice } from '../reported_device'
-import { presentWeather } from './data/present_weather'
+import { deviceLocationOf } from '../camera_map_bloc'
+import { mapDeviceProperties } from '../device_analytics'
+import { currentConditions } from './data/current_conditions'
 import { WeatherUseCase } from './data/weather_use_case'
+import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
-import { WeatherSheet } from './open_weather_sheet'
 import { WindArrow } from './wind_arrow'
 
 /** Avoids loading weather for cards that the user swipes past. */
@@ -34,33 +34,33 @@ const maxReadingAgeMs = 2 * 3_600_000
 /** Temperature and wind at a device. A tap opens a sheet with all weather data. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, name } = camera
-  const { lat, lon } = placeOf(camera)
+  const { lat, lon } = deviceLocationOf(camera)
   const weather = useInstance(WeatherUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const cached = useValue(weather.weatherByKey, byKey => byKey.get(id))
   const [unit] = useChoice(measurementUnit)
   useEffect(() => {
-    const timer = setTimeout(() => void weather.wantWeatherFor(id, { lat, lon }), loadDelayMs)
+    const timer = setTimeout(() => void weather.ensureWeatherFor(id, { lat, lon }), loadDelayMs)
     return () => clearTimeout(timer)
   }, [weather, id, lat, lon])
 
   const open = async () => {
-    analytics.track('Map_Camera_Weather', reportedDevice(camera))
-    const onReload = () => analytics.track('Map_Camera_Weather_Reload', reportedDevice(camera))
+    analytics.track('Map_Camera_Weather', mapDeviceProperties(camera))
+    const onReload = () => analytics.track('Map_Camera_Weather_Reload', mapDeviceProperties(camera))
     await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
-    analytics.track('Map_Camera_Status', reportedDevice(camera))
+    analytics.track('Map_Camera_Status', mapDeviceProperties(camera))
   }
-  const current = measuredBy(camera) ?? forecastOf(cached?.data && presentWeather(cached.data))
+  const current = measuredBy(camera) ?? forecastOf(cached?.data && currentConditions(cached.data))
   const degrees = temperatureText(current?.degrees, unit)
-  const wind = written(new WindFormatter(unit, current?.windUnit), current?.wind)
+  const wind = formatOrDash(new WindFormatter(unit, current?.windUnit), current?.wind)
   const summary = current ? `${degrees}, ${wind}` : ''
   return (
     <button
       type="button"
       className={`${styles.ofDevice} ${text.bodyMedium}`}
       onClick={() => void open()}
-      {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, summary) })}
+      {...testAttributes('cameraMap_card_weather', { value: name, label: texts.weatherOf(name, summary) })}
     >
       <Icon of={weatherIconOf(current?.icon, isNightAt(Date.now(), cached?.data?.current.sunmoon)) ?? Na} size={20} />
       {current ? (

@@ -12,8 +12,8 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import {
   dayText,
   hourText,
+  localDateOf,
   percentText,
-  placeDateOf,
   temperatureText,
   todayAt,
   trendOf,
@@ -33,7 +33,7 @@ interface HourlyWeatherProps {
 
 /** The hourly forecast of a day, with tabs for the other days. */
 export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
-  const shown = days.flatMap(hours => (hours[0] ? [{ date: placeDateOf(hours[0].datetime), hours }] : []))
+  const shown = days.flatMap(hours => (hours[0] ? [{ date: localDateOf(hours[0].datetime), hours }] : []))
   const [day, setDay] = useState(0)
   if (shown.length === 0) return null
   return (

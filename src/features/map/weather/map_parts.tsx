@@ -1,11 +1,11 @@
 import type { MapPart } from '../map_part'
 import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { MonthlySatelliteChipWidget } from './monthly_satellite_chip_widget'
-import { MapPickerWidget } from './weather_time'
+import { MapPickerWidget } from './weather_overlay_time'
 import { WindButton } from './wind_mode'
 
 export const mapParts: readonly MapPart[] = [
-  { place: 'button', key: 'wind', Content: WindButton, staysWhileTurning: true },
+  { place: 'button', key: 'wind', Content: WindButton, staysInCompassMode: true },
   { place: 'over', key: 'weather here', Content: CurrentWeatherIconWidget },
   { place: 'foot', key: 'time of the weather', Content: MapPickerWidget },
   { place: 'foot', key: 'month', Content: MonthlySatelliteChipWidget },

@@ -2,16 +2,16 @@ import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subj
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
-import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
+import type { MapCameraState } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
-import { withoutPast } from './data/present_weather'
-import { sameWeatherM, WeatherUseCase } from './data/weather_use_case'
+import { upcomingHours } from './data/current_conditions'
+import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
 
 type Hours = readonly WeatherPeriodHourlyModel[]
 
-export interface WindInfoUIState {
+interface WindInfoUIState {
   /** The hourly forecast, starting with the current hour. */
   readonly hours: Loadable<Hours>
   readonly selectedIndex: number
@@ -44,7 +44,7 @@ export class MapWindBloc {
   static readonly provided = inHome(get => new MapWindBloc(get(WeatherUseCase)))
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
-  readonly state: Value<WindInfoUIState> = this.#state
+  readonly state: ReadonlyValue<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
   /** The place of the latest request. */
   #requestedPoint: LocationCoordinates | undefined
@@ -56,7 +56,7 @@ export class MapWindBloc {
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
   /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
-  follow(camera: Value<CameraStateModel>): Disposables {
+  follow(camera: ReadonlyValue<MapCameraState>): Disposables {
     const disposables = new Disposables()
     this.#requestedPoint = undefined
     this.#chosenMs = undefined
@@ -73,7 +73,7 @@ export class MapWindBloc {
     const hourEnds = interval(minuteMs).pipe(
       filter(() => {
         const { data = [] } = this.#state.value.hours
-        return withoutPast(data).length < data.length
+        return upcomingHours(data).length < data.length
       }),
     )
     disposables.add(
@@ -97,8 +97,8 @@ export class MapWindBloc {
   }
 
   #cachedNear(point: LocationCoordinates): Loadable<Hours> | undefined {
-    if (!this.#forecastPoint || metersBetween(this.#forecastPoint, point) >= sameWeatherM) return undefined
-    const hours = withoutPast(this.#state.value.hours.data ?? [])
+    if (!this.#forecastPoint || metersBetween(this.#forecastPoint, point) >= usableWeatherRadiusM) return undefined
+    const hours = upcomingHours(this.#state.value.hours.data ?? [])
     return hours.length > 0 ? ready(hours) : undefined
   }
 
@@ -110,7 +110,7 @@ export class MapWindBloc {
       const hours = await this.weather.getForecast(point, hoursAhead)
       if (this.#requestedPoint !== point) return
       this.#forecastPoint = point
-      this.#show(ready(withoutPast(hours)))
+      this.#show(ready(upcomingHours(hours)))
     } catch (error) {
       if (this.#requestedPoint === point) this.#show(failed(AppFailure.from(error), this.#state.value.hours))
     }

@@ -1,12 +1,12 @@
 import { CalendarDays, CloudOff, Info } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { MonthlySatelliteOverlayFactory } from '../../../map_sdk/factories/monthly_satellite_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
 import text from '../../../theme/text.module.css'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { IconButton } from '../../../widgets/touch/button'
 import { MapStyleBloc } from '../map_style_bloc'
@@ -33,7 +33,7 @@ export function MonthlySatelliteChipWidget({ map }: { readonly map: MapControlle
         type="button"
         className={styles.part}
         onClick={() => void choose()}
-        {...marked('cameraMap_month_chip', { says: texts.chooseMonth(nameOfMonth(month)) })}
+        {...testAttributes('cameraMap_month_chip', { label: texts.chooseMonth(nameOfMonth(month)) })}
       >
         <MonthState overlay={overlay} month={nameOfMonth(month)} />
       </button>

@@ -2,9 +2,9 @@ import type { WeatherCurrentModel, WeatherPeriodModel } from '../../../models/we
 import text from '../../../theme/text.module.css'
 import { shortWeekdayName } from '../../../utils/date_formats'
 import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../../../widgets/icons/assets/weather'
-import { moonIcons } from '../../../widgets/icons/drawn_icons'
+import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
-import { dayAndMonth, percentText, placeDateOf, timeText } from '../../../widgets/weather/weather_formats'
+import { dayAndMonth, localDateOf, percentText, timeText } from '../../../widgets/weather/weather_formats'
 import { moonPhaseOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { Tile } from './current_weather'
@@ -53,7 +53,7 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
               tabIndex={0}
             >
               {coming.map(({ datetime, sunmoon }) => {
-                const date = placeDateOf(datetime)
+                const date = localDateOf(datetime)
                 const dayPhase = moonPhaseOf(sunmoon?.moonPhase)
                 return (
                   <li key={datetime.epochMs}>

@@ -1,6 +1,6 @@
 import { useInstance } from '../../../kernel/page_context'
 import { loading, useValue } from '../../../kernel/state'
-import { useVisits } from '../../../kernel/use_visits'
+import { useOnVisible } from '../../../kernel/use_on_visible'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
@@ -19,7 +19,7 @@ interface PlaceWeatherProps {
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
   const cached = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
-  useVisits(() => void weather.wantWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
+  useOnVisible(() => void weather.ensureWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
   const reload = () => {
     onReload?.()
     void weather.loadWeatherFor(id, { lat, lon })

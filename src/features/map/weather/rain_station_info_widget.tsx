@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react'
-import type { RainQuestion, RainStationResponseModel } from '../../../cloud/operations/rain_station'
+import type { RainQuery, RainStationResponseModel } from '../../../cloud/operations/rain_station'
 import { useInstance } from '../../../kernel/page_context'
 import { loading, useValue } from '../../../kernel/state'
 import type { MeasurementUnit } from '../../../models/view_choices'
@@ -20,7 +20,7 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { Tile } from './current_weather'
-import { RainStationUseCase, rainQuestion } from './data/rain_station_use_case'
+import { keyedRainQuery, RainStationUseCase } from './data/rain_station_use_case'
 import styles from './weather_panel.module.css'
 
 const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
@@ -42,14 +42,14 @@ const rainText = (inches: number, unit: MeasurementUnit): string =>
     : `${inches.toFixed(2)}${formatTexts.inchSymbol}`
 
 /** The rainfall at a place: past, forecast, and the average for the chosen days. */
-export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuestion) {
+export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuery) {
   const rain = useInstance(RainStationUseCase)
   const [unit] = useChoice(measurementUnit)
   // `start` and `end` are new objects in each render, so this compares them as text.
   const days = `${start}/${end}`
   const query = useMemo(() => {
     const [first = '', last = ''] = days.split('/')
-    return rainQuestion({
+    return keyedRainQuery({
       point: { lat, lon },
       start: Temporal.PlainDate.from(first),
       end: Temporal.PlainDate.from(last),

@@ -6,9 +6,9 @@ import { type CameraTime, fromIso8601 } from '../../../utils/camera_time'
 import { DistanceMiAndKmFormatter, PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Visibility } from '../../../widgets/icons/assets/map_markers'
 import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
-import { moonIcons } from '../../../widgets/icons/drawn_icons'
+import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
-import { percentText, temperatureText, timeText, written } from '../../../widgets/weather/weather_formats'
+import { formatOrDash, percentText, temperatureText, timeText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { Tile } from './current_weather'
@@ -45,7 +45,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
           icon={Wind}
           name={texts.wind}
           testId="non_editable_conditions_wind"
-          value={written(wind, weather.wind)}
+          value={formatOrDash(wind, weather.wind)}
           note={
             weather.windGust !== undefined && (
               <span data-testid="non_editable_conditions_wind_gust_value">
@@ -58,7 +58,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
           testId="non_editable_conditions_pressure"
           icon={Pressure}
           name={texts.pressure}
-          value={written(new PressureFormatter(unit), weather.pressure)}
+          value={formatOrDash(new PressureFormatter(unit), weather.pressure)}
         />
         <Tile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
         <Tile

@@ -7,11 +7,11 @@ import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import {
   dayText,
+  formatOrDash,
+  localDateOf,
   percentText,
-  placeDateOf,
   temperatureText,
   todayAt,
-  written,
 } from '../../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -31,13 +31,13 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
           <li key={datetime.epochMs}>
             <Icon of={weatherIconOf(icon) ?? Na} size={32} />
             <div>
-              <h3 className={text.bodyLarge}>{dayText(placeDateOf(datetime), todayAt(datetime))}</h3>
+              <h3 className={text.bodyLarge}>{dayText(localDateOf(datetime), todayAt(datetime))}</h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
               </p>
               <p className={text.bodyMedium}>
                 <WindArrow from={windDirDeg} speed={windSpeedMI} size={16} />{' '}
-                {written(new WindFormatter(unit), windSpeedMI)}
+                {formatOrDash(new WindFormatter(unit), windSpeedMI)}
               </p>
             </div>
             <p className={styles.range}>

@@ -2,14 +2,14 @@ import { Wind } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
-import { tellWhatIsMissing } from '../objects/object_rights'
+import { explainRequirements } from '../objects/map_requirements'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import { MapWindRose } from './map_wind_rose'
@@ -51,9 +51,9 @@ export function WindButton() {
     if (isOn) bloc.setMode(undefined)
     else if (canUseMapObjects(cameras)) {
       // The user can move the map below the wind rose, which isn't possible while the map follows them.
-      if (compass === 'compass') bloc.stopTurning()
+      if (compass === 'compass') bloc.endCompassMode()
       bloc.setMode(windMode)
-    } else void tellWhatIsMissing(cameras, { feedback, analytics })
+    } else void explainRequirements(cameras, { feedback, analytics })
   }
   return (
     <IconButton
@@ -61,7 +61,7 @@ export function WindButton() {
       aria-label={isOn ? texts.hideWind : texts.showWind}
       aria-pressed={isOn}
       onClick={toggle}
-      {...marked('cameraMap_wind_direction_btn')}
+      {...testAttributes('cameraMap_wind_direction_btn')}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { type CSSProperties, useMemo } from 'react'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { MeasurementUnit } from '../../../models/view_choices'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
@@ -11,9 +11,9 @@ import text from '../../../theme/text.module.css'
 import { localDateTime } from '../../../utils/camera_time'
 import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
-import { hourText, isElsewhere, written } from '../../../widgets/weather/weather_formats'
+import { formatOrDash, hourText, isInOtherTimeZone } from '../../../widgets/weather/weather_formats'
 import { HoursSheet } from './hours_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -28,7 +28,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
   const [first] = hours.data ?? []
   const bearing = useValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
-  const localTimeNote = first && isElsewhere(first.datetime) && (
+  const localTimeNote = first && isInOtherTimeZone(first.datetime) && (
     <span className={text.bodySmall}>{texts.placeClock}</span>
   )
   return (
@@ -48,7 +48,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
         <CommonErrorWidget failed={texts.windError} onRetry={() => bloc.reload()} />
       ) : (
         <p className={`${styles.waiting} ${text.bodyMedium}`} role="status">
-          <Ring />
+          <Spinner />
           {texts.windLoading}
         </p>
       )}
@@ -60,7 +60,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)
-  const speed = written(new WindFormatter(unit), windSpeedMi)
+  const speed = formatOrDash(new WindFormatter(unit), windSpeedMi)
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,
@@ -71,7 +71,7 @@ function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): Str
       <>
         <span
           className={text.bodySmall}
-          {...marked('windDirectionBottomSheet_hour_chip_time', { value: hourText(localTime) })}
+          {...testAttributes('windDirectionBottomSheet_hour_chip_time', { value: hourText(localTime) })}
         >
           {hourText(localTime)}
         </span>
@@ -86,13 +86,13 @@ function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): Str
         )}
         <span
           className={text.titleSmall}
-          {...marked('windDirectionBottomSheet_hour_chip_speed', { value: speed.replace(/\s/, '') })}
+          {...testAttributes('windDirectionBottomSheet_hour_chip_speed', { value: speed.replace(/\s/, '') })}
         >
           {speed}
         </span>
         <span
           className={text.bodySmall}
-          {...marked('windDirectionBottomSheet_hour_chip_direction', { value: windDir })}
+          {...testAttributes('windDirectionBottomSheet_hour_chip_direction', { value: windDir })}
         >
           {isCalm ? ' ' : windDir}
         </span>

@@ -3,15 +3,15 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { phoneChoice, useChoice } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { BuckScoreBadge } from '../../../widgets/icons/assets/gallery'
 import { BuckScoreLoading } from '../../../widgets/icons/assets/media_details'
 import { Icon } from '../../../widgets/icons/icon'
@@ -30,7 +30,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   const feedback = useInstance(Feedback)
   const [isDismissed, setDismissed] = useChoice(isDisclaimerDismissed)
   const state = useValue(bloc.states).get(item.imageGuid)
-  useEffect(() => void bloc.follow(item), [bloc, item])
+  useEffect(() => void bloc.syncWithItem(item), [bloc, item])
   useResultMessages(item)
 
   const begin = async () => {
@@ -39,7 +39,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   }
   const view = () => void feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
   const offer = bloc.offerFor(item, state)
-  const mark = marked('mediaDetails_buck_score', { value: offer })
+  const mark = testAttributes('mediaDetails_buck_score', { value: offer })
   switch (offer) {
     case 'getScore':
       return (

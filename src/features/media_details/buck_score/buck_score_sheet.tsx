@@ -3,9 +3,9 @@ import { type ReactNode, useState } from 'react'
 import type { BuckScoreResultModel } from '../../../cloud/operations/buck_scoring'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
@@ -46,7 +46,7 @@ function Score({ item, bloc }: Scored) {
   const canUpdate = bloc.canUpdate(item, state) && !isScoring
   const recalculate = () => void feedback.runIfConnected(() => void bloc.score(item, { isAnew: true }))
   return (
-    <div className={styles.score} {...marked('mediaDetails_buck_score_sheet')}>
+    <div className={styles.score} {...testAttributes('mediaDetails_buck_score_sheet')}>
       <div className={styles.head}>
         <SheetHeading title={texts.title} />
         <Confidence value={result?.confidence} />

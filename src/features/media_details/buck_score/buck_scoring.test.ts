@@ -90,13 +90,13 @@ it('keeps the previous score if a recalculation fails, and reports that the phot
 })
 
 it('resumes a scoring in progress, until the photo loses its buck tag', async () => {
-  void bloc.follow(scoring('InProgress'))
+  void bloc.syncWithItem(scoring('InProgress'))
   await vi.advanceTimersByTimeAsync(6000)
   expect(bloc.offerFor(photo(), bloc.states.value.get('a'))).toBe('analyzing')
-  await bloc.follow(photo({ imageTags: [] }))
+  await bloc.syncWithItem(photo({ imageTags: [] }))
   cloud.statuses = ['completed']
   // The aborted job must not end the next one.
-  void bloc.follow(scoring('InProgress'))
+  void bloc.syncWithItem(scoring('InProgress'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect([phase(), events]).toEqual(['scored', ['completed']])
 })

@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
@@ -43,7 +43,7 @@ export class BuckScoringBloc {
   ) {}
 
   /** By GUID. Photos that were neither scored nor loaded here have no state. */
-  get states(): Value<ReadonlyMap<string, BuckScoringState>> {
+  get states(): ReadonlyValue<ReadonlyMap<string, BuckScoringState>> {
     return this.#states
   }
 
@@ -71,7 +71,7 @@ export class BuckScoringBloc {
    * Call this when the photo is shown or its details have changed. Resumes a scoring in progress and loads a finished score.
    * Aborts if the photo has lost its buck tag.
    */
-  async follow(item: GalleryItemModel): Promise<void> {
+  async syncWithItem(item: GalleryItemModel): Promise<void> {
     if (!this.gatekeeper.isOn('buckScoring')) return
     const { imageGuid } = item
     const phase = this.#states.value.get(imageGuid)?.phase

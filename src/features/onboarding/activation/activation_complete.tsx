@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { marked } from '../../../kernel/labels'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -32,7 +32,7 @@ export function ActivationComplete({ name, model, isBrief, onNext }: ActivationC
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={onNext} {...marked('cameraRegisteredNext')}>
+        <Button look="filled" onClick={onNext} {...testAttributes('cameraRegisteredNext')}>
           {onboardingTexts.next}
         </Button>
       }

@@ -5,10 +5,10 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { calibrationErrors } from '../../../domain/feeders/feeder_choices'
-import { DeviceInSight } from '../../../domain/home/device_in_sight'
+import { failedMeasurementCount } from '../../../domain/feeders/feeder_choices'
+import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
@@ -17,6 +17,7 @@ import { keepAwake } from '../../../platform/wake_lock'
 import { Choices } from '../../../storage/choices'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { DeviceProblem, ProblemStep } from '../onboarding_events'
+import { OnboardingRouter } from '../onboarding_router'
 import {
   type ActivationArgs,
   type ActivationPageResult,
@@ -24,7 +25,6 @@ import {
   onboardingSetupRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { OnboardingWay } from '../onboarding_way'
 import { ActivationComplete } from './activation_complete'
 import { ActivationProblemView } from './activation_problem'
 import { ActivationSteps } from './activation_steps'
@@ -51,12 +51,12 @@ export default function ActivationPage({
   const { physicalDeviceIdentifier: cameraId, deviceName, model, activationMode } = activation
   const router = useRouter()
   const feedback = useInstance(Feedback)
-  const inSight = useInstance(DeviceInSight)
+  const inSight = useInstance(DeviceScrollTarget)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const choices = useInstance(Choices)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const isNewFlow = useInstance(OnboardingWay).isNew(activation)
-  const bloc = useOwn(
+  const isNewFlow = useInstance(OnboardingRouter).usesNewFlow(activation)
+  const bloc = useDisposable(
     get =>
       new ActivationUseCase(
         get(CloudProvider),
@@ -96,7 +96,7 @@ export default function ActivationPage({
     if (result === undefined) trackProblem('_Cancel')
     // Makes the list of cameras show this device next, also after a failure: its card offers to continue. A device that was
     // never added has no card.
-    if (isPending(event) || cameras.find(cameraId)) inSight.want(cameraId)
+    if (isPending(event) || cameras.find(cameraId)) inSight.scrollTo(cameraId)
     if (!isSimChange) analytics.trackHidden(event, isReactivation)
     if (isPending(event) && event !== 'currentStateCheck')
       feedback.showMessage(texts.goesOn(deviceName), { force: true })
@@ -111,7 +111,7 @@ export default function ActivationPage({
   const continueSetup = useCallback(() => {
     if (!isNewFlow) analytics.track('registeredNext')
     if (activation.replaced) router.replace(importPlanRoute, { activation })
-    else router.replace(onboardingSetupRoute, { cameraId, leads: true })
+    else router.replace(onboardingSetupRoute, { cameraId, opensMissingSteps: true })
   }, [analytics, isNewFlow, router, cameraId, activation])
 
   if (isSimDone) return null
@@ -126,7 +126,7 @@ export default function ActivationPage({
         onRetry={() => bloc.begin()}
         onClose={() => {
           if (event !== 'cameraAddedToUser') return close()
-          inSight.want(cameraId)
+          inSight.scrollTo(cameraId)
           close('successful')
         }}
       />
@@ -139,11 +139,11 @@ export default function ActivationPage({
       model={model}
       state={{ ...state, isConnectionLost: state.isConnectionLost || !isOnline }}
       isSimOnly={isSimChange}
-      onPrepared={() => bloc.prepare()}
+      onPrepared={() => bloc.confirmPreparation()}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Calibration errors from before this activation no longer count.
-        choices.set(calibrationErrors(cameraId), 0)
+        choices.set(failedMeasurementCount(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

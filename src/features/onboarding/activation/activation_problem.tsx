@@ -10,7 +10,7 @@ import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import type { DeviceProblem, ProblemStep } from '../onboarding_events'
 import { simRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { useSupport } from '../support_dialog'
+import { useSupportDialog } from '../support_dialog'
 import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
@@ -37,7 +37,7 @@ interface ProblemProps {
 export function ActivationProblemView({ problem, device, onStep, onRetry, onClose }: ProblemProps) {
   const router = useRouter()
   const { cameras } = useInstance(LocalCamerasUseCase)
-  const askSupport = useSupport()
+  const askSupport = useSupportDialog()
   const { title, message } = onboardingTexts.problems[problem]
   const hasOtherSim = device.activationType === 'dual' && simProblems.includes(problem)
   const isAlreadyAdded = problem === 'cameraAddedToUser'
@@ -54,8 +54,8 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
   const retry = () => {
     onStep('_Try Again')
     if (!hasOtherSim) return onRetry()
-    const present = device.carrier ?? cameras.find(device.physicalDeviceIdentifier)?.carrier ?? 'unknown'
-    router.replace(simRoute, { activation: device, present })
+    const currentCarrier = device.carrier ?? cameras.find(device.physicalDeviceIdentifier)?.carrier ?? 'unknown'
+    router.replace(simRoute, { activation: device, currentCarrier })
   }
   const canRetry = retryableProblems.includes(problem)
   return (

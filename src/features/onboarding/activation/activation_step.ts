@@ -47,7 +47,7 @@ export const isOtherCarrier = (
  * Decides by the current state of the device, not by earlier steps. So it doesn't matter if the app was closed, a response
  * was lost or another phone has taken a step.
  */
-export function nextStep({
+export function nextActivationStep({
   activation,
   device,
   hasActivated,
@@ -80,6 +80,6 @@ const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedTo
 }
 
 /** Ignores case, since the server spells one of its codes in two ways. */
-export const problemOf = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
+export const activationProblemOf = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
   Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
   'innerError'

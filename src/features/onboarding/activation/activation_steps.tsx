@@ -3,21 +3,21 @@ import { useEffect, useState } from 'react'
 import { settingValues } from '../../../domain/devices/settings/setting_names'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { RadioRow } from '../../../widgets/fields/option_row'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from './activation_page.module.css'
-import type { ActivationState } from './activation_use_case'
+import type { ActivationProgress } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
 import { Preparations } from './preparations'
 import { Step, type StepState, Steps } from './step_list'
@@ -28,7 +28,7 @@ interface ActivationStepsProps {
   readonly title: string
   readonly name: string
   readonly model: Model
-  readonly state: ActivationState
+  readonly state: ActivationProgress
   readonly isSimOnly: boolean
   /** The device is ready to be switched on, and the user has agreed if that erases its storage. */
   readonly onPrepared: () => void
@@ -61,7 +61,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
     analytics.track('prepared')
     if (erasesStorage) {
       analytics.track('formatShown')
-      const isSure = await feedback.dialog(QuestionDialog, {
+      const isSure = await feedback.dialog(ConfirmationDialog, {
         title: texts.eraseQuestion[storage],
         message: texts.eraseMessage[storage],
         action: texts.erase,
@@ -90,12 +90,17 @@ export function ActivationSteps(props: ActivationStepsProps) {
             // Until the first check is done, it's unknown whether the user has to agree to erasing the storage.
             disabled={event === 'currentStateCheck'}
             onClick={() => void prepare()}
-            {...marked('cameraActivationNextButton')}
+            {...testAttributes('cameraActivationNextButton')}
           >
             {texts.ready}
           </Button>
         ) : asksForBattery ? (
-          <Button look="filled" disabled={!battery} onClick={confirmBattery} {...marked('cameraRegisteredNext')}>
+          <Button
+            look="filled"
+            disabled={!battery}
+            onClick={confirmBattery}
+            {...testAttributes('cameraRegisteredNext')}
+          >
             {onboardingTexts.next}
           </Button>
         ) : undefined

@@ -10,12 +10,18 @@ import type { BatteryType } from '../../../domain/devices/settings/settings_mode
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { LifeCycle } from '../../../platform/life_cycle'
-import { type ActivationProblem, type ActivationStep, isOtherCarrier, nextStep, problemOf } from './activation_step'
+import {
+  type ActivationProblem,
+  type ActivationStep,
+  activationProblemOf,
+  isOtherCarrier,
+  nextActivationStep,
+} from './activation_step'
 import { buildOnboardRequest } from './onboard_request'
 import type { PreparedDevices } from './prepared_devices'
 
@@ -34,7 +40,7 @@ export type ActivationEvent =
   | 'cameraAddedToUser'
   | ActivationProblem
 
-export interface ActivationState {
+export interface ActivationProgress {
   readonly event: ActivationEvent
   /** Whether the connection is lost. The activation continues when it's back. */
   readonly isConnectionLost: boolean
@@ -65,7 +71,7 @@ const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBe
 
 /** Activates a device: polls its state and takes the next step each time, until the device works. */
 export class ActivationUseCase {
-  readonly #state = new BehaviorSubject<ActivationState>({
+  readonly #state = new BehaviorSubject<ActivationProgress>({
     event: 'currentStateCheck',
     isConnectionLost: false,
     erasesStorage: false,
@@ -99,7 +105,7 @@ export class ActivationUseCase {
     )
   }
 
-  get state(): Value<ActivationState> {
+  get state(): ReadonlyValue<ActivationProgress> {
     return this.#state
   }
 
@@ -116,7 +122,7 @@ export class ActivationUseCase {
   }
 
   /** Call this when the device is ready to be switched on and the user has agreed that its storage may be erased. */
-  prepare(): void {
+  confirmPreparation(): void {
     this.prepared.add(this.device.physicalDeviceIdentifier)
     this.#update({ isPrepared: true })
     this.#pollUnlessPolling()
@@ -156,7 +162,7 @@ export class ActivationUseCase {
       this.#update({ erasesStorage })
       if (isFirstPoll) this.#restoreProgress(device?.lifecycleState)
       await this.#addBattery()
-      const step = nextStep({
+      const step = nextActivationStep({
         activation: this.device,
         device,
         hasActivated: this.#hasActivated,
@@ -279,13 +285,13 @@ export class ActivationUseCase {
   #fail(failure: AppFailure): 'again' | 'done' {
     const { kind, code } = failure
     if (kind === 'cancelled') return 'done'
-    if (failure.isLineLost) {
+    if (failure.isConnectionFailure) {
       this.#update({ isConnectionLost: true })
       return 'again'
     }
     if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
-    const problem = problemOf(code)
+    const problem = activationProblemOf(code)
     // If only the SIM card changes, the device is always added already. So this error means that the change has failed.
     this.#update({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })
     return 'done'
@@ -296,7 +302,7 @@ export class ActivationUseCase {
     void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
   }
 
-  #update(change: Partial<ActivationState>): void {
+  #update(change: Partial<ActivationProgress>): void {
     if (!this.#disposables.isClosed) this.#state.next({ ...this.#state.value, ...change })
   }
 }

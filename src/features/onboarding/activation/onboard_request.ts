@@ -1,7 +1,7 @@
 import type { OnboardModel } from '../../../cloud/operations/onboarding'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { type BatteryType, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
-import { phoneTimeZone } from '../../../domain/devices/settings/time_zone'
+import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Carrier } from '../../../models/camera/sim_card'
@@ -26,7 +26,7 @@ function initialSettings(
   const factory = settingFactoryOf(model)
   const type = deviceTypeOf(model)
   return {
-    ...(!factory.isGeneral && defaultSettingsOf(factory)),
+    ...(!factory.isUndocumented && defaultSettingsOf(factory)),
     // Only the user knows the battery of a feeder. Until they have chosen it, undefined replaces the default, so that the
     // server doesn't store a wrong one.
     ...((batteryType || type === 'feeder') && { batteryType }),
@@ -57,7 +57,7 @@ export function buildOnboardRequest(
     model: String(device.model),
     ownerUserEmail: device.ownerEmail,
     replacementPhysicalDeviceIdentifier: device.replaced?.physicalDeviceIdentifier,
-    timezone: device.timezone ?? phoneTimeZone() ?? defaultTimeZone,
+    timezone: device.timezone ?? phoneTimeZoneForDevices() ?? defaultTimeZone,
     location: {
       latitude: device.latitude ?? defaultLocation.lat,
       longitude: device.longitude ?? defaultLocation.lon,

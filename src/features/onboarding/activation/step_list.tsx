@@ -2,7 +2,7 @@ import { Circle, CircleCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import styles from './step_list.module.css'
 
@@ -24,7 +24,11 @@ export function Step({ state, name, children }: StepProps) {
   return (
     <li className={styles.step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
       <span className={styles.mark}>
-        {state === 'waiting' ? <Ring size={24} isAtOnce /> : <Icon of={state === 'done' ? CircleCheck : Circle} />}
+        {state === 'waiting' ? (
+          <Spinner size={24} isImmediate />
+        ) : (
+          <Icon of={state === 'done' ? CircleCheck : Circle} />
+        )}
       </span>
       <div className={styles.content}>
         <h2 className={text.titleMedium}>

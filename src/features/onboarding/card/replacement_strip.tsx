@@ -4,21 +4,21 @@ import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { replaceDeviceImportDataRoute } from '../onboarding_routes'
 import { onboardingCardTexts as texts } from './card_texts'
+import { ReplacementProgress } from './replacement_progress'
 import styles from './replacement_strip.module.css'
-import { ReplacementWatch } from './replacement_watch'
 
 /** Shown above the card of a device that replaces another, while data is being moved or if that has failed. */
 export default function ReplacementStrip({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const watch = useInstance(ReplacementWatch)
+  const watch = useInstance(ReplacementProgress)
   useValue(watch.records)
   const hasFailed = watch.noticeOf(camera) === 'failed'
   return (
     <div className={styles.strip} data-failed={hasFailed}>
-      {!hasFailed && <Ring size={16} isAtOnce />}
+      {!hasFailed && <Spinner size={16} isImmediate />}
       <span className={text.bodyMedium}>{hasFailed ? texts.importFailed : texts.transferringData}</span>
       <Button onClick={() => void router.push(replaceDeviceImportDataRoute, { cameraId: camera.id })}>
         {texts.view}

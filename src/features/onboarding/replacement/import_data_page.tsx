@@ -5,7 +5,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -13,9 +13,9 @@ import { type DeviceReplacementRecord, replacementParts } from '../../../models/
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
-import { AwaitedDevice } from '../awaited_device'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import { ReplacementWatch } from '../card/replacement_watch'
+import { ReplacementProgress } from '../card/replacement_progress'
+import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -38,17 +38,17 @@ const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevi
 
 /** Shows how settings, location and photos are moved from the old device to the new one. */
 export default function ImportDataPage({ argument: { cameraId } }: PageProps<SetupPageArgs>) {
-  const { records } = useInstance(ReplacementWatch)
+  const { records } = useInstance(ReplacementProgress)
   // When the replacement is complete, the device's record may no longer mention it.
   const hasRecord = useValue(records, all => recordOf(all, cameraId) !== undefined)
   return (
-    <AwaitedDevice
+    <DeviceLoader
       title={texts.title}
       cameraId={cameraId}
       isComplete={camera => hasRecord || camera.activeDeviceReplacement !== undefined}
     >
       {camera => <Transfer camera={camera} />}
-    </AwaitedDevice>
+    </DeviceLoader>
   )
 }
 
@@ -59,12 +59,12 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
-  const setupBloc = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
+  const setupBloc = useDisposable(get => new SetupBloc(get, { cameraId: camera.id }))
   const plans = useInstance(DevicePlans)
   // `finish` needs to know whether the device has a plan.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const replacement = camera.activeDeviceReplacement
-  const records = useValue(useInstance(ReplacementWatch).records)
+  const records = useValue(useInstance(ReplacementProgress).records)
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
   const record = serverRecord ?? replacement
   const count = serverRecord?.imageCount
@@ -81,7 +81,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   }, [isLocationTransferred, analytics])
 
   const retry = async (part: CopiedPart) => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setRetrying(part)
     if (part === 'settings') onboarding.track('copyRetried', replacesDevice)
     analytics.track(
@@ -98,14 +98,14 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     setRetrying(undefined)
   }
   const finish = async () => {
-    if (!(await setupBloc.mayFinish(['plan']))) return
+    if (!(await setupBloc.confirmFinish(['plan']))) return
     analytics.track('Import All_Success_Go to Home')
-    router.finish(onboardingFlow)
+    router.finishFlow(onboardingFlow)
   }
   const setLocationManually = async () => {
     const hasFailed = isLocationTransferred === false
     analytics.track(`Import All_Update Location and Direction${hasFailed ? '_Error_Edit Manually' : ''}`)
-    if (!(await setupBloc.take('place')) || !replacement) return
+    if (!(await setupBloc.openStep('place')) || !replacement) return
     const pair = { newDevice: camera.id, oldDevice: replacement.oldDevicePhysicalId }
     await transfers
       .setFlag('location', pair, true)
@@ -116,7 +116,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
   const renderPart = (name: CopiedPart, icon: typeof MapPin, more?: ReactNode) => (
-    <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} words={stateText(parts[name])}>
+    <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} statusText={stateText(parts[name])}>
       {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
           {commonTexts.actionTryAgain}
@@ -159,7 +159,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
           icon={Images}
           title={count ? texts.photos(count) : texts.media}
           isDone={parts.media === true}
-          words={parts.media === false ? texts.mediaFailed : stateText(parts.media)}
+          statusText={parts.media === false ? texts.mediaFailed : stateText(parts.media)}
         />
       </div>
     </PageFrame>

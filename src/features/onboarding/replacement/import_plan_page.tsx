@@ -6,13 +6,13 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { liveViewOffer } from '../../../domain/plans/live_view_offer'
-import { isUnlimited } from '../../../domain/plans/plan_choice'
-import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { liveViewStatusOf } from '../../../domain/plans/live_view_status'
+import { isUnlimited } from '../../../domain/plans/offered_plans'
+import { periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { planPriceText } from '../../../domain/plans/price_texts'
-import { PurchaseReports } from '../../../domain/plans/purchase_reports'
+import { PurchaseReporters } from '../../../domain/plans/purchase_reporters'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -20,31 +20,31 @@ import { supportsLiveView } from '../../../models/camera/device_kind'
 import { buildPlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { changePlan, choosePlan, leaveUnlimitedPlan, offerLiveView, type PlanWish } from '../../plans/plans_doors'
+import { changePlan, choosePlan, leaveUnlimitedPlan, offerLiveView, type PlanChangeArgs } from '../../plans/plans_doors'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { type ActivationArgs, replaceDeviceImportDataRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
-import { useFailureReports } from '../use_failure_reports'
+import { useFailureTracking } from '../use_failure_tracking'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
 /** Asks whether a plan that is paused, or will be, should be resumed on the new device. */
 const resumeQuestion = (plan: CameraPlanModel) => {
-  const { kind, day } = courseOf(plan)
+  const { kind, day } = planOutlookOf(plan)
   if (kind !== 'pauses') return texts.paused
   return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDay(day)) }
 }
 
 /** How to resume a plan that is paused or ending, by its status. */
-const resumeActions: Readonly<Record<string, PlanWish['action']>> = {
+const resumeActions: Readonly<Record<string, PlanChangeArgs['action']>> = {
   reactivation: 'reactivateSuspended',
   suspendingActive: 'renew',
   expiringActive: 'renew',
@@ -60,17 +60,17 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const cameras = useInstance(CamerasBloc)
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)
-  const oldPlan = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const oldPlan = useValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
-  useOwn(get => get(PurchaseReports).leaveTo(analytics))
+  useDisposable(get => get(PurchaseReporters).register(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
-  useOpening(() => {
+  useOnOpen(() => {
     analytics.begin(activation)
     analytics.track('Import Plan')
   })
   const [hasMoveFailed, setHasMoveFailed] = useState(false)
   const failure = oldPlan.status === 'failed' ? 'Error' : hasMoveFailed ? 'Transfer Error' : undefined
-  useFailureReports(failure !== undefined, {
+  useFailureTracking(failure !== undefined, {
     failed: () => failure && analytics.track(`Import Plan_${failure}`),
     left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
   })
@@ -101,10 +101,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
-    if (!liveViewOffer(plan, true)?.actions.includes('add')) return
+    if (!liveViewStatusOf(plan, true)?.actions.includes('add')) return
     await offerLiveView(router, camera)
   }
-  const open = async (action: PlanWish['action']) => {
+  const open = async (action: PlanChangeArgs['action']) => {
     const camera = local.cameras.find(newDevice)
     if (camera) await changePlan(router, { camera, action })
   }
@@ -114,7 +114,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (hasMoveFailed) analytics.track('Import Plan_Transfer Error_Try Again')
     analytics.track('Import Plan_Confirm')
     if (!(await movePlan())) return
-    const shouldResume = old && resumeAction && (await feedback.dialog(QuestionDialog, resumeQuestion(old)))
+    const shouldResume = old && resumeAction && (await feedback.dialog(ConfirmationDialog, resumeQuestion(old)))
     if (resumeAction && shouldResume) {
       analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(resumeAction)
@@ -139,7 +139,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       if (hasMoved) return true
       const { title, message } = texts.moveFirst[plan ? 'plan' : 'photos']
       const question = { title, message: message(oldName, deviceName), action: texts.moveAction }
-      hasMoved = (await feedback.dialog(QuestionDialog, question)) === true && (await movePlan())
+      hasMoved = (await feedback.dialog(ConfirmationDialog, question)) === true && (await movePlan())
       return hasMoved
     }
     // A paused plan isn't changed but started again, with any available plan.
@@ -212,7 +212,7 @@ interface OldPlanProps {
 function OldPlan({ plan, category }: OldPlanProps) {
   const price = periodPrice(plan, category)
   const cost = price !== undefined && planPriceText(plan, price)
-  const { kind, day } = courseOf(plan)
+  const { kind, day } = planOutlookOf(plan)
   const courseText = texts.course[kind]
   const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDay(day))
   const card = plan.cameraPlan?.cardInfo

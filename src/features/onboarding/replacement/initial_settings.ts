@@ -5,9 +5,9 @@ import {
   defaultUploadResolution,
   settingFactoryOf,
 } from '../../../domain/devices/settings/setting_factory'
-import { type SettingsModel, settingsToJson, toldSettings } from '../../../domain/devices/settings/settings_model'
+import { parseSettings, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { phoneTimeZone } from '../../../domain/devices/settings/time_zone'
+import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -59,19 +59,19 @@ export class InitialSettings {
       this.choices.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
     } catch (error) {
       AppLogger.d(`Failed to load the initial settings of a device: ${error}`)
-      if (AppFailure.from(error).isLineLost) this.#checked.delete(replacementId)
+      if (AppFailure.from(error).isConnectionFailure) this.#checked.delete(replacementId)
     }
   }
 
   /** Returns the captured settings. Falls back to the default settings of the model. */
   of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSetup {
     const factory = settingFactoryOf(model)
-    const { settings = {}, timezone = phoneTimeZone() } = this.#find(replacementId) ?? {}
+    const { settings = {}, timezone = phoneTimeZoneForDevices() } = this.#find(replacementId) ?? {}
     return {
       settings: {
         ...defaultSettingsOf(factory),
         uploadResolution: defaultUploadResolution(factory, firmware),
-        ...toldSettings(settings),
+        ...parseSettings(settings),
       },
       timezone,
     }

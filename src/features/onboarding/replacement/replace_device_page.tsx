@@ -1,21 +1,21 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOpening } from '../../../kernel/page_context'
+import { useInstance, useOnOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ReplacedDevice } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { OnboardingRouter } from '../onboarding_router'
 import type { ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { OnboardingWay } from '../onboarding_way'
 import styles from '../setup/setup_page.module.css'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
@@ -27,12 +27,12 @@ export default function ReplaceDevicePage({
   close,
 }: PageProps<ReplaceableArgs, ReplacedDevice>) {
   const feedback = useInstance(Feedback)
-  const onboardingRouter = useInstance(OnboardingWay)
+  const onboardingRouter = useInstance(OnboardingRouter)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
   const [idFilter, setIdFilter] = useState('')
   const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(idFilter.trim()))
-  useOpening(() => {
+  useOnOpen(() => {
     analytics.begin(activation)
     analytics.track('Replace Device')
   })
@@ -47,7 +47,7 @@ export default function ReplaceDevicePage({
     if (model !== activation.model) {
       analytics.track('Replace Device_Different Model Selected')
       const question = { title: texts.mismatch, message: texts.mismatchMessage, action: texts.action }
-      const isSure = await feedback.dialog(QuestionDialog, question)
+      const isSure = await feedback.dialog(ConfirmationDialog, question)
       analytics.track(`Replace Device_Different Model Selected_${isSure ? 'Continue' : 'Cancel'}`)
       if (!isSure) return
     }

@@ -3,13 +3,18 @@ import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_
 import { CurrentUser } from '../../../diagnostics/current_user'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../../domain/plans/purchase_reports'
+import type {
+  PaymentCardStep,
+  PurchaseReporter,
+  PurchaseStep,
+  PurchaseStepDetails,
+} from '../../../domain/plans/purchase_reporters'
 import { inFlow } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import { isResumeMode } from '../card/resume_names'
+import { isResumeMode } from '../card/resume_button_names'
 import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { cardUpdateNames, liveViewIn } from '../purchase_events'
+import { cardUpdateEventNames, liveViewChoiceOf } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -33,8 +38,7 @@ type Copying =
   | `View Imported Settings${'' | '_Cancel'}`
   | 'Success_Go to Home'
 
-export type ReplacementEvent =
-  `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
+type ReplacementEvent = `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
 
 /** The start of the names of purchase events. It depends on what the user does with the old plan. */
 const purchaseNameStarts = {
@@ -68,8 +72,12 @@ const isPlanDecision = (event: string): event is PlanDecision => event in purcha
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
 /** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
-export function replacementPurchase(decision: PlanDecision, step: PlanStep, choice: PlanChoice): string | undefined {
-  const liveView = liveViewIn(choice)
+export function replacementPurchaseEvent(
+  decision: PlanDecision,
+  step: PurchaseStep,
+  choice: PurchaseStepDetails,
+): string | undefined {
+  const liveView = liveViewChoiceOf(choice)
   if (step === 'Offer')
     return decision === 'Import Plan' && choice.hasLiveView
       ? 'Import Plan_Live View'
@@ -121,17 +129,17 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
     this.#send(event)
   }
 
-  reportStep(step: PlanStep, choice: PlanChoice): boolean {
-    const event = replacementPurchase(this.#decision, step, choice)
+  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
+    const event = replacementPurchaseEvent(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)
     return true
   }
 
-  reportCard(step: CardStep, isNew: boolean): boolean {
+  reportCard(step: PaymentCardStep, isNew: boolean): boolean {
     const isCounted = isResumeMode(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
-    for (const name of cardUpdateNames(step)) this.#send(name)
+    for (const name of cardUpdateEventNames(step)) this.#send(name)
     return true
   }
 

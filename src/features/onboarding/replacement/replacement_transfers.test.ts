@@ -11,7 +11,7 @@ import { SettingsChanges } from '../../../domain/devices/settings/settings_chang
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
-import { LiveList } from '../../../kernel/live_list'
+import { OptimisticList } from '../../../kernel/optimistic_list'
 import { Scope } from '../../../kernel/scope'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceReplacementRecord, type TransferFlags } from '../../../models/camera/device_replacement'
@@ -20,7 +20,7 @@ import { Network } from '../../../platform/network'
 import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
-import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
+import { dismissedReplacements, ReplacementProgress } from '../card/replacement_progress'
 import { ReplacementTransfers } from './replacement_transfers'
 
 const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
@@ -34,8 +34,8 @@ function start({ status = 'Completed', fresh = {} } = {}) {
   const cloudState = { status }
   const flags: TransferFlags[] = []
   const failures: AppFailure[] = []
-  const cameras = new LiveList<AppCameraModel>(({ id }) => id)
-  cameras.restore([
+  const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
+  cameras.setCached([
     device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
     device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
   ])
@@ -85,7 +85,10 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
     .bind(CamerasUseCase, () => ({}) as never)
     .bind(SettingsUseCase, () => ({ load }) as never)
-    .bind(SettingsChanges, () => ({ save: copied, layOn: (_: unknown, settings: object) => ({ settings }) }) as never)
+    .bind(
+      SettingsChanges,
+      () => ({ save: copied, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
+    )
     .bind(MulticamUseCase, () => ({}) as never)
     .bind(DeviceRecordUseCase, () => ({ save }) as never)
     .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
@@ -149,7 +152,7 @@ test('continues copying after a lost connection, and can retry after a refusal',
   expect(flags).toEqual([])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags[0]).toEqual({ isSettingsTransferred: false })
-  const notice = () => home.get(ReplacementWatch).noticeOf(camera())
+  const notice = () => home.get(ReplacementProgress).noticeOf(camera())
   expect(notice()).toBe('failed')
   await home.get(ReplacementTransfers).retry('settings', camera())
   expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
@@ -160,7 +163,7 @@ test('sends a dismissal when the server can be reached, and copies nothing after
   const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   failures.push(new AppFailure('outage', 'down', { status: 503 }))
-  home.get(ReplacementWatch).dismiss(camera())
+  home.get(ReplacementProgress).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
   expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])
   isUp.next(true)

@@ -26,7 +26,7 @@ import { hasValidLocation } from '../../../models/location_coordinates'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { Network } from '../../../platform/network'
 import { Choices } from '../../../storage/choices'
-import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
+import { dismissedReplacements, ReplacementProgress } from '../card/replacement_progress'
 import { SettingsImport } from '../setup/settings_import'
 import { InitialSettings } from './initial_settings'
 
@@ -93,10 +93,10 @@ export class ReplacementTransfers {
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as TransferFlags),
     )
     // Update the cached record as well: a settled replacement isn't polled any more.
-    const watch = this.get(ReplacementWatch)
+    const watch = this.get(ReplacementProgress)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
-        watch.note(id, { ...record, [flagNames[part]]: isDone })
+        watch.setRecord(id, { ...record, [flagNames[part]]: isDone })
     }
   }
 
@@ -108,8 +108,8 @@ export class ReplacementTransfers {
   #pollReplacements(cameras: readonly AppCameraModel[]): void {
     for (const { activeDeviceReplacement: replacement, isForeign } of cameras) {
       const id = replacement?.deviceReplacementId
-      if (id === undefined || isForeign || this.get(ReplacementWatch).isDismissed(id)) continue
-      const record = this.get(ReplacementWatch).records.value.get(id)
+      if (id === undefined || isForeign || this.get(ReplacementProgress).isDismissed(id)) continue
+      const record = this.get(ReplacementProgress).records.value.get(id)
       // If the list of cameras has another status, the record is outdated.
       const isSettled = record && isReplacementSettled(record) && record.status === replacement?.status
       if (isSettled) continue
@@ -123,8 +123,8 @@ export class ReplacementTransfers {
     if (this.get(LifeCycle).state.value !== 'resumed') return 'again'
     try {
       const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
-      this.get(ReplacementWatch).note(id, record)
-      if (this.get(ReplacementWatch).isDismissed(id) || isReplacementSettled(record)) return 'done'
+      this.get(ReplacementProgress).setRecord(id, record)
+      if (this.get(ReplacementProgress).isDismissed(id) || isReplacementSettled(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialSettings).capture(id, record, await this.#deviceOf(newDevice))
@@ -161,7 +161,7 @@ export class ReplacementTransfers {
         () => true,
         error => {
           // The next poll tries again.
-          if (AppFailure.from(error).isLineLost) throw error
+          if (AppFailure.from(error).isConnectionFailure) throw error
           AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
         },
@@ -185,9 +185,12 @@ export class ReplacementTransfers {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
     const [oldSettings, newSettings] = [await settings.load(oldCamera), await settings.load(newCamera)]
-    await this.get(SettingsImport).bringOver(
+    await this.get(SettingsImport).copySettings(
       { camera: oldCamera, settings: oldSettings.settings },
-      { camera: newCamera, settings: this.get(SettingsChanges).layOn(newCamera, newSettings.settings).settings },
+      {
+        camera: newCamera,
+        settings: this.get(SettingsChanges).withPendingChanges(newCamera, newSettings.settings).settings,
+      },
       this.get(InitialSettings).of(id, newCamera),
     )
   }

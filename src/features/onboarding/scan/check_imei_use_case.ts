@@ -37,7 +37,7 @@ export function codeProblemOf(error: unknown): CodeProblem {
 const typedEvent = 'Manual Device Onboarding - Next'
 
 /** Whether to offer support. Not for temporary problems, where trying again is enough. */
-export const isForSupport = (problem: CodeProblem | undefined): boolean =>
+export const needsSupport = (problem: CodeProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
 /** Asks the server which device an IMEI belongs to. */

@@ -1,7 +1,7 @@
 import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
-import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -9,10 +9,10 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { codeSupportNames } from '../onboarding_events'
+import { codeSupportEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
-import { useSupport } from '../support_dialog'
-import { CheckImeiUseCase, type CodeProblem, codeProblemOf, isForSupport } from './check_imei_use_case'
+import { useSupportDialog } from '../support_dialog'
+import { CheckImeiUseCase, type CodeProblem, codeProblemOf, needsSupport } from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
 
@@ -23,7 +23,7 @@ const maxLength = 20
 export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
   const codes = useInstance(CheckImeiUseCase)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const askSupport = useSupport()
+  const askSupport = useSupportDialog()
   const [digits, setDigits] = useState('')
   const [problem, setProblem] = useState<CodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
@@ -53,8 +53,8 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
             {texts.next}
           </Button>
-          {isForSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}>
+          {needsSupport(problem) && !hasWrongLength && (
+            <Button onClick={() => void askSupport(step => analytics.track(codeSupportEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}
@@ -77,7 +77,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           autoComplete="off"
           enterKeyHint="go"
           autoFocus
-          {...marked('iemiNumber')}
+          {...testAttributes('iemiNumber')}
         />
       </form>
     </PageFrame>

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
-import { reportFault } from '../../../kernel/faults'
-import type { Value } from '../../../kernel/state'
-import type { QrAnswer, QrQuestion } from './qr_reader.worker'
+import { reportError } from '../../../kernel/internal_errors'
+import type { ReadonlyValue } from '../../../kernel/state'
+import type { QrRequest, QrResponse } from './qr_reader.worker'
 
 const widthPx = 600
 const retryAfterMs = 3000
@@ -13,7 +13,7 @@ export class QrReader {
   #retryTimer: ReturnType<typeof setTimeout> | undefined
   #resolveRead: ((text: string | undefined) => void) | undefined
 
-  get state(): Value<'loading' | 'ready' | 'failed'> {
+  get state(): ReadonlyValue<'loading' | 'ready' | 'failed'> {
     return this.#state
   }
 
@@ -36,12 +36,12 @@ export class QrReader {
   /** With a bad connection, it may take a few attempts to load the worker. */
   #startWorker(): Worker {
     const worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data }: MessageEvent<QrAnswer>) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<QrResponse>) => {
       if ('isReady' in data) this.#state.next('ready')
       else this.#resolveRead?.(data.text)
     })
     worker.addEventListener('error', event => {
-      if (this.#state.value !== 'failed') reportFault('QR reader', event.message)
+      if (this.#state.value !== 'failed') reportError('QR reader', event.message)
       this.#state.next('failed')
       this.#resolveRead?.(undefined)
       worker.terminate()
@@ -53,7 +53,7 @@ export class QrReader {
   }
 }
 
-function frameOf(video: HTMLVideoElement): QrQuestion | undefined {
+function frameOf(video: HTMLVideoElement): QrRequest | undefined {
   if (video.videoWidth === 0) return undefined
   if ('VideoFrame' in window) return new VideoFrame(video)
   // Older browsers have to draw the frame on a canvas, which is slower.

@@ -1,9 +1,9 @@
 import { prepareZXingModule, purgeZXingModule, type ReaderOptions, readBarcodes } from 'zxing-wasm/reader'
 import wasmUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
 
-export type QrQuestion = VideoFrame | ImageData
+export type QrRequest = VideoFrame | ImageData
 /** `isReady` is sent once, then one response to each request. */
-export type QrAnswer = { readonly isReady: true } | { readonly text: string | undefined }
+export type QrResponse = { readonly isReady: true } | { readonly text: string | undefined }
 
 /** Used in turn: in twilight or glare, one may find a code that the other doesn't. */
 const attempts: readonly { readonly widthPx: number; readonly options: ReaderOptions }[] = [
@@ -12,7 +12,7 @@ const attempts: readonly { readonly widthPx: number; readonly options: ReaderOpt
 ]
 const commonOptions: ReaderOptions = { formats: ['QRCode'], tryRotate: false, tryInvert: false, maxNumberOfSymbols: 1 }
 
-const respond = (message: QrAnswer) => postMessage(message)
+const respond = (message: QrResponse) => postMessage(message)
 const retryAfterMs = 3000
 let frameCount = 0
 
@@ -32,14 +32,14 @@ async function prepare(): Promise<void> {
 }
 void prepare()
 
-addEventListener('message', ({ data }: MessageEvent<QrQuestion>) => {
+addEventListener('message', ({ data }: MessageEvent<QrRequest>) => {
   read(data).then(
     text => respond({ text }),
     () => respond({ text: undefined }),
   )
 })
 
-async function read(request: QrQuestion): Promise<string | undefined> {
+async function read(request: QrRequest): Promise<string | undefined> {
   const { widthPx, options } = attempts[frameCount++ % attempts.length] ?? { widthPx: 600, options: {} }
   const image = request instanceof ImageData ? request : toImage(request, widthPx)
   if (!isReady || !image) return undefined

@@ -25,8 +25,8 @@ it('ignores codes while it’s paused, and continues afterwards', async () => {
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const check = async () => ({}) as ActivationModel
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const goOn = bloc.rest()
-  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const goOn = bloc.pauseScanning()
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect([bloc.state.value.camera, found.mock.calls.length]).toEqual(['running', 0])
   goOn()
@@ -47,7 +47,7 @@ it('keeps showing the same problem while a code is checked repeatedly without a 
     async () => {},
     () => {},
   )
-  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   const problems = new Set<unknown>()
   const watching = bloc.state.subscribe(({ problem }) => problems.add(problem))
@@ -64,7 +64,7 @@ it('doesn’t open the next page if the user has left while the code was checked
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const check = vi.fn(() => new Promise<ActivationModel>(resolve => setTimeout(resolve, 5000, {})))
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(check).toHaveBeenCalled()
   stop()
@@ -79,7 +79,7 @@ it('doesn’t report an invalid code if only the next step fails', async () => {
   const check = async () => ({}) as ActivationModel
   const found = vi.fn().mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 403 }))
   const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(bloc.state.value.problem).toBe('cloudFailed')
   // The code is checked again as long as it's visible.
@@ -108,7 +108,7 @@ it('starts the camera once when permission is granted', async () => {
   const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
   const bloc = new ScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
-  const stop = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   allow()
   await vi.advanceTimersByTimeAsync(500)

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { LifeCycle } from '../../../platform/life_cycle'
 import {
@@ -18,7 +18,7 @@ import { type CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_
 import { imeiInCode } from './device_code'
 import type { QrReader } from './qr_reader'
 
-export interface ScanState {
+interface ScanState {
   readonly camera: 'starting' | 'running' | CameraRefusal
   readonly hasLight: boolean
   readonly isLightOn: boolean
@@ -51,15 +51,15 @@ export class ScanBloc {
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly onFound: (device: ActivationModel) => Promise<void>,
     /** Called when the user has answered the permission prompt for the camera. */
-    private readonly onAnswered: (isAllowed: boolean) => void,
+    private readonly onPermissionResult: (isAllowed: boolean) => void,
   ) {}
 
-  get state(): Value<ScanState> {
+  get state(): ReadonlyValue<ScanState> {
     return this.#state
   }
 
   /** Starts scanning. Returns a function that stops it. */
-  look(video: HTMLVideoElement): () => void {
+  startScanning(video: HTMLVideoElement): () => void {
     const opened = new Disposables()
     const start = () => void this.#start(video, opened)
     opened.add(
@@ -78,7 +78,7 @@ export class ScanBloc {
    * Pauses the search for codes while the user reads something: a code would open another page. Returns a function that
    * resumes it.
    */
-  rest(): () => void {
+  pauseScanning(): () => void {
     this.#isPaused = true
     return () => {
       this.#isPaused = false
@@ -107,7 +107,7 @@ export class ScanBloc {
     let stream: MediaStream | undefined
     try {
       stream = await openPhoneCamera()
-      if (isAsked) this.onAnswered(true)
+      if (isAsked) this.onPermissionResult(true)
       if (opened.isClosed || this.#stream || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(stream)
       this.#stream = stream
       video.srcObject = stream
@@ -122,7 +122,7 @@ export class ScanBloc {
       if (this.#stream === stream) this.#stop()
       // Other errors, such as a video that is interrupted while it starts, don't mean that the camera is unavailable.
       if (error !== 'denied' && error !== 'missing') return AppLogger.d(`Scanner init failed: ${error}`)
-      if (isAsked && error === 'denied') this.onAnswered(false)
+      if (isAsked && error === 'denied') this.onPermissionResult(false)
       this.#update({ camera: error })
     }
   }

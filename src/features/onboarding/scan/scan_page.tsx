@@ -3,10 +3,10 @@ import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import { LifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -15,12 +15,12 @@ import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { codeSupportNames } from '../onboarding_events'
+import { codeSupportEventNames } from '../onboarding_events'
+import { OnboardingRouter } from '../onboarding_router'
 import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
-import { OnboardingWay } from '../onboarding_way'
-import { useSupport } from '../support_dialog'
-import { CheckImeiUseCase, isForSupport } from './check_imei_use_case'
+import { useSupportDialog } from '../support_dialog'
+import { CheckImeiUseCase, needsSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
 import { readerProblem, ScanBloc } from './scan_bloc'
 import styles from './scan_page.module.css'
@@ -33,10 +33,10 @@ export default function ScanPage(_: PageProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const generalAnalytics = useInstance(AnalyticsUseCase)
-  const onboardingRouter = useInstance(OnboardingWay)
-  const askSupport = useSupport()
-  const reader = useOwn(() => new QrReader())
-  const bloc = useOwn(
+  const onboardingRouter = useInstance(OnboardingRouter)
+  const askSupport = useSupportDialog()
+  const reader = useDisposable(() => new QrReader())
+  const bloc = useDisposable(
     get =>
       new ScanBloc(
         reader,
@@ -44,7 +44,7 @@ export default function ScanPage(_: PageProps) {
         get(LifeCycle),
         async device => {
           analytics.begin(device)
-          await onboardingRouter.goOn(device)
+          await onboardingRouter.openNextPage(device)
         },
         isAllowed => {
           generalAnalytics.track('Access Camera', { Status: isAllowed ? 'Allow' : "Don't Allow" })
@@ -58,7 +58,7 @@ export default function ScanPage(_: PageProps) {
   const video = useRef<HTMLVideoElement>(null)
   const lightButton = useRef<HTMLButtonElement>(null)
   const tour = useInstance(OnboardingCoachmarkTour)
-  useEffect(() => (video.current ? bloc.look(video.current) : undefined), [bloc])
+  useEffect(() => (video.current ? bloc.startScanning(video.current) : undefined), [bloc])
   useEffect(() => {
     const timer = setTimeout(() => setIsLate(true), lateMs)
     return () => clearTimeout(timer)
@@ -81,12 +81,12 @@ export default function ScanPage(_: PageProps) {
     void bloc.toggleLight()
   }
   const typeImei = async () => {
-    analytics.setTyped(true)
+    analytics.setImeiTyped(true)
     analytics.track('typing')
     const device = await router.push(manualImeiRoute)
-    if (!device) return analytics.setTyped(false)
+    if (!device) return analytics.setImeiTyped(false)
     analytics.begin(device)
-    await onboardingRouter.goOn(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
+    await onboardingRouter.openNextPage(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
   }
   return (
     <PageFrame
@@ -109,7 +109,7 @@ export default function ScanPage(_: PageProps) {
             look={hasCamera ? 'outlined' : 'filled'}
             icon={Keyboard}
             onClick={() => void typeImei()}
-            {...marked('onboarding_type_number')}
+            {...testAttributes('onboarding_type_number')}
           >
             {texts.typeNumber}
           </Button>
@@ -136,13 +136,13 @@ export default function ScanPage(_: PageProps) {
         <TourMarks
           segment="qr"
           marks={[{ control: lightButton, ...texts.coachmarkQrFlashlight }]}
-          whileShown={() => bloc.rest()}
+          whileShown={() => bloc.pauseScanning()}
         />
       )}
-      {isForSupport(problem) && (
+      {needsSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(codeSupportEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

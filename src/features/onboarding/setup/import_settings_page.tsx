@@ -13,7 +13,7 @@ import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
-import { AwaitedDevice } from '../awaited_device'
+import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { importTexts as texts } from './import_texts'
@@ -25,9 +25,9 @@ import styles from './setup_page.module.css'
 /** Lets the user choose the camera whose settings are copied to the new one. */
 export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
   return (
-    <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
+    <DeviceLoader title={texts.title} cameraId={argument.cameraId}>
       {camera => <Sources camera={camera} onDone={() => close(true)} />}
-    </AwaitedDevice>
+    </DeviceLoader>
   )
 }
 
@@ -65,7 +65,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
     onboarding.track('importing')
     const resultMessages = { done: texts.done(source.camera.name), failed: texts.notImported }
     try {
-      await feedback.whileLoading(settingsImport.bringOver(source, target), texts.importing, resultMessages)
+      await feedback.whileLoading(settingsImport.copySettings(source, target), texts.importing, resultMessages)
       onboarding.track('imported')
       feedback.showMessage(resultMessages.done, { type: 'successful' })
       onDone()

@@ -1,20 +1,20 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { DeviceInSight } from '../../../domain/home/device_in_sight'
+import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Purchases } from '../../../domain/plans/purchases'
-import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
-import { AwaitedDevice } from '../awaited_device'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
+import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -30,13 +30,13 @@ const texts = onboardingTexts.setup
 export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
   const { cameraId } = argument
   const router = useRouter()
-  const bloc = useOwn(get => new SetupBloc(get, argument))
-  const inSight = useInstance(DeviceInSight)
-  useEffect(() => inSight.want(cameraId), [inSight, cameraId])
+  const bloc = useDisposable(get => new SetupBloc(get, argument))
+  const inSight = useInstance(DeviceScrollTarget)
+  useEffect(() => inSight.scrollTo(cameraId), [inSight, cameraId])
   return (
-    <AwaitedDevice title={texts.title} cameraId={cameraId}>
-      {camera => <Setup camera={camera} bloc={bloc} onFinish={() => router.finish(onboardingFlow)} />}
-    </AwaitedDevice>
+    <DeviceLoader title={texts.title} cameraId={cameraId}>
+      {camera => <Setup camera={camera} bloc={bloc} onFinish={() => router.finishFlow(onboardingFlow)} />}
+    </DeviceLoader>
   )
 }
 
@@ -49,7 +49,7 @@ interface SetupProps {
 function Setup({ camera, bloc, onFinish }: SetupProps) {
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
-  const isPlacing = useValue(bloc.isPlacing)
+  const isPlacing = useValue(bloc.isLocating)
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
@@ -57,8 +57,8 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
   const purchases = useInstance(Purchases)
-  const isPlanOrdered = useValue(purchases.open, () => purchases.isPlanOrdered(camera.id))
-  const plan = useValue(plans.known, all => all.get(camera.id)?.data?.plan)
+  const isPlanOrdered = useValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
+  const plan = useValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
   const planText = camera.hasSubscription
     ? (plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '')
     : isPlanOrdered
@@ -67,9 +67,9 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
         ? texts.planPaused
         : texts.planMissing
   const finish = async () => {
-    if (!(await bloc.mayFinish(['plan', 'place']))) return
+    if (!(await bloc.confirmFinish(['plan', 'place']))) return
     analytics.track('home')
-    if (settingsImport.isOfferedTo(camera) && !settingsImport.hasBroughtOver(camera))
+    if (settingsImport.isOfferedTo(camera) && !settingsImport.hasCopiedTo(camera))
       analytics.trackImportOffer('_Skip', camera.model)
     onFinish()
   }
@@ -77,7 +77,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={() => void finish()} {...marked('onboarding_finish')}>
+        <Button look="filled" onClick={() => void finish()} {...testAttributes('onboarding_finish')}>
           {texts.finish}
         </Button>
       }
@@ -85,9 +85,9 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} badge="success" />
         <p className={text.headlineSmall}>{camera.name}</p>
-        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} words={planText}>
+        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} statusText={planText}>
           {!camera.hasSubscription && !isPlanOrdered && (
-            <Button look="outlined" onClick={() => void bloc.take('plan')}>
+            <Button look="outlined" onClick={() => void bloc.openStep('plan')}>
               {texts.choosePlan}
             </Button>
           )}
@@ -96,14 +96,19 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           icon={MapPin}
           title={texts.place}
           isDone={hasPlace}
-          words={hasPlace ? texts.placeHas : texts.placeMissing[type]}
+          statusText={hasPlace ? texts.placeHas : texts.placeMissing[type]}
         >
           {!hasPlace && (
-            <Button look="outlined" icon={LocateFixed} isWorking={isPlacing} onClick={() => void bloc.placeHere()}>
+            <Button
+              look="outlined"
+              icon={LocateFixed}
+              isWorking={isPlacing}
+              onClick={() => void bloc.setToPhoneLocation()}
+            >
               {texts.besideIt}
             </Button>
           )}
-          <Button look="outlined" onClick={() => void bloc.take('place')}>
+          <Button look="outlined" onClick={() => void bloc.openStep('place')}>
             {hasPlace ? texts.placeChange : texts.placeOnMap}
           </Button>
         </SetupCard>

@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -18,7 +18,7 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const settingsImport = useInstance(SettingsImport)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
   const isOffered = settingsImport.isOfferedTo(camera)
-  useOpening(() => {
+  useOnOpen(() => {
     if (isOffered) analytics.trackImportOffer('', camera.model)
   })
   if (!isOffered) return null
@@ -31,7 +31,7 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   }
   const reset = async () => {
     analytics.track('settingsReset')
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setState('resetting')
     try {
       await settingsImport.reset(camera)
@@ -48,7 +48,7 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
       icon={SlidersHorizontal}
       title={texts.card}
       isDone={isDone}
-      words={isDone ? texts.cardDone : texts.cardHint}
+      statusText={isDone ? texts.cardDone : texts.cardHint}
     >
       {!isDone && (
         <Button look="outlined" onClick={() => void copy()}>

@@ -16,7 +16,7 @@ test('restores the previous settings if the model’s defaults are unknown', asy
   await expect(settingsImport.reset(target)).rejects.toThrow()
 
   const targetSettings = { photoBurst: 1, videoLength: 10 }
-  await settingsImport.bringOver(
+  await settingsImport.copySettings(
     { camera: source, settings: { photoBurst: 3 } },
     { camera: target, settings: targetSettings },
   )

@@ -11,7 +11,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { InitialSetup } from '../replacement/initial_settings'
 
-export interface ImportChoice {
+interface ImportChoice {
   readonly target: CameraSettingsModel
   /** The user's cameras whose settings can be copied, in the order of the list. */
   readonly sources: readonly CameraSettingsModel[]
@@ -31,16 +31,16 @@ export class SettingsImport {
     private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChanges, 'save'>,
     private readonly records: Pick<DeviceRecordUseCase, 'save'>,
-    private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'sourcesFor'>,
+    private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'getCopySources'>,
   ) {}
 
   /** Whether the user has another camera whose settings can be copied. */
   isOfferedTo(camera: AppCameraModel): boolean {
-    return deviceTypeOf(camera.model) === 'camera' && this.multicam.sourcesFor(camera).length > 0
+    return deviceTypeOf(camera.model) === 'camera' && this.multicam.getCopySources(camera).length > 0
   }
 
   /** Whether settings were copied to the camera since the app was started. */
-  hasBroughtOver({ id }: AppCameraModel): boolean {
+  hasCopiedTo({ id }: AppCameraModel): boolean {
     return this.#previousSettings.has(id)
   }
 
@@ -56,7 +56,7 @@ export class SettingsImport {
    * Copies the settings. Rejects if the camera refuses them or the server can't be reached. If `initial` is given, doesn't
    * overwrite what the user has changed on the target since then.
    */
-  async bringOver(source: CameraSettingsModel, target: CameraSettingsModel, initial?: InitialSetup): Promise<void> {
+  async copySettings(source: CameraSettingsModel, target: CameraSettingsModel, initial?: InitialSetup): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => settingDevice(camera, settings))
     if (!from || !to) return
     const change = copyCompatibleSettings(from, to, initial?.settings)
@@ -72,7 +72,7 @@ export class SettingsImport {
 
   /** Whether the app knows the default settings of the model. */
   hasDefaults({ model }: AppCameraModel): boolean {
-    return !settingFactoryOf(model).isGeneral
+    return !settingFactoryOf(model).isUndocumented
   }
 
   /** Restores the default settings of the model or, if they are unknown, the settings from before the copy. */

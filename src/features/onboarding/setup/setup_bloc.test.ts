@@ -5,26 +5,26 @@ import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
-import { LiveList } from '../../../kernel/live_list'
+import { OptimisticList } from '../../../kernel/optimistic_list'
 import { Router } from '../../../kernel/router'
 import { Scope } from '../../../kernel/scope'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { OnboardingWay } from '../onboarding_way'
+import { OnboardingRouter } from '../onboarding_router'
 import { SetupBloc } from './setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
 interface Circumstances {
-  readonly leads?: boolean
+  readonly opensMissingSteps?: boolean
   readonly isOrdered?: boolean
   readonly isPaused?: boolean
 }
 
 /** Creates a `SetupBloc` for a new device, with fake dependencies. */
-function open(more: object, { leads = false, isOrdered = false, isPaused = false }: Circumstances = {}) {
-  const cameras = new LiveList<AppCameraModel>(({ id }) => id)
-  cameras.restore([AppCameraModel.parse({ ...record, ...more })])
+function open(more: object, { opensMissingSteps = false, isOrdered = false, isPaused = false }: Circumstances = {}) {
+  const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
+  cameras.setCached([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
   const push = async ({ path }: { path: string }) => {
     opened.push(path)
@@ -38,14 +38,14 @@ function open(more: object, { leads = false, isOrdered = false, isPaused = false
   const home = new Scope('home', undefined, 'home')
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(Router, () => ({ push }) as never)
-    .bind(Feedback, () => ({ dialog, showMessage, forgetMessage: () => {} }) as never)
+    .bind(Feedback, () => ({ dialog, showMessage, clearMessage: () => {} }) as never)
     .bind(SettingsChanges, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
     .bind(Purchases, () => ({ isPlanOrdered: () => isOrdered }) as never)
     .bind(DevicePlans, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
-    .bind(OnboardingWay, () => ({ isNew: () => false }) as never)
+    .bind(OnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
-  const bloc = new SetupBloc(type => home.get(type), { cameraId: 'new', leads })
+  const bloc = new SetupBloc(type => home.get(type), { cameraId: 'new', opensMissingSteps })
   const end = () => {
     bloc.dispose()
     home.dispose()
@@ -58,7 +58,7 @@ test.each([
   ['a device with a location', { lat: 45, lon: -90 }, ['/onboard/subscription']],
   ['a complete device', { lat: 45, lon: -90, hasSubscription: true }, []],
 ] as const)('opens the missing steps for %s', async (_, more, expected) => {
-  const { bloc, opened, end } = open(more, { leads: true })
+  const { bloc, opened, end } = open(more, { opensMissingSteps: true })
   await Promise.all([bloc.begin(), bloc.begin()])
   expect(opened).toEqual(expected)
   end()
@@ -75,7 +75,7 @@ test.each([
   'before the setup of a device with %s is finished, asks only if something is missing',
   async (_, more, title, circumstances: Circumstances = {}) => {
     const { bloc, dialog, end } = open(more, circumstances)
-    expect(await bloc.mayFinish(['plan', 'place'])).toBe(title === undefined)
+    expect(await bloc.confirmFinish(['plan', 'place'])).toBe(title === undefined)
     expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
     end()
   },
@@ -83,7 +83,7 @@ test.each([
 
 test('keeps a location on the phone if there is no connection', async () => {
   const { bloc, saveRecord, showMessage, end } = open({})
-  await bloc.placeHere()
+  await bloc.setToPhoneLocation()
   expect(saveRecord).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {
     coordinates: { lat: 46, lon: -91 },
   })

@@ -8,17 +8,17 @@ import { Purchases } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { besideDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { OnboardingRouter } from '../onboarding_router'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { OnboardingWay } from '../onboarding_way'
 
 const texts = onboardingTexts.setup
 
@@ -42,22 +42,22 @@ export class SetupBloc {
   ) {}
 
   /** Whether the phone is determining its location. */
-  get isPlacing(): Value<boolean> {
+  get isLocating(): ReadonlyValue<boolean> {
     return this.#isPlacing
   }
 
   /** Opens the missing steps, but only the first time that it's called. */
   async begin(): Promise<void> {
-    if (this.#isLeading || !this.args.leads) return
+    if (this.#isLeading || !this.args.opensMissingSteps) return
     this.#isLeading = true
     const camera = this.#camera
     if (!camera) return
-    const steps: readonly SetupStep[] = this.get(OnboardingWay).isNew(camera) ? ['plan'] : ['place', 'plan']
+    const steps: readonly SetupStep[] = this.get(OnboardingRouter).usesNewFlow(camera) ? ['plan'] : ['place', 'plan']
     const missing = steps.filter(step => !(step === 'plan' ? camera.hasSubscription : hasValidLocation(camera)))
-    for (const step of missing) if (this.#isClosed || !(await this.take(step))) return
+    for (const step of missing) if (this.#isClosed || !(await this.openStep(step))) return
   }
 
-  async take(step: SetupStep): Promise<boolean> {
+  async openStep(step: SetupStep): Promise<boolean> {
     const { cameraId } = this.args
     const router = this.get(Router)
     if (step === 'plan') return (await router.push(subscriptionRoute, { cameraId })) === 'done'
@@ -80,7 +80,7 @@ export class SetupBloc {
   }
 
   /** If something is missing, asks whether to finish anyway. Resolves to whether the setup may be finished. */
-  async mayFinish(needed: readonly SetupStep[]): Promise<boolean> {
+  async confirmFinish(needed: readonly SetupStep[]): Promise<boolean> {
     const camera = this.#camera
     if (!camera) return true
     // `hasSubscription` doesn't include paused plans.
@@ -91,11 +91,11 @@ export class SetupBloc {
     if (!lacksPlan && !lacksPlace) return true
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
     const confirm = (title: string, message: string, decline: string) =>
-      this.get(Feedback).dialog(QuestionDialog, { title, message, action: texts.finishAnyway, decline })
+      this.get(Feedback).dialog(ConfirmationDialog, { title, message, action: texts.finishAnyway, decline })
     if (lacksPlan) {
       const { alone, andPlace } = texts.withoutPlanMessage
       const isSure = await confirm(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
-      if (isSure === false) void this.take('plan')
+      if (isSure === false) void this.openStep('plan')
       return isSure === true
     }
     analytics.track('placeAsked')
@@ -105,15 +105,15 @@ export class SetupBloc {
       texts.placeOnMap,
     )
     if (isSure !== undefined) analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
-    if (isSure === false) void this.take('place')
+    if (isSure === false) void this.openStep('place')
     return isSure === true
   }
 
   /** Uses the phone's location for the device. Quicker than the map, and works if that can't be loaded. */
-  async placeHere(): Promise<void> {
+  async setToPhoneLocation(): Promise<void> {
     const feedback = this.get(Feedback)
     const location = this.get(LocationUseCase)
-    feedback.forgetMessage()
+    feedback.clearMessage()
     this.#isPlacing.next(true)
     try {
       const coordinates = await location.getCurrentLocation()

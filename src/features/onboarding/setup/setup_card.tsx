@@ -7,19 +7,19 @@ import styles from './setup_page.module.css'
 interface SetupCardProps {
   readonly icon: IconShape
   readonly title: string
-  readonly words: string
+  readonly statusText: string
   readonly isDone: boolean
   readonly children?: ReactNode
 }
 
 /** One part of the setup, and whether it's done. */
-export function SetupCard({ icon, title, words, isDone, children }: SetupCardProps) {
+export function SetupCard({ icon, title, statusText, isDone, children }: SetupCardProps) {
   return (
     <section className={styles.card} aria-label={title}>
       <Icon of={icon} />
       <div>
         <h2 className={text.titleMedium}>{title}</h2>
-        <p className={text.bodyMedium}>{words}</p>
+        <p className={text.bodyMedium}>{statusText}</p>
       </div>
       {isDone && <Icon of={CircleCheck} className={styles.done} />}
       {children && <div className={styles.actions}>{children}</div>}

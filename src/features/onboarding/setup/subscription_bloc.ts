@@ -3,23 +3,23 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getEventParticipation } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { automaticCodesFor } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { plansFor } from '../../../domain/plans/plan_choice'
-import { codesForPlan } from '../../../domain/plans/promotions'
+import { offeredPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
 
-export interface PlanProposal {
+interface PlanProposal {
   /** Undefined if there is no plan for the device. */
   readonly card: PlanCardModel | undefined
   /** `present`: the device has this plan now. `paused`: the device has a paused plan. */
-  readonly is: 'new' | 'present' | 'paused'
+  readonly kind: 'new' | 'present' | 'paused'
   /** Whether other plans aren't offered: the device has this one already, or came with a promotion for it. */
-  readonly isOnlyOne: boolean
+  readonly hasNoAlternative: boolean
 }
 
 /** There are no promotions for models from this number on. */
@@ -36,7 +36,7 @@ export class SubscriptionBloc {
     void this.load()
   }
 
-  get state(): Value<Loadable<PlanProposal>> {
+  get state(): ReadonlyValue<Loadable<PlanProposal>> {
     return this.#state
   }
 
@@ -55,20 +55,24 @@ export class SubscriptionBloc {
   async #find(): Promise<PlanProposal> {
     const { id, modelName: category = '' } = this.camera
     const [currentPlan, catalogue] = await Promise.all([
-      this.get(DevicePlans).present(id),
+      this.get(DevicePlans).fetchCurrent(id),
       this.get(SubscriptionsUseCase).getBasicCameraPlans(),
     ])
     const subscription = currentPlan?.cameraPlan
     const isPaused = subscription?.status === 'reactivation'
-    const cards = plansFor({ catalogue, category, all: [] })
+    const cards = offeredPlans({ catalogue, category, all: [] })
     if (currentPlan && !isPaused) {
       const currentCard = cards.find(
         card => card.id === subscription?.basicSubscriptionId && monthsOf[card.duration] === subscription.duration,
       )
-      return { card: currentCard, is: 'present', isOnlyOne: true }
+      return { card: currentCard, kind: 'present', hasNoAlternative: true }
     }
     const card = cards.find(({ isDefault }) => isDefault) ?? cards[0]
-    return { card, is: isPaused ? 'paused' : 'new', isOnlyOne: card !== undefined && (await this.#hasPromotion(card)) }
+    return {
+      card,
+      kind: isPaused ? 'paused' : 'new',
+      hasNoAlternative: card !== undefined && (await this.#hasPromotion(card)),
+    }
   }
 
   /** Whether there is a promotion for this plan. Promotions only apply to a user's first camera. */
@@ -79,7 +83,7 @@ export class SubscriptionBloc {
     try {
       const participations = await this.get(CloudProvider).send(getEventParticipation(id))
       const plan = { planId: card.id, months: monthsOf[card.duration], featureId: card.liveView?.featureId }
-      return codesForPlan(participations, plan).plan !== undefined
+      return automaticCodesFor(participations, plan).plan !== undefined
     } catch (error) {
       if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error
       return false

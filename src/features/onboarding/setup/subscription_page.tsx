@@ -1,13 +1,13 @@
 import { Receipt } from 'lucide-react'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { isUnlimited } from '../../../domain/plans/plan_choice'
+import { isUnlimited } from '../../../domain/plans/offered_plans'
 import { cardPriceText } from '../../../domain/plans/price_texts'
-import { PurchaseReports } from '../../../domain/plans/purchase_reports'
+import { PurchaseReporters } from '../../../domain/plans/purchase_reporters'
 import { Purchases } from '../../../domain/plans/purchases'
-import { marked } from '../../../kernel/labels'
-import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
@@ -18,12 +18,12 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { changePlan, leaveUnlimitedPlan } from '../../plans/plans_doors'
-import { AwaitedDevice } from '../awaited_device'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
+import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { useFailureReports } from '../use_failure_reports'
+import { useFailureTracking } from '../use_failure_tracking'
 import styles from './setup_page.module.css'
 import { SubscriptionBloc } from './subscription_bloc'
 
@@ -34,9 +34,9 @@ const texts = onboardingTexts.subscription
  */
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
   return (
-    <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
+    <DeviceLoader title={texts.title} cameraId={argument.cameraId}>
       {camera => <Proposal camera={camera} onDone={() => close('done')} onLeft={() => close()} />}
-    </AwaitedDevice>
+    </DeviceLoader>
   )
 }
 
@@ -51,25 +51,25 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const purchases = useInstance(Purchases)
-  const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  const bloc = useDisposable(get => new SubscriptionBloc(get, camera))
   const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
-  useOwn(get => get(PurchaseReports).leaveTo(analytics))
+  useDisposable(get => get(PurchaseReporters).register(analytics))
   const proposal = useValue(bloc.state)
-  useOpening(() => analytics.track('subscription'))
+  useOnOpen(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
-  useFailureReports(hasFailed, {
+  useFailureTracking(hasFailed, {
     failed: () => analytics.track('planFailed'),
     left: () => analytics.track('planFailureLeft'),
   })
 
-  const { card, is, isOnlyOne } = proposal.data ?? {}
+  const { card, kind, hasNoAlternative } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
-    if (planCard || is === 'present') analytics.track('paymentNext')
-    if (is === 'present') return onDone()
+    if (planCard || kind === 'present') analytics.track('paymentNext')
+    if (kind === 'present') return onDone()
     if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
-    const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
+    const action = kind === 'paused' ? 'reactivateSuspended' : 'subscribe'
     // Remind users of the benefits of the unlimited plan before they choose another one.
     const showsBenefits =
       !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
@@ -88,13 +88,13 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
           <>
             <Button
               look="filled"
-              disabled={!card && is !== 'present'}
+              disabled={!card && kind !== 'present'}
               onClick={() => void choose(card)}
-              {...marked('subscriptionPlanNext')}
+              {...testAttributes('subscriptionPlanNext')}
             >
               {onboardingTexts.next}
             </Button>
-            {!isOnlyOne && <Button onClick={() => void choose()}>{texts.other}</Button>}
+            {!hasNoAlternative && <Button onClick={() => void choose()}>{texts.other}</Button>}
           </>
         )
       }
@@ -114,9 +114,9 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
             <CameraSeriesIconWidget model={camera.model} />
             <p className={text.headlineSmall}>{camera.name}</p>
             {data.card && <Plan card={data.card} />}
-            {!data.card && data.is !== 'present' && <PlaceholderWidget title={texts.noPlan} image={Receipt} />}
+            {!data.card && data.kind !== 'present' && <PlaceholderWidget title={texts.noPlan} image={Receipt} />}
             <p className={`${styles.tip} ${text.bodyMedium}`}>
-              {data.is !== 'present' ? texts.tip : data.card ? texts.present : texts.hasPlan}
+              {data.kind !== 'present' ? texts.tip : data.card ? texts.present : texts.hasPlan}
             </p>
           </div>
         )}

@@ -2,9 +2,9 @@ import { CardSim } from 'lucide-react'
 import { useState } from 'react'
 import { carrierNames } from '../../../domain/devices/settings/setting_names'
 import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { testAttributes } from '../../../kernel/test_attributes'
 import type { Carrier } from '../../../models/camera/sim_card'
 import text from '../../../theme/text.module.css'
 import { RadioRow } from '../../../widgets/fields/option_row'
@@ -12,37 +12,41 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { StepBody, StepImage } from '../../../widgets/frames/step_body'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { OnboardingRouter } from '../onboarding_router'
 import { type ActivationPageResult, activationRoute, type SimPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { OnboardingWay } from '../onboarding_way'
 import styles from './sim_page.module.css'
 
 const texts = onboardingTexts.sim
 const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 
 /** Lets the user choose a SIM card, then explains how to insert it. */
-export default function SimPage({ argument: { activation, present } }: PageProps<SimPageArgs, ActivationPageResult>) {
+export default function SimPage({
+  argument: { activation, currentCarrier },
+}: PageProps<SimPageArgs, ActivationPageResult>) {
   const router = useRouter()
-  const onboardingRouter = useInstance(OnboardingWay)
+  const onboardingRouter = useInstance(OnboardingRouter)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const [carrier, setCarrier] = useState<Carrier>(present === 'verizon' ? 'att' : 'verizon')
+  const [carrier, setCarrier] = useState<Carrier>(currentCarrier === 'verizon' ? 'att' : 'verizon')
   const [step, setStep] = useState<'which' | 'remove' | 'insert'>('which')
   const [isWorking, setIsWorking] = useState(false)
 
   const next = async () => {
     if (step === 'which') {
       analytics.track('carrierChosen', { Carrier: carrierNames[carrier] })
-      setStep(present && present !== carrier ? 'remove' : 'insert')
+      setStep(currentCarrier && currentCarrier !== carrier ? 'remove' : 'insert')
     } else if (step === 'remove') setStep('insert')
     else {
       analytics.track('simInserted', { Carrier: carrierNames[carrier] })
       const chosen = { ...activation, carrier }
       // If the device had a SIM card before, the user has already decided whether it replaces another device.
-      if (present) return router.replace(activationRoute, { activation: chosen })
-      feedback.forgetMessage()
+      if (currentCarrier) return router.replace(activationRoute, { activation: chosen })
+      feedback.clearMessage()
       setIsWorking(true)
-      await onboardingRouter.goOn(chosen).catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
+      await onboardingRouter
+        .openNextPage(chosen)
+        .catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
       setIsWorking(false)
     }
   }
@@ -52,7 +56,12 @@ export default function SimPage({ argument: { activation, present } }: PageProps
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" isWorking={isWorking} onClick={() => void next()} {...marked('onboarding_sim_next')}>
+        <Button
+          look="filled"
+          isWorking={isWorking}
+          onClick={() => void next()}
+          {...testAttributes('onboarding_sim_next')}
+        >
           {label}
         </Button>
       }

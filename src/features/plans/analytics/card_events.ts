@@ -1,5 +1,5 @@
-import type { CardStep } from '../../../domain/plans/purchase_reports'
-import type { CardNeed } from '../plans_routes'
+import type { PaymentCardStep } from '../../../domain/plans/purchase_reporters'
+import type { CardPurpose } from '../plans_routes'
 
 const eventNames = {
   subscribe: {
@@ -22,7 +22,7 @@ const eventNames = {
 } as const
 
 /** Actions for which only the question for a card is tracked. */
-const actionsWithQuestionOnly: readonly CardNeed['action'][] = [
+const actionsWithQuestionOnly: readonly CardPurpose['action'][] = [
   'profileCameraSubscription',
   'renew',
   'reactivateSuspended',
@@ -30,7 +30,7 @@ const actionsWithQuestionOnly: readonly CardNeed['action'][] = [
 ]
 
 /** Events when the user manages their payment card without buying anything. */
-export function ownCardEvents(cardId: string | undefined, step: CardStep): readonly string[] {
+export function cardManagementEvents(cardId: string | undefined, step: PaymentCardStep): readonly string[] {
   if (step === 'Back') return ['Billing Info_Add Card_Back']
   const prefix = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
   return step === 'Cancel' ? [`${prefix}_Cancel`] : [`${prefix}_Save`, `${prefix}_Save_${step}`]
@@ -38,9 +38,9 @@ export function ownCardEvents(cardId: string | undefined, step: CardStep): reado
 
 /** Events when a purchase asks for a payment card, in the order in which they are tracked. */
 export function cardEvents(
-  { action, source }: Pick<CardNeed, 'action' | 'source'>,
+  { action, source }: Pick<CardPurpose, 'action' | 'source'>,
   cardId: string | undefined,
-  step: CardStep,
+  step: PaymentCardStep,
 ): readonly string[] {
   if (step !== 'asked' && actionsWithQuestionOnly.includes(action)) return []
   if (action === 'checkCard' && !source) return []

@@ -1,7 +1,12 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { Properties } from '../../../diagnostics/product_analytics'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
-import { type CardStep, type PlanChoice, type PlanStep, PurchaseReports } from '../../../domain/plans/purchase_reports'
+import {
+  type PaymentCardStep,
+  PurchaseReporters,
+  type PurchaseStep,
+  type PurchaseStepDetails,
+} from '../../../domain/plans/purchase_reporters'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
@@ -9,15 +14,15 @@ import type { PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
   CameraPlanActions,
-  CardNeed,
+  CardPurpose,
   OnDemandPurchaseSource,
   PaymentErrorPageResult,
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { includesLiveView } from '../receipt/includes_live_view'
-import { cardEvents, ownCardEvents } from './card_events'
-import { formatEvent, liveViewEvent, planEvent, wayOf } from './plan_events'
+import { cardEvents, cardManagementEvents } from './card_events'
+import { formatEvent, liveViewEvent, planEvent, planEventGroupOf } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -36,13 +41,13 @@ export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 /** Tracks what users do with plans and payments, under the event names that are in use. */
 export class PlanAnalytics {
   static readonly provided = inHome(
-    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReports)),
+    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporters)),
   )
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track' | 'trackForPush'>,
     private readonly liveView: Pick<LiveViewAnalyticsUseCase, 'track'>,
-    private readonly purchases: Pick<PurchaseReports, 'reporter'>,
+    private readonly purchases: Pick<PurchaseReporters, 'reporter'>,
   ) {}
 
   /** Tracks an action on a device's plan. */
@@ -80,10 +85,10 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of buying a plan. */
-  trackStep({ camera, action }: TrackedAction, step: PlanStep, choice: PlanChoice = {}): void {
+  trackStep({ camera, action }: TrackedAction, step: PurchaseStep, choice: PurchaseStepDetails = {}): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
-    const group = wayOf(action)
+    const group = planEventGroupOf(action)
     // Other actions track a promo code like one for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
       this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
@@ -120,9 +125,9 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of adding or replacing a payment card. */
-  trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
+  trackCard(need: CardPurpose | undefined, cardId: string | undefined, step: PaymentCardStep): void {
     if (!need) {
-      for (const name of ownCardEvents(cardId, step)) {
+      for (const name of cardManagementEvents(cardId, step)) {
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
       }
       return
@@ -156,7 +161,7 @@ export class PlanAnalytics {
   }
 
   /** A step on the receipt of a plan, or after it. */
-  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanStep, isCodeAccepted?: boolean): void {
+  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PurchaseStep, isCodeAccepted?: boolean): void {
     const { plan: card, cameras, cameraPlanAction: action } = args
     this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args), isCodeAccepted })
   }
@@ -196,14 +201,14 @@ export class PlanAnalytics {
   trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
-        const { plan: card, cameras, present } = args
+        const { plan: card, cameras, currentPlan } = args
         const [camera] = cameras
         this.trackPlanReceipt(args, step)
         if (args.featureExtensionAction === 'suspend' && camera && (step === 'Confirm' || step === 'Success'))
           this.trackLiveView(`Live View Suspend_${step.toLowerCase()}`, camera)
         if (step !== 'Success') return
         const imei = cameras.map(({ id }) => id).join()
-        const name = present || args.cameraPlanAction === 'update' ? 'data_plan_updated' : 'data_plan_added'
+        const name = currentPlan || args.cameraPlanAction === 'update' ? 'data_plan_updated' : 'data_plan_added'
         this.trackOnPlan(name, camera, { imei, plan_id: String(card.id) })
         break
       }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { cardEvents, ownCardEvents } from './card_events'
+import { cardEvents, cardManagementEvents } from './card_events'
 import { liveViewEvent, planEvent } from './plan_events'
 
 const plain = { liveView: undefined } as PlanCardModel
@@ -61,6 +61,6 @@ describe('names of analytics events', () => {
     ['card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
     [undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
   ] as const)('names the card events outside of purchases, %s, %s', (cardId, step, names) =>
-    expect(ownCardEvents(cardId, step)).toEqual(names),
+    expect(cardManagementEvents(cardId, step)).toEqual(names),
   )
 })

@@ -1,12 +1,10 @@
-import type { PlanChoice, PlanStep } from '../../../domain/plans/purchase_reports'
+import type { PurchaseStep, PurchaseStepDetails } from '../../../domain/plans/purchase_reporters'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
 // Names of the analytics events of a purchase. They are compared over the years, so irregular names have to stay.
 
-/**
- * Prefixes by where the purchase started: for a plan without live view, with live view deselected, and with live view.
- */
+/** Prefixes by where the purchase started: for a plan without live view, with live view deselected, and with live view. */
 const eventPrefixes = {
   subscribe: [
     'Subscribe to Plan_Subscription',
@@ -18,7 +16,7 @@ const eventPrefixes = {
   upgrade: ['Upgrade Plan', 'Upgrade Plan_Live View Not Selected', 'Upgrade Plan_Live View Selected'],
 } as const
 
-export type PlanWay = keyof typeof eventPrefixes
+type PlanEventGroup = keyof typeof eventPrefixes
 
 const irregularNames: Readonly<Record<string, string>> = {
   'Subscribe to Plan_Subscription_Success': 'Subscribe to Plan_Subscription_Confirm_Success',
@@ -50,10 +48,14 @@ const irregularNames: Readonly<Record<string, string>> = {
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** Undefined for actions whose steps aren't tracked. */
-export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
-  action in eventPrefixes ? (action as PlanWay) : undefined
+export const planEventGroupOf = (action: CameraPlanActions): PlanEventGroup | undefined =>
+  action in eventPrefixes ? (action as PlanEventGroup) : undefined
 
-export function planEvent(group: PlanWay, step: PlanStep, { card, hasLiveView = false }: PlanChoice = {}): string {
+export function planEvent(
+  group: PlanEventGroup,
+  step: PurchaseStep,
+  { card, hasLiveView = false }: PurchaseStepDetails = {},
+): string {
   const [plain, without, included] = eventPrefixes[group]
   const isNew = group === 'subscribe' || group === 'profileCameraSubscription'
   const isPlain = !card?.liveView || stepsWithoutLiveView.test(step) || (isNew && step === 'Next')

@@ -1,4 +1,4 @@
-import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
+import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_step'
 import { Debts } from '../../../domain/plans/debts'
 import { billingBannerRoute } from '../plans_routes'
 
@@ -8,6 +8,6 @@ export const entryStep: EntryStep = {
   find: async get => {
     const debts = get(Debts)
     await debts.load()
-    return debts.state.value.data?.isForAll ? pageOpening(get, billingBannerRoute, undefined) : undefined
+    return debts.state.value.data?.stopsAllDevices ? prepareEntryPage(get, billingBannerRoute, undefined) : undefined
   },
 }

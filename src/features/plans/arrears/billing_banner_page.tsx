@@ -27,7 +27,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const analytics = useInstance(PlanAnalytics)
   const pay = useDebtPayment()
   const { data: debt, status } = useDebt()
-  const isSettled = status === 'ready' && !debt?.isForAll
+  const isSettled = status === 'ready' && !debt?.stopsAllDevices
   useLeaveGuard(() => false)
   useEffect(() => {
     if (isSettled) close()
@@ -40,7 +40,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
-    void feedback.whileLoading(changes.hurry().then(() => auth.signOut()))
+    void feedback.whileLoading(changes.flush().then(() => auth.signOut()))
   }
   return (
     <main className={styles.page}>

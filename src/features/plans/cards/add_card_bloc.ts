@@ -3,14 +3,14 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import type { CardStep } from '../../../domain/plans/purchase_reports'
+import type { PaymentCardStep } from '../../../domain/plans/purchase_reporters'
 import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import type { Get } from '../../../kernel/scope'
-import type { Value } from '../../../kernel/state'
+import type { ReadonlyValue } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
 import type { FormEvent } from '../../../platform/framed_form'
 import { pause } from '../../../utils/pause'
@@ -52,7 +52,7 @@ export class AddCardBloc {
     void this.open()
   }
 
-  get state(): Value<AddCardState> {
+  get state(): ReadonlyValue<AddCardState> {
     return this.#state
   }
 
@@ -84,10 +84,10 @@ export class AddCardBloc {
     const outcome = await this.get(ChannelProvider).openCardForm(this.url, this.entries())
     if (this.#abort.signal.aborted) return
     if (outcome === undefined) this.#state.next('form')
-    else this.hear(outcome === 'success' || outcome === 'error' ? outcome : 'cancel')
+    else this.onFormEvent(outcome === 'success' || outcome === 'error' ? outcome : 'cancel')
   }
 
-  readonly hear = (event: FormEvent): void => {
+  readonly onFormEvent = (event: FormEvent): void => {
     // Some forms load another page when they are done.
     if (this.#state.value === 'saving') return
     AppLogger.i(`Event of the card form: ${event}`)
@@ -100,7 +100,7 @@ export class AddCardBloc {
   }
 
   /** Call this when the form hasn't loaded in time. */
-  readonly missForm = (): void => {
+  readonly onFormTimeout = (): void => {
     if (this.#state.value === 'form') this.#state.next('missing')
   }
 
@@ -109,11 +109,11 @@ export class AddCardBloc {
     this.#abort.abort()
   }
 
-  #track(step: CardStep): void {
-    this.#analytics.trackCard(this.args.need, this.args.cardId, step)
+  #track(step: PaymentCardStep): void {
+    this.#analytics.trackCard(this.args.purpose, this.args.cardId, step)
   }
 
-  #end(step: CardStep, result: AddCardResult): void {
+  #end(step: PaymentCardStep, result: AddCardResult): void {
     this.#hasEnded = true
     this.#track(step)
     this.close(result)

@@ -1,7 +1,7 @@
 import { CreditCard } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useOwn } from '../../../kernel/page_context'
+import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { talkWithForm } from '../../../platform/framed_form'
@@ -16,7 +16,7 @@ import styles from './add_card_page.module.css'
 
 /** Adds or replaces a payment card. */
 export default function AddCardPage({ argument, close }: PageProps<AddCardPageArgs, AddCardResult>) {
-  const bloc = useOwn(get => new AddCardBloc(get, argument, close))
+  const bloc = useDisposable(get => new AddCardBloc(get, argument, close))
   const state = useValue(bloc.state)
   const isOffline = useIsOffline()
   return (
@@ -74,8 +74,13 @@ function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
   useEffect(() => {
     if (!frame.current) return
     // An iframe has no event for a page that fails to load.
-    const timer = setTimeout(bloc.missForm, isOffline ? 0 : formLoadLimitMs)
-    const disconnect = talkWithForm({ frame: frame.current, url: bloc.url, entries: bloc.entries, onEvent: bloc.hear })
+    const timer = setTimeout(bloc.onFormTimeout, isOffline ? 0 : formLoadLimitMs)
+    const disconnect = talkWithForm({
+      frame: frame.current,
+      url: bloc.url,
+      entries: bloc.entries,
+      onEvent: bloc.onFormEvent,
+    })
     return () => {
       clearTimeout(timer)
       disconnect()

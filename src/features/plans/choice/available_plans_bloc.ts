@@ -2,17 +2,17 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { firstChoice, nextPlan, plansFor } from '../../../domain/plans/plan_choice'
+import { cheapestUpgrade, offeredPlans, preselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { type AvailablePlansPageArguments, isStep } from '../plans_routes'
+import { type AvailablePlansPageArguments, isPartOfOtherFlow } from '../plans_routes'
 
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -31,17 +31,17 @@ export class AvailablePlansBloc {
     private readonly get: Get,
     private readonly args: AvailablePlansPageArguments,
   ) {
-    const { lastCatalogue } = get(SubscriptionsUseCase)
-    if (lastCatalogue) this.#show(lastCatalogue, this.#cachedPlans, 'loading')
+    const { cachedCatalog } = get(SubscriptionsUseCase)
+    if (cachedCatalog) this.#show(cachedCatalog, this.#cachedPlans, 'loading')
     void this.load()
   }
 
-  get state(): Value<PlanChoiceState> {
+  get state(): ReadonlyValue<PlanChoiceState> {
     return this.#state
   }
 
   /** The device's current plan, or the one that follows its pause. */
-  get ownPlan(): CameraPlanModel | undefined {
+  get currentPlan(): CameraPlanModel | undefined {
     const { activeCameraPlan, camera } = this.args
     return activeCameraPlan ?? this.get(DevicePlans).of(camera.id).data?.plan
   }
@@ -97,14 +97,15 @@ export class AvailablePlansBloc {
     all: readonly CameraPlanModel[],
     status: 'loading' | 'ready',
   ): void {
-    const { activeCameraPlan: present, camera, action } = this.args
-    const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    const { activeCameraPlan: currentPlan, camera, action } = this.args
+    const offered = offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // A bundle can't follow a pause, and onboarding sets up one device at a time.
-    const offersBundles = action !== 'changeSuspendedPlan' && !isStep(this.get(Router))
+    const offersBundles = action !== 'changeSuspendedPlan' && !isPartOfOtherFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // If the current plan is used up, the next larger one is preselected.
-    const preselected = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)
+    const preselected =
+      (action === 'upgrade' && cheapestUpgrade(data, currentPlan)) || preselectedPlan(data, this.currentPlan)
     // Keeps the selection, with updated prices.
     const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
     const isChosen = chosen[shown] !== undefined

@@ -1,8 +1,8 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { canBeTaken, isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { isCurrentPlan, isPlanAvailable, isUpgrade, savingPercent } from '../../../domain/plans/offered_plans'
+import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -18,12 +18,17 @@ import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import { type AvailablePlansPageArguments, isStep, type PurchaseResult, planInfoRoute } from '../plans_routes'
+import {
+  type AvailablePlansPageArguments,
+  isPartOfOtherFlow,
+  type PurchaseResult,
+  planInfoRoute,
+} from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { PlanCard } from './plan_card_view'
-import { OtherOptions, PlanInFull, PlanSelector } from './plan_selection'
+import { OtherOptions, PlanDetails, PlanSelector } from './plan_selection'
 import { StepAfterChoice } from './step_after_choice'
 
 /** Plans for a device with monthly and yearly billing. Marks the current one. */
@@ -34,9 +39,9 @@ export default function AvailablePlansPage({
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
-  const isSettingUp = isStep(useRouter())
-  const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
-  const nextStep = useOwn(get => new StepAfterChoice(get, argument, () => close('done')))
+  const isSettingUp = isPartOfOtherFlow(useRouter())
+  const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
+  const nextStep = useDisposable(get => new StepAfterChoice(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
@@ -50,8 +55,8 @@ export default function AvailablePlansPage({
     action !== 'changeSuspendedPlan'
   const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
-  const isOtherPlan = card && !isPresentPlan(card, present)
-  const canContinue = isOtherPlan ? canBeTaken(card) : canHaveLiveView && includesLiveView !== hasLiveView
+  const isOtherPlan = card && !isCurrentPlan(card, present)
+  const canContinue = isOtherPlan ? isPlanAvailable(card) : canHaveLiveView && includesLiveView !== hasLiveView
 
   const choose = (each: PlanCardModel) => {
     const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'
@@ -68,7 +73,7 @@ export default function AvailablePlansPage({
       if (isOn) analytics.trackLiveView('Device Plan_Include Live View', camera, { Unselected: 'Selected' })
       else analytics.trackLiveView('Live View Suspend', camera)
     }
-    nextStep.givesUpLiveView = hasLiveView && !isOn
+    nextStep.removesLiveView = hasLiveView && !isOn
     setWantsLiveView(isOn)
   }
 
@@ -82,7 +87,7 @@ export default function AvailablePlansPage({
               key={each.id}
               card={each}
               isChosen={isSameCard(each, card)}
-              isPresent={isPresentPlan(each, bloc.ownPlan)}
+              isPresent={isCurrentPlan(each, bloc.currentPlan)}
               onChoose={() => choose(each)}
             />
           ))}
@@ -100,7 +105,7 @@ export default function AvailablePlansPage({
       )}
     </div>
   )
-  const renderDetails = () => card && <PlanInFull card={card} camera={camera} present={present} />
+  const renderDetails = () => card && <PlanDetails card={card} camera={camera} present={present} />
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
@@ -120,12 +125,16 @@ export default function AvailablePlansPage({
               <PlanSelector
                 cards={cards.data ?? []}
                 chosen={card}
-                present={bloc.ownPlan}
+                present={bloc.currentPlan}
                 hasAllPeriods={!hasPeriodTabs}
                 onChoose={choose}
               />
             )}
-            <Button look="filled" disabled={!canContinue} onClick={() => void nextStep.take(card, includesLiveView)}>
+            <Button
+              look="filled"
+              disabled={!canContinue}
+              onClick={() => void nextStep.continueWith(card, includesLiveView)}
+            >
               {texts.actionNext}
             </Button>
             {hasPlanCards && present && !isSettingUp && (

@@ -2,7 +2,7 @@ import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { courseOf } from '../../../domain/plans/plan_summary'
+import { planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -14,8 +14,8 @@ import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { CheckRow } from '../../../widgets/fields/option_row'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
@@ -107,7 +107,7 @@ export default function BundleConfigPage({
                 second={texts.selectedCount(members.length)}
                 isStrong
                 isOn={members.length === selectable.length}
-                isPartly={members.length > 0 && members.length < selectable.length}
+                isPartlySelected={members.length > 0 && members.length < selectable.length}
                 onChange={isOn => setChosen(new Set(isOn ? selectable.map(({ camera }) => camera.id) : []))}
               />
             )}
@@ -132,7 +132,7 @@ const imeiText = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
 
 /** The device's current plan, and its IMEI to tell devices with the same name apart. */
 function About({ camera, plan }: Candidate) {
-  const isEnding = plan !== undefined && courseOf(plan).kind === 'pauses'
+  const isEnding = plan !== undefined && planOutlookOf(plan).kind === 'pauses'
   const planText = !canJoin({ camera, plan })
     ? texts.unpaid
     : isEnding

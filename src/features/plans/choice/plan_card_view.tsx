@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { canBeTaken, pricePerMonth } from '../../../domain/plans/plan_choice'
+import { isPlanAvailable, pricePerMonth } from '../../../domain/plans/offered_plans'
 import { displayPrice, type PlanCardModel, vatAmountOf, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -28,7 +28,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
       htmlFor={id}
       className={styles.card}
       data-chosen={isChosen}
-      data-closed={!canBeTaken(card)}
+      data-closed={!isPlanAvailable(card)}
       data-testid={`plan_${plan.id}_${duration}`}
     >
       <span className={styles.what}>
@@ -53,7 +53,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
         name="plan"
         className={marks.radio}
         checked={isChosen}
-        disabled={!canBeTaken(card)}
+        disabled={!isPlanAvailable(card)}
         onChange={onChoose}
       />
     </label>

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react'
-import { priceTiers } from '../../../domain/plans/plan_choice'
+import { priceTiers } from '../../../domain/plans/offered_plans'
 import type { Model } from '../../../models/camera/camera_type'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { VatPriceInfoModel } from '../../../models/plans/basic_plan_model'

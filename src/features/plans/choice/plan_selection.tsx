@@ -1,6 +1,6 @@
 import { Check, PauseCircle, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { canBeTaken, isPresentPlan, planHighlight } from '../../../domain/plans/plan_choice'
+import { isCurrentPlan, isPlanAvailable, planHighlight } from '../../../domain/plans/offered_plans'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -16,7 +16,7 @@ import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { usePlanWays } from '../device_plan/use_plan_ways'
+import { usePlanActions } from '../device_plan/use_plan_actions'
 import { plansTexts as texts } from '../plans_texts'
 import { PlanFacts } from './plan_facts'
 import styles from './plan_selection.module.css'
@@ -28,7 +28,7 @@ interface PlanInFullProps {
 }
 
 /** Details of the selected plan. The other plans are in the `PlanSelector` below. */
-export function PlanInFull({ card, camera, present }: PlanInFullProps) {
+export function PlanDetails({ card, camera, present }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
   const highlight = planHighlight(card, present, kind === 'camera')
   const vat = vatAmountOf(card)
@@ -95,19 +95,19 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
               key={`${card.id} ${card.duration}`}
               className={styles.option}
               data-chosen={isChosen}
-              data-closed={!canBeTaken(card)}
+              data-closed={!isPlanAvailable(card)}
               data-testid={`plan_${card.id}_${card.duration}`}
             >
               <input
                 type="radio"
                 name="plan"
                 checked={isChosen}
-                disabled={!canBeTaken(card)}
+                disabled={!isPlanAvailable(card)}
                 onChange={() => onChoose(card)}
               />
               <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>
               <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
-              {isPresentPlan(card, present) && (
+              {isCurrentPlan(card, present) && (
                 <span className={`${styles.present} ${text.labelMedium}`}>{texts.presentPlan}</span>
               )}
             </label>
@@ -127,7 +127,7 @@ interface OtherOptionsProps {
 export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
-  const actions = usePlanWays(camera, plan)
+  const actions = usePlanActions(camera, plan)
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
     const choice = await feedback.sheet(OtherOptionsSheet, {

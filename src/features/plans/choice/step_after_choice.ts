@@ -3,8 +3,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
-import { courseOf } from '../../../domain/plans/plan_summary'
+import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
+import { planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -15,10 +15,10 @@ import { supportsLiveView } from '../../../models/camera/device_kind'
 import { cardName } from '../../../models/plans/card_model'
 import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
 import { formatBillingDay } from '../../../utils/billing_days'
-import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { withCard } from '../cards/ask_for_card'
-import { LiveViewSwitch } from '../live_view_switch'
+import { withPaymentCard } from '../cards/ask_for_card'
+import { LiveViewSubscription } from '../live_view_subscription'
 import {
   type AvailablePlansPageArguments,
   bundleConfigRoute,
@@ -39,7 +39,7 @@ export class StepAfterChoice {
   /** Whether the user has continued to the next page, or is done. */
   #hasContinued = false
   /** Whether the user has deselected the device's live view. Only for analytics. */
-  givesUpLiveView = false
+  removesLiveView = false
   readonly #analytics: PlanAnalytics
 
   constructor(
@@ -51,7 +51,7 @@ export class StepAfterChoice {
   }
 
   /** Never rejects: shows errors to the user. */
-  async take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+  async continueWith(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     try {
       await this.#take(card, includesLiveView)
     } catch (error) {
@@ -61,17 +61,17 @@ export class StepAfterChoice {
   }
 
   async #take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
-    const { camera, action, activeCameraPlan: present, prepare } = this.args
+    const { camera, action, activeCameraPlan: currentPlan, prepare } = this.args
     if (prepare && !(await prepare())) return
     const analytics = this.#analytics
-    const hasLiveView = hasLiveViewFeature(present)
+    const hasLiveView = hasLiveViewFeature(currentPlan)
     // Analytics events don't distinguish a plan after a pause from a first plan.
     const trackedAction = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
     analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
-    if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
+    if (isCurrentPlan(card, currentPlan) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
     // For a new bundle, the page that selects the devices shows this notice.
-    if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
+    if (!isNewBundle(card) && isTiered(currentPlan, camera.modelName ?? '')) {
       const isTracked = action === 'update'
       if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
       await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
@@ -86,7 +86,7 @@ export class StepAfterChoice {
     const { camera, action } = this.args
     if (this.#hasContinued) return
     this.#analytics.trackStep({ camera, action }, 'Back')
-    if (this.givesUpLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
+    if (this.removesLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
   }
 
   /** Whether upgrades also offer live view on a page of its own. */
@@ -95,18 +95,19 @@ export class StepAfterChoice {
   }
 
   async #openNextPage(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
-    const { camera, action, activeCameraPlan: present } = this.args
+    const { camera, action, activeCameraPlan: currentPlan } = this.args
     const router = this.get(Router)
-    const isLiveViewUnchanged = includesLiveView === hasLiveViewFeature(present) || !canHaveLiveView(card)
+    const isLiveViewUnchanged = includesLiveView === hasLiveViewFeature(currentPlan) || !canHaveLiveView(card)
     const receipt: SubscriptionReceiptArgumentsModel = {
       kind: 'plan',
       plan: card,
       cameras: [camera],
       cameraPlanAction: action,
-      present,
+      currentPlan,
       featureExtensionAction: isLiveViewUnchanged ? undefined : includesLiveView ? 'enable' : 'suspend',
     }
-    const isNew = !present || (this.#hasLiveViewPage && !present.liveViewEnabled && isUpgrade(card, present))
+    const isNew =
+      !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isUpgrade(card, currentPlan))
     const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
     this.#hasContinued = true
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
@@ -127,16 +128,18 @@ export class StepAfterChoice {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    if (await this.get(LiveViewSwitch).end(camera, liveView)) this.#finish()
+    if (await this.get(LiveViewSubscription).remove(camera, liveView)) this.#finish()
   }
 
   async #changePausedPlan(card: PlanCardModel): Promise<void> {
     const { camera } = this.args
-    const paymentCard = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
+    const paymentCard = await withPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
+      this.#findCard(),
+    )
     if (!paymentCard) return
     const currentPlan = this.get(DevicePlans).of(camera.id).data?.plan
-    const resumesOn = currentPlan && courseOf(currentPlan).resumesOn
-    const isSure = await this.get(Feedback).dialog(QuestionDialog, {
+    const resumesOn = currentPlan && planOutlookOf(currentPlan).resumesOn
+    const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: texts.afterPause.title(card.displayName),
       message: texts.afterPause.message(
         cardPriceText(card),
@@ -154,7 +157,7 @@ export class StepAfterChoice {
     }
     const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
     const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
-    if (await this.get(Feedback).change(work, messages, { isSaid: true })) this.#finish()
+    if (await this.get(Feedback).change(work, messages, { showsSuccess: true })) this.#finish()
   }
 
   #finish(): void {

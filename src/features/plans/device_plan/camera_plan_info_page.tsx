@@ -2,7 +2,7 @@ import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
-import { usePresentDevice } from '../../../domain/devices/use_device'
+import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -20,9 +20,9 @@ import { PlanCards } from './plan_cards'
 /** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useInstance(DevicePlans)
-  const camera = usePresentDevice(argument.camera)
+  const camera = useCurrentDevice(argument.camera)
   const { id } = camera
-  const planState = useValue(plans.known, all => all.get(id)) ?? { status: 'loading' }
+  const planState = useValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
   // A device that is being activated can get a plan as soon as that is done.

@@ -1,5 +1,5 @@
 import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
-import { courseOf } from '../../../domain/plans/plan_summary'
+import { planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -13,7 +13,7 @@ import { LiveViewPlan } from './live_view_plan'
 import { PlanCardRow } from './plan_card_row'
 import { PlanHead } from './plan_head'
 import { PlanUsage } from './plan_usage'
-import { usePlanWays } from './use_plan_ways'
+import { usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the older design: summary, usage, actions. */
 export function ClassicPlan(props: DevicePlanProps) {
@@ -37,8 +37,8 @@ export function ClassicPlan(props: DevicePlanProps) {
 /** Pausing comes before removing: users shouldn't remove a camera just to save money in winter. */
 function PlanActionRows({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
-  const actions = usePlanWays(camera, plan)
-  const resumesOn = plan && courseOf(plan).resumesOn
+  const actions = usePlanActions(camera, plan)
+  const resumesOn = plan && planOutlookOf(plan).resumesOn
   const pauseEnd = resumesOn ? texts.pauseUntil(formatBillingDay(resumesOn)) : texts.pauseUntilWanted
   return (
     <>

@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
-import { breakableNumber } from '../../../widgets/frames/with_breaks'
+import { breakableNumber } from '../../../widgets/frames/breakable_text'
 import facts from '../choice/plan_info.module.css'
 import { plansTexts as texts } from '../plans_texts'
 

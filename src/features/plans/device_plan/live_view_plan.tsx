@@ -1,4 +1,4 @@
-import { type LiveViewAction, liveViewOffer } from '../../../domain/plans/live_view_offer'
+import { type LiveViewAction, liveViewStatusOf } from '../../../domain/plans/live_view_status'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -9,11 +9,11 @@ import { liveViewFeature } from '../../../models/plans/basic_plan_model'
 import { featurePrice } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import { LiveViewSwitch } from '../live_view_switch'
+import { LiveViewSubscription } from '../live_view_subscription'
 import { buyLiveView } from '../plans_doors'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
@@ -27,18 +27,18 @@ interface LiveViewPlanProps {
 /** Remaining live view minutes, and the actions for live view. */
 export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
   const act = useLiveViewActions(camera, plan)
-  const offer = liveViewOffer(plan, hasPermission(camera, 'changeSubscription'))
+  const offer = liveViewStatusOf(plan, hasPermission(camera, 'changeSubscription'))
   if (!offer || !supportsLiveView(camera.model)) return null
   const feature = liveViewFeature(plan.basicPlan)
   const all = plan.liveViewDuration ?? 0
-  const { secondsLeft, isGivenUp, actions } = offer
+  const { secondsLeft, isCanceled, actions } = offer
   const isUnpaid = plan.cameraPlan?.status === 'activeNotPaid'
   return (
     <section className={styles.section}>
       {secondsLeft !== undefined ? (
         <Meter
           label={
-            feature && !isGivenUp
+            feature && !isCanceled
               ? texts.liveMinutesFor(formatMoney(featurePrice(feature), plan.currencyCode))
               : texts.liveMinutesLeft
           }
@@ -47,7 +47,7 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
         />
       ) : (
         <p className={styles.words}>
-          <span className={text.bodyLarge}>{isGivenUp ? texts.liveViewGivenUp : texts.noLiveView}</span>
+          <span className={text.bodyLarge}>{isCanceled ? texts.liveViewGivenUp : texts.noLiveView}</span>
           {feature && (
             <span className={`${styles.second} ${text.bodyMedium}`}>
               {liveViewPriceText(feature, plan.currencyCode)}
@@ -75,17 +75,17 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
-  const liveView = useInstance(LiveViewSwitch)
+  const liveView = useInstance(LiveViewSubscription)
   const feature = liveViewFeature(plan.basicPlan)
   return async (action: LiveViewAction) => {
     switch (action) {
       case 'resume':
         analytics.trackLiveView('Live View Activate', camera)
-        if (feature) await liveView.keep(camera, feature)
+        if (feature) await liveView.restore(camera, feature)
         return
       case 'remove':
-        if ((await feedback.dialog(QuestionDialog, texts.removeLiveView)) && feature)
-          await liveView.end(camera, feature)
+        if ((await feedback.dialog(ConfirmationDialog, texts.removeLiveView)) && feature)
+          await liveView.remove(camera, feature)
         return
       case 'add':
       case 'renew': {

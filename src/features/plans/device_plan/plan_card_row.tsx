@@ -3,7 +3,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
@@ -28,7 +28,7 @@ export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
   const askToReplaceCard = async () => {
     const need = { action: 'update', camera } as const
     analytics.trackCard(need, card.cardId, 'asked')
-    const hasAgreed = await feedback.dialog(QuestionDialog, paymentTexts.expiry)
+    const hasAgreed = await feedback.dialog(ConfirmationDialog, paymentTexts.expiry)
     analytics.trackCard(need, card.cardId, hasAgreed ? 'agreed' : 'declined')
     if (hasAgreed) await changeCard(card)
   }

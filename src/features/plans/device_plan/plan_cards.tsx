@@ -1,6 +1,6 @@
 import { Gift, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { courseOf, periodPrice, planStatus } from '../../../domain/plans/plan_summary'
+import { periodPrice, planOutlookOf, planStatus } from '../../../domain/plans/plan_outlook'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -16,19 +16,19 @@ import type { DevicePlanProps } from './device_plan_props'
 import { LiveViewPlan } from './live_view_plan'
 import { PlanBenefits } from './plan_benefits'
 import { PlanCardRow } from './plan_card_row'
-import { PlanAction, PlanHead, unpaidWords } from './plan_head'
+import { PlanAction, PlanHead, unpaidText } from './plan_head'
 import { PlanUsage } from './plan_usage'
-import { upcomingName } from './upcoming_plan'
-import { type PlanWays, usePlanWays } from './use_plan_ways'
+import { upcomingPlanName } from './upcoming_plan'
+import { type PlanActions, usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the newer design: cards for the upcoming plan, the device, its usage and the current plan. */
 export function PlanCards(props: DevicePlanProps) {
   const { camera, plan, upcoming } = props
   const router = useRouter()
-  const actions = usePlanWays(camera, plan)
+  const actions = usePlanActions(camera, plan)
   const canChange = hasPermission(camera, 'changeSubscription')
-  const outlook = plan && courseOf(plan)
-  const next = plan && upcomingName(plan, upcoming)
+  const outlook = plan && planOutlookOf(plan)
+  const next = plan && upcomingPlanName(plan, upcoming)
   return (
     <>
       {plan && outlook && (outlook.kind === 'changes' || (outlook.kind === 'runs' && next)) && (
@@ -49,11 +49,11 @@ export function PlanCards(props: DevicePlanProps) {
           <PlanLine {...props} plan={plan} />
           {outlook.kind === 'unpaid' && (
             <p className={text.bodyLarge} data-problem="true">
-              {unpaidWords(camera, plan)}
+              {unpaidText(camera, plan)}
             </p>
           )}
           <PlanBenefits plan={plan} of="current" />
-          <Dates plan={plan} ways={actions} canChange={canChange} />
+          <Dates plan={plan} actions={actions} canChange={canChange} />
           <PlanCardRow camera={camera} plan={plan} />
           {canChange && (
             <div className={styles.actions}>
@@ -116,7 +116,7 @@ function Card({ title, badge, testId, children }: CardProps) {
 function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
   const price = periodPrice(plan, camera.modelName ?? '')
   const days = plan.cameraPlan?.daysRemaining
-  const isPaused = courseOf(plan).kind === 'paused'
+  const isPaused = planOutlookOf(plan).kind === 'paused'
   return (
     <div className={styles.name}>
       <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
@@ -130,13 +130,13 @@ function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPla
 
 interface DatesProps {
   readonly plan: CameraPlanModel
-  readonly ways: PlanWays
+  readonly actions: PlanActions
   readonly canChange: boolean
 }
 
 /** Dates of the next charge and of a pause, with a button to change the pause. */
-function Dates({ plan, ways, canChange }: DatesProps) {
-  const { kind, day, resumesOn } = courseOf(plan)
+function Dates({ plan, actions, canChange }: DatesProps) {
+  const { kind, day, resumesOn } = planOutlookOf(plan)
   const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
   return (
     <dl className={styles.dates}>
@@ -151,8 +151,8 @@ function Dates({ plan, ways, canChange }: DatesProps) {
           <dt>{texts.goesOn}</dt>
           <dd>
             {resumesOn ? formatBillingDay(resumesOn) : texts.whenYouWant}
-            {canChange && ways.canPause && !ways.isRunning && (
-              <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void ways.pause()} />
+            {canChange && actions.canPause && !actions.isRunning && (
+              <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void actions.pause()} />
             )}
           </dd>
         </div>

@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { successorOf } from '../../../domain/devices/moving_data'
+import { findReplacementOf } from '../../../domain/devices/replaced_devices'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { courseOf, limitResetDay, liveViewDayBefore, periodPrice } from '../../../domain/plans/plan_summary'
+import { earlierLiveViewCharge, limitResetDay, periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -21,16 +21,16 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { PayDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
-import { moveOldPlan, openResumed } from '../../onboarding/onboarding_doors'
+import { moveOldPlan, resumeDeviceActivation } from '../../onboarding/onboarding_doors'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { keepingAction } from '../keeping_action'
+import { planRenewalAction } from '../plan_renewal_action'
 import { changePlan } from '../plans_doors'
 import { type CameraPlanActions, processingPaymentErrorRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
-import { upcomingName } from './upcoming_plan'
+import { upcomingPlanName } from './upcoming_plan'
 import { useCardChange } from './use_card_change'
 import { useMovingNotice } from './use_moving_notice'
 
@@ -57,13 +57,13 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : planPriceText(plan, price)}
       about={
-        courseOf(plan).kind === 'unpaid'
-          ? unpaidWords(camera, plan)
+        planOutlookOf(plan).kind === 'unpaid'
+          ? unpaidText(camera, plan)
           : describeOutlook(plan, upcoming, exhaustedLimitOf(plan, camera))
       }
-      isProblem={courseOf(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
+      isProblem={planOutlookOf(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
     >
-      <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
+      <PlanBenefits plan={plan} of={planOutlookOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanAction camera={camera} plan={plan} />
     </Head>
   )
@@ -71,7 +71,7 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
 
 function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const { records } = useInstance(LocalCamerasUseCase).cameras
-  const successor = useValue(records, all => successorOf(all, camera)?.name)
+  const successor = useValue(records, all => findReplacementOf(all, camera)?.name)
   const missingPlanText = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
   return (
     <Head
@@ -114,7 +114,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     )
   }
   const usedUp = exhaustedLimitOf(plan, camera)
-  switch (courseOf(plan).kind) {
+  switch (planOutlookOf(plan).kind) {
     case 'runs':
       return usedUp
         ? button('upgrade', texts.getMore[usedUp], 'Change Plan')
@@ -122,7 +122,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
     case 'pauses': {
-      const action = keepingAction(plan.basicPlan?.name)
+      const action = planRenewalAction(plan.basicPlan?.name)
       return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
     }
     case 'paused':
@@ -178,7 +178,7 @@ function Head({ title, price, about, isProblem = false, children }: HeadProps) {
   )
 }
 
-export function unpaidWords(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
+export function unpaidText(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
   const { unpaid, unpaidHint } = texts.course
   return cameraPlan?.cardInfo && hasPermission(camera, 'changeSubscription') ? `${unpaid} ${unpaidHint}` : unpaid
 }
@@ -188,7 +188,7 @@ function describeOutlook(
   upcoming: BasicCameraPlanModel | undefined,
   usedUp: ExhaustedLimit | undefined,
 ): string {
-  const { kind, day, resumesOn } = courseOf(plan)
+  const { kind, day, resumesOn } = planOutlookOf(plan)
   const date = day ? formatBillingDay(day) : texts.soon
   const resume = resumesOn && formatBillingDay(resumesOn)
   switch (kind) {
@@ -197,14 +197,14 @@ function describeOutlook(
     case 'paused':
       return resume ? texts.course.pausedUntil(resume) : texts.course.paused
     case 'changes':
-      return texts.course.changes(upcomingName(plan, upcoming) ?? texts.anotherPlan, date)
+      return texts.course.changes(upcomingPlanName(plan, upcoming) ?? texts.anotherPlan, date)
     case 'pauses':
       return texts.course.pauses(date, resume)
     case 'runs': {
       if (!usedUp) {
-        const next = upcomingName(plan, upcoming)
+        const next = upcomingPlanName(plan, upcoming)
         if (next) return texts.course.changes(next, date)
-        const liveViewDay = liveViewDayBefore(plan)
+        const liveViewDay = earlierLiveViewCharge(plan)
         return liveViewDay
           ? texts.course.runsWithLiveView(formatBillingDay(liveViewDay), date)
           : texts.course.runs(date)
@@ -225,7 +225,7 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   const { id } = camera
   const keep = async () => {
     analytics.trackOnPlan('Change Plan_Downgrade_Cancel', camera)
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsWorking(true)
     try {
       await plans.change(id, cancelDowngrading(id))
@@ -272,7 +272,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const activate = async () => {
     if (await showMovingNotice()) return
     analytics.track('Reactivate', camera, hasNewOnboarding ? { 'Onboarding Type': 'New Device' } : {})
-    openResumed(router, camera, mode)
+    resumeDeviceActivation(router, camera, mode)
   }
   return (
     <Button look="filled" onClick={() => void activate()}>

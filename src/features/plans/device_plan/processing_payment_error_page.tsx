@@ -12,7 +12,7 @@ import { PayPlan } from './plan_head'
 
 /** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
-  const plan = useValue(useInstance(DevicePlans).known, all => all.get(camera.id))?.data?.plan
+  const plan = useValue(useInstance(DevicePlans).byDevice, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
   useEffect(() => {
     if (isPaid) close()

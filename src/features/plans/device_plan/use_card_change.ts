@@ -35,11 +35,13 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
   }
   return async (card: CardModel | undefined): Promise<void> => {
     const previousCards = cards.getCards().catch(() => undefined)
-    if ((await router.push(addCardRoute, { cardId: card?.cardId, need: { action: 'update', camera } })) !== 'success')
+    if (
+      (await router.push(addCardRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !== 'success'
+    )
       return
     const assigned = assignNewCard(card, previousCards)
     const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
-    const isAssigned = await feedback.change(assigned, messages, { isSaid: !isUnpaid })
+    const isAssigned = await feedback.change(assigned, messages, { showsSuccess: !isUnpaid })
     // The device is stopped until its bill is paid, so the new card pays it now.
     if (isAssigned && isUnpaid) await pay(await assigned)
   }

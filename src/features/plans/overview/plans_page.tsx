@@ -7,8 +7,8 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
-import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
-import { chargeOn, courseOf, liveViewPriceOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { DevicePlans, type LoadablePlan } from '../../../domain/plans/device_plans'
+import { cardChargeOn, liveViewPriceOf, periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -26,7 +26,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
-import { useVisit } from '../analytics/use_visit'
+import { useOnAbandoned } from '../analytics/use_on_abandoned'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plans_page.module.css'
@@ -39,7 +39,7 @@ export default function PlansPage() {
   const bloc = useInstance(CamerasBloc)
   const plans = useInstance(DevicePlans)
   const all = useValue(records)
-  const planStates = useValue(plans.known)
+  const planStates = useValue(plans.byDevice)
   const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
   const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
   const ids = cameras?.map(({ id }) => id).join()
@@ -48,7 +48,7 @@ export default function PlansPage() {
   const isDebugged = useValue(useInstance(DebugMode).isOn)
   const [deviceIdFilter, setDeviceIdFilter] = useState('')
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
-  useVisit(() => analytics.track('Profile_Plan_Back'))
+  useOnAbandoned(() => analytics.track('Profile_Plan_Back'))
 
   const load = useCallback(
     async (signal?: AbortSignal) => {
@@ -117,7 +117,7 @@ export default function PlansPage() {
               />
             </div>
           )}
-          <NextCharge pulls={refreshCount} plans={plansOfUser} />
+          <NextCharge refreshCount={refreshCount} plans={plansOfUser} />
           {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
           {shown.map(camera => (
             <LinkRow
@@ -145,10 +145,10 @@ export default function PlansPage() {
 }
 
 /** "Unlimited + · $15 a month", or what will happen to the plan if it doesn't continue. */
-function describePlan(planState: KnownPlan | undefined, camera: AppCameraModel): string {
+function describePlan(planState: LoadablePlan | undefined, camera: AppCameraModel): string {
   const plan = planState?.data?.plan
   if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
-  const { kind, day, resumesOn } = courseOf(plan)
+  const { kind, day, resumesOn } = planOutlookOf(plan)
   const price = periodPrice(plan, camera.modelName ?? '')
   const name = plan.basicPlan?.displayName ?? ''
   if (kind === 'unpaid') return `${name} · ${texts.unpaidShort}`
@@ -162,12 +162,12 @@ function describePlan(planState: KnownPlan | undefined, camera: AppCameraModel):
 }
 
 interface NextChargeProps {
-  readonly pulls: number
-  readonly plans: Parameters<typeof chargeOn>[2]
+  readonly refreshCount: number
+  readonly plans: Parameters<typeof cardChargeOn>[2]
 }
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
-function NextCharge({ pulls, plans }: NextChargeProps) {
+function NextCharge({ refreshCount, plans }: NextChargeProps) {
   const cards = useInstance(CardsUseCase)
   const subscriptions = useInstance(SubscriptionsUseCase)
   const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
@@ -181,10 +181,10 @@ function NextCharge({ pulls, plans }: NextChargeProps) {
     }
     load().catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
     return () => abort.abort()
-  }, [cards, subscriptions, pulls])
+  }, [cards, subscriptions, refreshCount])
   if (!next) return null
   const days = daysUntil(next.day)
-  const amount = chargeOn(next.day, next.cardId, plans)
+  const amount = cardChargeOn(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { pauseOf, presentOption, resumeDay } from './pause_rules'
+import { currentPauseOption, planPauseOf, resumeDay } from './pause_rules'
 
 const plan = (more: object) =>
   CameraPlanModel.parse({ cameraPlan: { status: 'Active', expirationDate: Date.UTC(2024, 7, 31), ...more } })
 const pauseFor = (more: object) => {
-  const pause = pauseOf(plan(more))
+  const pause = planPauseOf(plan(more))
   if (!pause) throw new Error('There is nothing to pause')
   return pause
 }
@@ -25,9 +25,9 @@ it.each([
   [Date.UTC(2024, 11, 4), undefined],
   [undefined, 0],
 ])('finds the option of a planned pause until %s', (resumeOnDate, option) => {
-  expect(presentOption(pauseFor({ status: 'ExpiringActive', resumeOnDate }))).toBe(option)
+  expect(currentPauseOption(pauseFor({ status: 'ExpiringActive', resumeOnDate }))).toBe(option)
 })
 
 it('doesn’t pause a plan without an end', () => {
-  expect(pauseOf(plan({ expirationDate: null }))).toBeUndefined()
+  expect(planPauseOf(plan({ expirationDate: null }))).toBeUndefined()
 })

@@ -6,14 +6,14 @@ export const suspensionOptions = [6, 3, 1, 0] as const
 export type SuspensionOption = (typeof suspensionOptions)[number]
 
 /** `new`: the plan isn't paused yet. `planned`: it will pause on `from`. `running`: it is paused. */
-export interface Pause {
+export interface PlanPause {
   readonly kind: 'new' | 'planned' | 'running'
   /** Start of the pause. */
   readonly from: Temporal.PlainDate
   readonly until: Temporal.PlainDate | undefined
 }
 
-export function pauseOf({ cameraPlan }: CameraPlanModel): Pause | undefined {
+export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
   // The remaining time of a current pause is counted from the next billing date.
   const from = isRunning ? (billingDay(cameraPlan.nextBillingDate) ?? today()) : billingDay(cameraPlan?.expirationDate)
@@ -28,11 +28,11 @@ export function pauseOf({ cameraPlan }: CameraPlanModel): Pause | undefined {
 }
 
 /** Adds calendar months: the last day of a long month becomes the last day of a short one. */
-export const resumeDay = ({ from }: Pause, months: SuspensionOption): Temporal.PlainDate | undefined =>
+export const resumeDay = ({ from }: PlanPause, months: SuspensionOption): Temporal.PlainDate | undefined =>
   months === 0 ? undefined : from.add({ months })
 
 /** The option of a planned pause. Allows two days of difference between the server's date and ours. */
-export function presentOption(pause: Pause): SuspensionOption | undefined {
+export function currentPauseOption(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause
   if (!until) return 0

@@ -9,16 +9,23 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { RadioRow } from '../../../widgets/fields/option_row'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useVisit } from '../analytics/use_visit'
+import { useOnAbandoned } from '../analytics/use_on_abandoned'
 import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useTellWhy } from '../removal/use_tell_why'
-import { type Pause, pauseOf, presentOption, resumeDay, type SuspensionOption, suspensionOptions } from './pause_rules'
+import { useSendOffboardingReason } from '../removal/use_send_offboarding_reason'
+import {
+  currentPauseOption,
+  type PlanPause,
+  planPauseOf,
+  resumeDay,
+  type SuspensionOption,
+  suspensionOptions,
+} from './pause_rules'
 import styles from './suspend_page.module.css'
 
 // Names in analytics events.
@@ -42,22 +49,22 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const isOnTop = useIsOnTop()
   const feedback = useInstance(Feedback)
   const plans = useInstance(DevicePlans)
-  const pause = pauseOf(plan)
-  const currentOption = pause && presentOption(pause)
+  const pause = planPauseOf(plan)
+  const currentOption = pause && currentPauseOption(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
   const analytics = useInstance(PlanAnalytics)
-  const sendReason = useTellWhy()
+  const sendReason = useSendOffboardingReason()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
-  const visit = useVisit(() => analytics.track(`${eventPrefix}_Cancel`, camera))
+  const visit = useOnAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]
 
   const confirmPause = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
     const events = pauseEvents[kind]
     analytics.track(events.asked, camera)
-    const isSure = await feedback.dialog(QuestionDialog, {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.pauseQuestion(camera.name),
       message:
         kind === 'running'
@@ -73,7 +80,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     analytics.track(`${eventPrefix}_Next`, camera, { 'Selected Time Period': period })
     const needsConfirmation = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
     if (needsConfirmation && !(await confirmPause(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
-    feedback.forgetMessage()
+    feedback.clearMessage()
     setIsSending(true)
     try {
       const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod
@@ -144,7 +151,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
 }
 
 interface DaysProps {
-  readonly pause: Pause
+  readonly pause: PlanPause
   readonly months: SuspensionOption
   readonly isPresent: boolean
 }

@@ -1,16 +1,16 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import type { Inquiry } from '../../../cloud/operation'
+import type { CheckApplied } from '../../../cloud/operation'
 import { applyPromoCodes, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
-import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type PromoCodeFlowPageArgs, promoCodeResultRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from '../receipt/promo_code_dialog'
@@ -47,12 +47,12 @@ export class PromoCodeFlowBloc {
       track('Apply')
       return this.get(CloudProvider).send(validatePromoCode({ code, planId, duration }, camera.id))
     }
-    const entered = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
+    const entered = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnOutsideTap: false })
     if (!entered) return track('Cancel')
     const isForLaterCharge = 'later' in entered
     const code = isForLaterCharge ? entered.later : (entered.code.code ?? '')
     const benefit = isForLaterCharge ? texts.codeCounts(code) : benefitOf(entered.code)
-    const wasRedeemed: Inquiry = ask =>
+    const wasRedeemed: CheckApplied = ask =>
       ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
         () => false,
         error => {
@@ -62,7 +62,7 @@ export class PromoCodeFlowBloc {
       )
     const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
     const isAgreed = async () =>
-      (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) === true
+      (await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })) === true
     // After a failure the question is asked again, so that nobody has to type the code twice.
     for (let mayRedeem = isForLaterCharge || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
       if (await this.#redeem(code, benefit, isForLaterCharge ? undefined : wasRedeemed)) return
@@ -70,7 +70,7 @@ export class PromoCodeFlowBloc {
   }
 
   /** Whether the flow ends here: the code is redeemed, or the user has stopped waiting. */
-  async #redeem(code: string, benefit: string, wasRedeemed: Inquiry | undefined): Promise<boolean> {
+  async #redeem(code: string, benefit: string, wasRedeemed: CheckApplied | undefined): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlans)

@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
-import { useOwn } from '../../../kernel/page_context'
+import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeFlowPageArgs } from '../plans_routes'
 import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
 
 /** Only opens dialogs: the page below stays visible. */
 export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
-  const bloc = useOwn(get => new PromoCodeFlowBloc(get, argument, close))
+  const bloc = useDisposable(get => new PromoCodeFlowBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])
   return null
 }

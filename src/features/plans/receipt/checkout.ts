@@ -8,19 +8,19 @@ import {
 } from '../../../cloud/operations/plan_changes'
 import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { packageSize } from '../../../domain/plans/beyond_plan'
+import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { automaticCodesFor, freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { isPresentPlan } from '../../../domain/plans/plan_choice'
-import { isClearNo } from '../../../domain/plans/plan_refusals'
-import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
-import type { Arrangement, Order } from '../../../domain/plans/purchases'
+import { isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { isRefusedByServer } from '../../../domain/plans/plan_errors'
+import type { PurchaseExtras, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
+  continuingLiveView,
   featureReceipt,
   itemReceipt,
   liveViewReceipt,
-  liveViewThatStays,
   type ReceiptData,
-  receiptWithGift,
+  receiptWithFreeLiveView,
   receiptWithoutLiveView,
   summaryReceipt,
 } from '../../../domain/plans/receipt'
@@ -38,10 +38,10 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { boughtName, liveViewName } from './bought_plan'
+import { liveViewPurchaseName, planPurchaseName } from './purchase_names'
 
 /** The user's choices on the receipt. */
-export interface Choice {
+export interface ReceiptChoices {
   readonly card: CardModel | undefined
   readonly planCode: PromoCodeModel | undefined
   /** A valid promo code that only applies to a later charge. */
@@ -51,8 +51,8 @@ export interface Choice {
 }
 
 interface PaymentRequest {
-  readonly arrangement?: Arrangement
-  readonly order: Order
+  readonly extras?: PurchaseExtras
+  readonly order: PurchaseOrder
   readonly name: string
   readonly operation: Operation<unknown>
 }
@@ -62,10 +62,10 @@ interface PaymentRequest {
  * data, so that the user pays exactly the price that is shown.
  */
 export interface Checkout {
-  readonly codes: () => Promise<Pick<Choice, 'planCode' | 'liveViewCode'>>
-  readonly price: (choice: Choice) => Promise<ReceiptData>
+  readonly codes: () => Promise<Pick<ReceiptChoices, 'planCode' | 'liveViewCode'>>
+  readonly price: (choice: ReceiptChoices) => Promise<ReceiptData>
   /** Undefined if the receipt itself charges nothing. */
-  readonly payment: (choice: Choice, card: CardModel) => Promise<PaymentRequest | undefined>
+  readonly payment: (choice: ReceiptChoices, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
 export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
@@ -80,7 +80,7 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
       return {
         codes: noCodes,
         price: async () => {
-          const plan = await get(DevicePlans).present(args.camera.id)
+          const plan = await get(DevicePlans).fetchCurrent(args.camera.id)
           const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
@@ -103,7 +103,7 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
   try {
     return await request
   } catch (error) {
-    if (!isClearNo(error)) throw error
+    if (!isRefusedByServer(error)) throw error
     AppLogger.d(`Cannot fetch promo codes: ${error}`)
     return undefined
   }
@@ -113,17 +113,17 @@ const participationsOf = async (get: Get, device: string) =>
   (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
 function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
-  const { plan, cameras, present, featureExtensionAction } = args
+  const { plan, cameras, currentPlan, featureExtensionAction } = args
   const [camera] = cameras
   const device = camera?.id ?? ''
   const category = camera?.modelName ?? ''
   const months = monthsOf[plan.duration]
   const addsLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
-  const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(present)
+  const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(currentPlan)
   return {
     codes: async () => {
       const criteria = { planId: plan.id, months, featureId: plan.liveView?.featureId }
-      const codes = codesForPlan(await participationsOf(get, device), criteria)
+      const codes = automaticCodesFor(await participationsOf(get, device), criteria)
       const includesLiveView = addsLiveView || keepsLiveView
       // An expired promo code would make the request for the price fail.
       const validate = async (code: PromoCodeModel | undefined) => {
@@ -147,22 +147,22 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         feature: addsLiveView && !liveViewCode ? plan.liveView?.name : undefined,
       })
       const { currencyCode } = plan
-      if (addsLiveView && liveViewCode && plan.liveView && !isPresentPlan(plan, present)) {
+      if (addsLiveView && liveViewCode && plan.liveView && !isCurrentPlan(plan, currentPlan)) {
         const freeLiveView = { price: featurePrice(plan.liveView), months }
-        return { ...receiptWithGift(summary, freeLiveView, planCode), currencyCode }
+        return { ...receiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
       }
-      if (addsLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
+      if (addsLiveView) return { ...featureReceipt(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
-      const keptLiveView = keepsLiveView ? liveViewThatStays(present, plan.liveView) : undefined
+      const keptLiveView = keepsLiveView ? continuingLiveView(currentPlan, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, keptLiveView), currencyCode }
     },
     payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
-      arrangement: {
+      extras: {
         laterCode,
         endsLiveView: featureExtensionAction === 'suspend' ? plan.liveView?.featureId : undefined,
       },
       order: { devices: [device], planId: plan.id, months, ...(addsLiveView && { hasLiveView: true }) },
-      name: boughtName(args),
+      name: planPurchaseName(args),
       operation: addCameraPlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifier: device,
@@ -185,9 +185,9 @@ function bundleCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Chec
       return { ...summaryReceipt(summary, planCode), currencyCode: plan.currencyCode }
     },
     payment: async ({ planCode, laterCode }, { cardId }) => ({
-      arrangement: { laterCode },
+      extras: { laterCode },
       order: { devices, planId: plan.id, months: 1 },
-      name: boughtName(args),
+      name: planPurchaseName(args),
       operation: addBundlePlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifiers: devices,
@@ -202,7 +202,7 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
   const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
-    const plan = await get(DevicePlans).present(camera.id)
+    const plan = await get(DevicePlans).fetchCurrent(camera.id)
     const feature = isRenewal ? liveViewRenewalFeature(plan?.basicPlan) : liveViewFeature(plan?.basicPlan)
     const { basicSubscriptionId: planId, duration: months } = plan?.cameraPlan ?? {}
     if (!plan || !feature || planId === undefined || months === undefined) {
@@ -226,7 +226,7 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
     payment: async ({ liveViewCode }, { cardId }) => {
       const { plan, feature, planId, months } = await planOf()
       const seconds = feature.duration ?? 0
-      const name = liveViewName(args)
+      const name = liveViewPurchaseName(args)
       const devices = [camera.id]
       if (!isRenewal && liveViewCode?.code) {
         const operation = applyPromoCodes(camera.id, [liveViewCode.code])
@@ -267,8 +267,8 @@ function packageCheckout(get: Get, device: string): Checkout {
       return { ...summaryReceipt(summary), currencyCode: get(DevicePlans).of(device).data?.plan?.currencyCode }
     },
     payment: async ({ packageCount }, { cardId }) => {
-      const plan = await get(DevicePlans).present(device)
-      const count = packageCount * packageSize
+      const plan = await get(DevicePlans).fetchCurrent(device)
+      const count = packageCount * videosPerPackage
       const previousTotal = plan?.additionalTransmissions ?? 0
       return {
         order: { devices: [device], transmissions: previousTotal + count, former: previousTotal },

@@ -2,5 +2,5 @@ import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 
 /** Whether the device has live view with its new plan: added with it, or kept from before. */
-export const includesLiveView = ({ featureExtensionAction, present }: SubscriptionReceiptArgumentsModel): boolean =>
-  featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present))
+export const includesLiveView = ({ featureExtensionAction, currentPlan }: SubscriptionReceiptArgumentsModel): boolean =>
+  featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(currentPlan))

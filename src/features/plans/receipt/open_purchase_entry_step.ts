@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { EntryStep } from '../../../domain/home/entry_step'
 import { Purchases } from '../../../domain/plans/purchases'
-import { tellOfLoss, tellOfPurchase } from './tell_of_purchase'
+import { showFailedFollowUp, showPurchaseOutcome } from './purchase_notices'
 
 /**
  * Finds the results of pending purchases when the app starts. Shows them when they are known, without delaying the start.
@@ -10,11 +10,11 @@ export const entryStep: EntryStep = {
   place: 'owed',
   find: async get => {
     const purchases = get(Purchases)
-    for (const purchase of purchases.open.value) {
-      purchases.settle(purchase).then(
-        ({ outcome, loss }) => {
-          void tellOfPurchase(get, outcome, purchase)
-          if (loss) void tellOfLoss(get, loss)
+    for (const purchase of purchases.pending.value) {
+      purchases.waitForOutcome(purchase).then(
+        ({ outcome, failedFollowUp }) => {
+          void showPurchaseOutcome(get, outcome, purchase)
+          if (failedFollowUp) void showFailedFollowUp(get, failedFollowUp)
         },
         error => AppLogger.d(`The purchase is still pending: ${error}`),
       )

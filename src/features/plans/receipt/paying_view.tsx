@@ -1,16 +1,16 @@
 import { CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { OpenPurchase } from '../../../domain/plans/purchases'
+import type { PendingPurchase } from '../../../domain/plans/purchases'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
 
 interface PayingViewProps {
   readonly phase: 'paying' | 'asking' | 'confirmed'
-  readonly purchase: OpenPurchase | undefined
+  readonly purchase: PendingPurchase | undefined
   readonly onLeave: () => void
 }
 
@@ -35,7 +35,7 @@ export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
   }
   return (
     <main className={styles.paying}>
-      <Ring size={40} isAtOnce />
+      <Spinner size={40} isImmediate />
       {/* The `key` creates a new heading for each phase: it gets the focus and is read by screen readers. */}
       <h1 key={phase} className={text.headlineSmall}>
         {phase === 'paying' ? texts.paying.title : texts.asking.title}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
@@ -10,7 +10,7 @@ import { Button } from '../../../widgets/touch/button'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './promo_code_dialog.module.css'
 
-export interface PromoCodeQuestion {
+interface PromoCodeDialogArgs {
   /** Rejects if the code isn't valid. */
   readonly validate: (code: string) => Promise<PromoCodeModel>
   readonly onRefused?: () => void
@@ -20,7 +20,7 @@ export interface PromoCodeQuestion {
 type PromoCodeResult = { readonly code: PromoCodeModel } | { readonly later: string }
 
 /** Lets the user enter a promo code and checks it. An error is shown below the field, where the code can be corrected. */
-export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuestion, PromoCodeResult>) {
+export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeDialogArgs, PromoCodeResult>) {
   const [typed, setTyped] = useState('')
   const [error, setError] = useState<string>()
   const [isChecking, setIsChecking] = useState(false)

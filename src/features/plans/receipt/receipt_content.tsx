@@ -1,7 +1,7 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { discountedPlace, isPresentPlan } from '../../../domain/plans/plan_choice'
-import { comingCharges, type ReceiptData } from '../../../domain/plans/receipt'
+import { discountedPosition, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { type ReceiptData, upcomingCharges } from '../../../domain/plans/receipt'
 import { useValue } from '../../../kernel/state'
 import { type CardModel, cardName } from '../../../models/plans/card_model'
 import { displayPrice, includedVat } from '../../../models/plans/plan_card'
@@ -14,10 +14,10 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { startsLaterOn } from './bought_plan'
+import { laterStartOf } from './purchase_names'
 import styles from './receipt.module.css'
 import type { ReceiptFlow } from './receipt_flow'
-import { mostPackages, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { maxPackages, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 interface ReceiptContentProps {
   readonly args: ReceiptArgumentsModel
@@ -50,17 +50,17 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           <IconButton
             icon={Plus}
             aria-label={texts.more}
-            disabled={packageCount === mostPackages}
+            disabled={packageCount === maxPackages}
             onClick={() => bloc.setPackageCount(packageCount + 1)}
           />
         </div>
       )}
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
-        <Row label={texts.today} isLarge second={vat ? texts.vatIncluded(money(vat)) : undefined}>
+        <Row label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
         </Row>
-        {comingCharges(receipt).map(({ type, date, amount }) => (
-          <Row key={`${date}`} label={texts.next[type]} about={texts.later(formatBillingDay(date))}>
+        {upcomingCharges(receipt).map(({ type, date, amount }) => (
+          <Row key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDay(date))}>
             {money(amount)}
           </Row>
         ))}
@@ -68,7 +68,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
       </dl>
       <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
       {args.kind === 'plan' && <Notes args={args} receipt={receipt} />}
-      {args.kind === 'plan' && hasCodes(args) && (
+      {args.kind === 'plan' && acceptsPromoCodes(args) && (
         <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
     </>
@@ -100,23 +100,23 @@ function subtitleOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: Receip
 interface RowProps {
   readonly label: string
   /** Second line below the label. `second` is the one below the amount. */
-  readonly about?: string | undefined
-  readonly second?: string | undefined
+  readonly sublabel?: string | undefined
+  readonly amountNote?: string | undefined
   readonly isLarge?: boolean
-  readonly place?: Ref<HTMLDivElement>
+  readonly rowRef?: Ref<HTMLDivElement>
   readonly children: ReactNode
 }
 
-export function Row({ label, about, second, isLarge = false, place, children }: RowProps) {
+export function Row({ label, sublabel, amountNote, isLarge = false, rowRef, children }: RowProps) {
   return (
-    <div ref={place} className={styles.row}>
+    <div ref={rowRef} className={styles.row}>
       <dt className={text.bodyLarge}>
         {label}
-        {about && <span className={`${styles.second} ${text.bodyMedium}`}>{about}</span>}
+        {sublabel && <span className={`${styles.second} ${text.bodyMedium}`}>{sublabel}</span>}
       </dt>
       <dd className={isLarge ? text.headlineSmall : text.bodyLarge}>
         {children}
-        {second && <span className={`${styles.second} ${text.bodySmall}`}>{second}</span>}
+        {amountNote && <span className={`${styles.second} ${text.bodySmall}`}>{amountNote}</span>}
       </dd>
     </div>
   )
@@ -180,7 +180,7 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
 }
 
 /** Bundles accept promo codes only while they have their basic size. */
-export function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
+export function acceptsPromoCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
   const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
@@ -195,8 +195,8 @@ interface NotesProps {
 
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function Notes({ args, receipt }: NotesProps) {
-  const startsOn = startsLaterOn(args, receipt)
-  const position = isPresentPlan(args.plan, args.present) ? undefined : discountedPlace(args.plan)
+  const startsOn = laterStartOf(args, receipt)
+  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : discountedPosition(args.plan)
   const notes = [
     position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDay(startsOn)),

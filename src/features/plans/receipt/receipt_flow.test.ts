@@ -7,14 +7,14 @@ import type { Get } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import type { AddCardPageArgs, CardNeed } from '../plans_routes'
+import type { AddCardPageArgs, CardPurpose } from '../plans_routes'
+import { PurchaseNotices } from './purchase_notices'
 import { ReceiptFlow } from './receipt_flow'
-import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
-import { PurchaseNotices } from './tell_of_purchase'
+import type { ConfirmationResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
 
-it.each<[Confirmation, string | undefined]>([
+it.each<[ConfirmationResult, string | undefined]>([
   ['paid', 'The package of 30 videos is paid.'],
   ['notPaid', 'The package of 30 videos wasn’t paid. Nothing was charged.'],
   ['untraceable', 'The package of 30 videos may have been paid for. Check your card’s statement before you pay again.'],
@@ -26,18 +26,18 @@ it.each<[Confirmation, string | undefined]>([
   const shown: string[] = []
   const feedback = {
     showMessage: (text: string) => shown.push(text),
-    forgetMessage: () => {},
+    clearMessage: () => {},
     dialog: async (_: unknown, { message }: { message: string }) => void shown.push(message),
   }
   const instances = new Map<unknown, unknown>([
     [CloudProvider, { isDemoMode: false }],
     [Feedback, feedback],
     [PurchaseNotices, new PurchaseNotices(feedback as unknown as Feedback)],
-    [Router, { finish: () => {} }],
+    [Router, { finishFlow: () => {} }],
     [PlanAnalytics, { trackReceipt: () => {} }],
   ])
   const state = { value: { packageCount: 1, receipt: { status: 'loading' } } }
-  const bloc = { state, isChoosing: true, confirm: async () => end } as unknown as SubscriptionReceiptBloc
+  const bloc = { state, isEditable: true, confirm: async () => end } as unknown as SubscriptionReceiptBloc
   const args = { kind: 'package', camera, itemType: 'odVideo' } as const
   const flow = new ReceiptFlow((key => instances.get(key)) as Get, args, bloc)
   const confirmed = flow.confirm()
@@ -52,14 +52,14 @@ it.each([
 ])('tracks only a first card as a step of the purchase, card: %s', async (cardId, expected) => {
   const steps: string[] = []
   const needs: unknown[] = []
-  const trackCard = ({ action }: CardNeed, _: unknown, step: string) => void steps.push(`${step} ${action}`)
+  const trackCard = ({ action }: CardPurpose, _: unknown, step: string) => void steps.push(`${step} ${action}`)
   const instances = new Map<unknown, unknown>([
     [Feedback, { whileLoading: (work: unknown) => work }],
-    [Router, { push: async (_: unknown, { need }: AddCardPageArgs) => void needs.push(need?.action) }],
+    [Router, { push: async (_: unknown, { purpose }: AddCardPageArgs) => void needs.push(purpose?.action) }],
     [PlanAnalytics, { trackCard }],
   ])
   const state = { value: { card: cardId && { cardId } } }
-  const bloc = { state, isChoosing: true, reloadCards: async () => true } as unknown as SubscriptionReceiptBloc
+  const bloc = { state, isEditable: true, reloadCards: async () => true } as unknown as SubscriptionReceiptBloc
   const plan = { id: 1 } as PlanCardModel
   const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'subscribe' } as const
   await new ReceiptFlow((key => instances.get(key)) as Get, args, bloc).changeCard()

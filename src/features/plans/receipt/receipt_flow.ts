@@ -2,9 +2,9 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { packageSize } from '../../../domain/plans/beyond_plan'
-import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
-import type { OpenPurchase, PurchaseEnd } from '../../../domain/plans/purchases'
+import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_errors'
+import type { PendingPurchase, SettledPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -12,25 +12,25 @@ import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsOf } from '../../../models/plans/plan_card'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
 import { PlanAnalytics, type ReceiptStep } from '../analytics/plan_analytics'
 import { askForCard } from '../cards/ask_for_card'
 import {
   addCardRoute,
-  type CardNeed,
+  type CardPurpose,
   cameraPlanInfoRoute,
-  isStep,
+  isPartOfOtherFlow,
   paymentErrorRoute,
   purchaseFlow,
   type ReceiptArgumentsModel,
   subscriptionResultRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { boughtName, liveViewName, startsLaterOn } from './bought_plan'
 import { PromoCodeDialog } from './promo_code_dialog'
-import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
-import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
+import { laterStartOf, liveViewPurchaseName, planPurchaseName } from './purchase_names'
+import { showDoublePayment, showPurchaseOutcome } from './purchase_notices'
+import type { ConfirmationResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 /** Guides the user through a payment: payment card, promo code, confirmation, and what follows the result. */
 export class ReceiptFlow {
@@ -48,7 +48,7 @@ export class ReceiptFlow {
   }
 
   /** Whether to use the detailed receipt with a payment schedule: for a camera's plan, if the feature flag is on. */
-  get isScheduled(): boolean {
+  get showsSchedule(): boolean {
     const { args } = this
     const [camera] = args.kind === 'plan' ? args.cameras : []
     const isForCamera =
@@ -57,14 +57,14 @@ export class ReceiptFlow {
   }
 
   /** Waits for the result of a pending purchase for the same device before offering a new one. */
-  async takeUp(): Promise<void> {
-    const pending = this.bloc.openPurchase
-    if (!pending || !this.bloc.isChoosing) return
+  async finishPendingPurchase(): Promise<void> {
+    const pending = this.bloc.pendingPurchase
+    if (!pending || !this.bloc.isEditable) return
     // No result: the user has signed out, or another window has found it.
-    const result = await this.bloc.settle(pending).catch(() => undefined)
+    const result = await this.bloc.waitForOutcome(pending).catch(() => undefined)
     if (!result) return
     const { outcome } = result
-    await tellOfPurchase(this.get, outcome, pending)
+    await showPurchaseOutcome(this.get, outcome, pending)
     if (this.#hasLeft) return
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const isSame =
@@ -74,15 +74,15 @@ export class ReceiptFlow {
     else void this.bloc.load()
   }
 
-  async confirm(): Promise<Confirmation | undefined> {
+  async confirm(): Promise<ConfirmationResult | undefined> {
     if (this.get(CloudProvider).isDemoMode) {
       this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
       return undefined
     }
     const purchase = this.#purchase
-    const isTracked = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
+    const isTracked = this.bloc.isEditable && this.bloc.state.value.hasAgreed
     if (isTracked) this.#track('Confirm')
-    this.get(Feedback).forgetMessage()
+    this.get(Feedback).clearMessage()
     const result = await this.bloc.confirm()
     if (result === undefined) return undefined
     if (result === 'paid' || result === 'paidMore' || result === 'agreed') {
@@ -94,7 +94,7 @@ export class ReceiptFlow {
   }
 
   /** Why the purchase is impossible at the moment. Undefined if the price can be loaded or trying again may help. */
-  get obstacle(): 'notAllowed' | 'notWithPlan' | undefined {
+  get blockedReason(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
     const reason = receipt.status === 'failed' ? subscriptionsErrorOf(receipt.error) : undefined
     // The server is still processing another change.
@@ -102,7 +102,7 @@ export class ReceiptFlow {
     return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined
   }
 
-  noteNotAllowed(): void {
+  trackNotAllowed(): void {
     const { args } = this
     if (args.kind !== 'plan') return
     this.#analytics.trackStep({ camera: args.cameras[0], action: 'upgrade' }, 'Upgrade Inprogress', { card: args.plan })
@@ -117,24 +117,24 @@ export class ReceiptFlow {
   readonly leave = (): void => {
     this.#hasEnded = true
     this.#hasLeft = true
-    this.get(Router).finish(purchaseFlow)
+    this.get(Router).finishFlow(purchaseFlow)
   }
 
   async changeCard(): Promise<void> {
-    if (!this.bloc.isChoosing) return
+    if (!this.bloc.isEditable) return
     const cardId = this.bloc.state.value.card?.cardId
-    const need = this.#cardNeed(cardId)
+    const purpose = this.#cardNeed(cardId)
     // Without a card, the button is both question and consent, so both are tracked.
     if (cardId === undefined)
-      for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(need, cardId, step)
+      for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
     // Also if the user went back: the card may have been saved nevertheless.
-    await this.get(Router).push(addCardRoute, { cardId, need })
+    await this.get(Router).push(addCardRoute, { cardId, purpose })
     await this.#reloadCards()
   }
 
   async addCode(): Promise<void> {
     const { args } = this
-    if (args.kind !== 'plan' || !this.bloc.isChoosing) return
+    if (args.kind !== 'plan' || !this.bloc.isEditable) return
     if (this.get(CloudProvider).isDemoMode) {
       return this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
     }
@@ -160,7 +160,7 @@ export class ReceiptFlow {
     const entered = await this.get(Feedback).dialog(
       PromoCodeDialog,
       { validate, onRefused },
-      { closesOnTapBeside: false },
+      { closesOnOutsideTap: false },
     )
     analytics.trackPlanReceipt(args, entered ? 'Promocode_Success' : 'Promocode_Cancel')
     if (!entered) return
@@ -171,7 +171,7 @@ export class ReceiptFlow {
 
   readonly removeCodes = (): void => {
     const { args } = this
-    if (!this.bloc.isChoosing) return
+    if (!this.bloc.isEditable) return
     const isTracked = args.kind === 'plan' && this.get(Gatekeeper).isOn('newOnboardingFlow')
     if (isTracked) this.#analytics.trackPlanReceipt(args, 'Promocode_Remove')
     this.bloc.removeCodes()
@@ -182,7 +182,7 @@ export class ReceiptFlow {
     if (this.#hasEnded) return
     const { receipt } = this.bloc.state.value
     if (receipt.status === 'failed' && !receipt.data) {
-      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.obstacle === 'notAllowed')
+      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.blockedReason === 'notAllowed')
     } else this.#track('Cancel')
   }
 
@@ -191,7 +191,7 @@ export class ReceiptFlow {
   }
 
   /** Adding a first card is tracked as a step of this purchase, replacing one isn't. */
-  #cardNeed(cardId: string | undefined): CardNeed {
+  #cardNeed(cardId: string | undefined): CardPurpose {
     const { args } = this
     const isFirst = cardId === undefined
     if (args.kind === 'plan') return { action: isFirst ? args.cameraPlanAction : 'checkCard', camera: args.cameras[0] }
@@ -200,20 +200,20 @@ export class ReceiptFlow {
   }
 
   /** Description of the purchase for messages on other pages. */
-  get #purchase(): Pick<OpenPurchase, 'name' | 'startsOn'> {
+  get #purchase(): Pick<PendingPurchase, 'name' | 'startsOn'> {
     const { args } = this
     const { packageCount, receipt } = this.bloc.state.value
-    if (args.kind === 'liveView') return { name: liveViewName(args) }
-    if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * packageSize) }
-    const startsOn = receipt.data && startsLaterOn(args, receipt.data)?.toString()
-    return { name: boughtName(args), startsOn }
+    if (args.kind === 'liveView') return { name: liveViewPurchaseName(args) }
+    if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * videosPerPackage) }
+    const startsOn = receipt.data && laterStartOf(args, receipt.data)?.toString()
+    return { name: planPurchaseName(args), startsOn }
   }
 
-  async #handleResult(result: Confirmation, purchase: Pick<OpenPurchase, 'name' | 'startsOn'>): Promise<void> {
+  async #handleResult(result: ConfirmationResult, purchase: Pick<PendingPurchase, 'name' | 'startsOn'>): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
       const outcome = outcomeOf(result)
-      if (outcome) await tellOfPurchase(this.get, outcome, purchase)
+      if (outcome) await showPurchaseOutcome(this.get, outcome, purchase)
       return
     }
     switch (result) {
@@ -226,15 +226,15 @@ export class ReceiptFlow {
       case 'priceChanged':
         return feedback.showMessage(texts.priceChanged, { type: 'error' })
       case 'agreed':
-        return this.get(Router).finish(purchaseFlow, 'done')
+        return this.get(Router).finishFlow(purchaseFlow, 'done')
       case 'untraceable':
-        return tellOfPurchase(this.get, result, purchase)
+        return showPurchaseOutcome(this.get, result, purchase)
       case 'cardRefused':
         return this.#offerOtherCard()
       case 'notPaid':
         return void (await feedback.dialog(NoticeDialog, texts.notPaid))
       case 'paidMore':
-        await tellOfDouble(this.get)
+        await showDoublePayment(this.get)
         return this.#showSuccess()
       case 'paid':
         return this.#showSuccess()
@@ -276,7 +276,8 @@ export class ReceiptFlow {
     }
     AppLogger.w(`The purchase failed: ${error}`)
     // The error came before anything was ordered.
-    if (!isClearNo(error)) return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
+    if (!isRefusedByServer(error))
+      return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
     }
@@ -285,7 +286,7 @@ export class ReceiptFlow {
 
   #close(): void {
     this.#hasEnded = true
-    this.get(Router).finish(purchaseFlow, 'done')
+    this.get(Router).finishFlow(purchaseFlow, 'done')
   }
 
   async #showSuccess(): Promise<void> {
@@ -298,35 +299,35 @@ export class ReceiptFlow {
         const [camera] = args.cameras
         if (args.featureExtensionAction === 'suspend')
           feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
-        if (this.isScheduled) {
+        if (this.showsSchedule) {
           await bloc.showConfirmed()
           // Returns to the device's plan or to the surrounding flow, if the purchase started there.
-          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isStep(router)
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPartOfOtherFlow(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
-          if (endsHere || isNew) return router.finish(purchaseFlow, endsHere ? 'done' : 'setUp')
+          if (endsHere || isNew) return router.finishFlow(purchaseFlow, endsHere ? 'done' : 'setUp')
         }
         return receipt.data && router.replace(subscriptionResultRoute, { receipt: args, price: receipt.data })
       }
       case 'liveView':
         if (args.liveViewAction !== 'activation') {
           feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
-          return router.finish(purchaseFlow, 'done')
+          return router.finishFlow(purchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
-        if (args.openingSource === 'planInfo' && !isStep(router))
+        if (args.openingSource === 'planInfo' && !isPartOfOtherFlow(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
-        else router.finish(purchaseFlow, 'done')
+        else router.finishFlow(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
         // The requested video follows immediately, but this message must stay.
-        feedback.showMessage(texts.packagesBought(packageCount * packageSize), {
+        feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
           type: 'successful',
-          outlastsWork: true,
+          staysDuringWork: true,
         })
-        return router.finish(purchaseFlow, 'done')
+        return router.finishFlow(purchaseFlow, 'done')
       case 'item':
-        return router.finish(purchaseFlow, 'done')
+        return router.finishFlow(purchaseFlow, 'done')
     }
   }
 
@@ -343,7 +344,7 @@ export class ReceiptFlow {
 }
 
 /** The outcome of a payment. Undefined if nothing was sent, or the outcome is still open. */
-function outcomeOf(result: Confirmation): PurchaseEnd['outcome'] | undefined {
+function outcomeOf(result: ConfirmationResult): SettledPurchase['outcome'] | undefined {
   switch (result) {
     case 'notAgreed':
     case 'noCard':

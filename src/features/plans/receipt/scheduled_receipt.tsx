@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
-import { isPresentPlan } from '../../../domain/plans/plan_choice'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance } from '../../../kernel/page_context'
@@ -15,7 +15,7 @@ import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { includesLiveView } from './includes_live_view'
 import styles from './receipt.module.css'
-import { CardRow, CodeRow, hasCodes, Notes, Row } from './receipt_content'
+import { acceptsPromoCodes, CardRow, CodeRow, Notes, Row } from './receipt_content'
 import type { ReceiptFlow } from './receipt_flow'
 import schedule from './scheduled_receipt.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -33,7 +33,7 @@ interface ScheduledReceiptProps {
 export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, laterCode, liveViewCode } = useValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
-  const { plan, cameras, featureExtensionAction, present } = args
+  const { plan, cameras, featureExtensionAction, currentPlan } = args
   const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const vat = totalVatAmount || includedVat(total, vatRate)
@@ -51,12 +51,12 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
         <Row
           label={plan.displayName}
-          about={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
+          sublabel={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
         >
-          {!isPresentPlan(plan, present) && money(displayPrice(plan))}
+          {!isCurrentPlan(plan, currentPlan) && money(displayPrice(plan))}
         </Row>
         {featureExtensionAction === 'enable' && plan.liveView && (
-          <Row label={texts.withLiveView} about={texts.byMonth}>
+          <Row label={texts.withLiveView} sublabel={texts.byMonth}>
             {money(featurePrice(plan.liveView))}
           </Row>
         )}
@@ -71,16 +71,16 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
         {partialFeeDiscount !== undefined && <Row label={texts.restOfPlan}>{money(-partialFeeDiscount)}</Row>}
         <Row
           label={texts.today}
-          place={partialFee}
-          about={isPartialPeriod ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
+          rowRef={partialFee}
+          sublabel={isPartialPeriod ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
           isLarge
-          second={vat ? texts.vatIncluded(money(vat)) : undefined}
+          amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}
         >
           {money(total)}
         </Row>
       </dl>
       <Notes args={args} receipt={receipt} />
-      {hasCodes(args) && (
+      {acceptsPromoCodes(args) && (
         <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
       <dl className={styles.block}>

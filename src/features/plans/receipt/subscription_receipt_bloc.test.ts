@@ -16,8 +16,8 @@ const pay = vi.fn(async () => ({ outcome: 'paid' }))
 const instances = new Map<unknown, unknown>([
   [CardsUseCase, { getCards: async () => [{ cardId: 'A', isNearlyExpired: false }] }],
   [SubscriptionsUseCase, { getAdditionalVideoPackagePrice: getPrice }],
-  [DevicePlans, { present: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) }],
-  [Purchases, { pay, openFor: () => undefined }],
+  [DevicePlans, { fetchCurrent: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) }],
+  [Purchases, { pay, pendingFor: () => undefined }],
 ])
 const get = (key => instances.get(key)) as Get
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel

@@ -1,24 +1,29 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
-import { type OpenPurchase, type Outcome, type PurchaseEnd, Purchases } from '../../../domain/plans/purchases'
-import { isSamePrice, type ReceiptData } from '../../../domain/plans/receipt'
+import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_errors'
+import {
+  type PendingPurchase,
+  type PurchaseOutcome,
+  Purchases,
+  type SettledPurchase,
+} from '../../../domain/plans/purchases'
+import { hasSameCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { pause } from '../../../utils/pause'
 import type { ReceiptArgumentsModel } from '../plans_routes'
-import { startsLaterOn } from './bought_plan'
-import { type Checkout, type Choice, checkoutOf } from './checkout'
-import { tellOfLoss } from './tell_of_purchase'
+import { type Checkout, checkoutOf, type ReceiptChoices } from './checkout'
+import { laterStartOf } from './purchase_names'
+import { showFailedFollowUp } from './purchase_notices'
 
-export const mostPackages = 10
+export const maxPackages = 10
 const priceDelayMs = 1000
 const confirmedMs = 2600
 
-interface ReceiptState extends Choice {
+interface ReceiptState extends ReceiptChoices {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /**
@@ -29,7 +34,7 @@ interface ReceiptState extends Choice {
 }
 
 /** Result of a tap on the pay button. */
-export type Confirmation =
+export type ConfirmationResult =
   | 'notAgreed'
   | 'noCard'
   | 'cardExpires'
@@ -37,7 +42,7 @@ export type Confirmation =
   | 'cardRefused'
   /** Nothing was charged. The error has the reason. */
   | { readonly refusal: unknown }
-  | Outcome
+  | PurchaseOutcome
   /** The user has agreed to the price, and the receipt itself charges nothing. */
   | 'agreed'
 
@@ -69,18 +74,18 @@ export class SubscriptionReceiptBloc {
     this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
   }
 
-  get state(): Value<ReceiptState> {
+  get state(): ReadonlyValue<ReceiptState> {
     return this.#state
   }
 
   /** Whether the user can still change the purchase. False from the confirmation until the result. */
-  get isChoosing(): boolean {
+  get isEditable(): boolean {
     return this.#state.value.phase === 'choosing'
   }
 
   /** A purchase for the same device whose result isn't known yet. It blocks new payments, even after a restart. */
-  get openPurchase(): OpenPurchase | undefined {
-    return this.get(Purchases).openFor(this.#devices)
+  get pendingPurchase(): PendingPurchase | undefined {
+    return this.get(Purchases).pendingFor(this.#devices)
   }
 
   /** Loads payment card, promo codes and price. Also call this to try again. */
@@ -107,7 +112,7 @@ export class SubscriptionReceiptBloc {
   }
 
   async setCode(planCode: PromoCodeModel | undefined): Promise<void> {
-    if (!this.isChoosing) return
+    if (!this.isEditable) return
     this.#hasChosenCode = true
     this.#change({ planCode })
     return this.#loadPrice()
@@ -115,18 +120,18 @@ export class SubscriptionReceiptBloc {
 
   /** Sets a promo code that only applies to a later charge. The price doesn't change. */
   setLaterCode(laterCode: string): void {
-    if (this.isChoosing) this.#change({ laterCode })
+    if (this.isEditable) this.#change({ laterCode })
   }
 
   readonly removeCodes = (): void => {
-    if (!this.isChoosing) return
+    if (!this.isEditable) return
     this.#change({ laterCode: undefined })
     if (this.#state.value.planCode) void this.setCode(undefined)
   }
 
   /** Updates the number immediately, but loads the price only after a pause in tapping. */
   setPackageCount(packageCount: number): void {
-    if (packageCount < 1 || packageCount > mostPackages || !this.isChoosing) return
+    if (packageCount < 1 || packageCount > maxPackages || !this.isEditable) return
     this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
     clearTimeout(this.#priceTimer)
     this.#priceTimer = setTimeout(() => void this.#loadPrice(), priceDelayMs)
@@ -142,23 +147,23 @@ export class SubscriptionReceiptBloc {
     this.#change({ card })
     await this.#loadPrice()
     const { receipt } = this.#state.value
-    return receipt.status === 'ready' && shown !== undefined && isSamePrice(shown, receipt.data)
+    return receipt.status === 'ready' && shown !== undefined && hasSameCharges(shown, receipt.data)
   }
 
   /**
    * Checks the conditions and the current price, then pays. Undefined if a purchase is already in progress, the price
    * isn't loaded, or the user has gone back.
    */
-  async confirm(): Promise<Confirmation | undefined> {
+  async confirm(): Promise<ConfirmationResult | undefined> {
     const { hasAgreed, card, receipt } = this.#state.value
-    if (this.#isClosed || !this.isChoosing || receipt.status !== 'ready') return undefined
+    if (this.#isClosed || !this.isEditable || receipt.status !== 'ready') return undefined
     if (!card) return 'noCard'
     if (!hasAgreed) return 'notAgreed'
     if (card.isNearlyExpired) return 'cardExpires'
     this.#change({ phase: 'checking' })
     try {
       const current = await this.#checkout.price(this.#state.value)
-      if (!isSamePrice(receipt.data, current)) {
+      if (!hasSameCharges(receipt.data, current)) {
         this.#change({ receipt: ready(current) })
         return 'priceChanged'
       }
@@ -169,8 +174,8 @@ export class SubscriptionReceiptBloc {
       this.#change({ phase: 'paying' })
       const { order, name, operation } = payment
       const { args } = this
-      const startsOn = args.kind === 'plan' ? startsLaterOn(args, current)?.toString() : undefined
-      const arrangement = { ...payment.arrangement, startsOn }
+      const startsOn = args.kind === 'plan' ? laterStartOf(args, current)?.toString() : undefined
+      const arrangement = { ...payment.extras, startsOn }
       const result = await this.#waitForResult(this.get(Purchases).pay(order, name, operation, arrangement))
       return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
     } catch (error) {
@@ -181,10 +186,10 @@ export class SubscriptionReceiptBloc {
     }
   }
 
-  async settle(open: OpenPurchase): Promise<PurchaseEnd> {
+  async waitForOutcome(open: PendingPurchase): Promise<SettledPurchase> {
     this.#change({ phase: 'asking' })
     try {
-      return await this.#waitForResult(this.get(Purchases).settle(open))
+      return await this.#waitForResult(this.get(Purchases).waitForOutcome(open))
     } finally {
       this.#change({ phase: 'choosing' })
     }
@@ -202,11 +207,11 @@ export class SubscriptionReceiptBloc {
   }
 
   /** Waits for the result. If a part of the purchase failed, tells the user first. */
-  async #waitForResult(payment: Promise<PurchaseEnd>): Promise<PurchaseEnd> {
+  async #waitForResult(payment: Promise<SettledPurchase>): Promise<SettledPurchase> {
     const result = await payment
-    if (result.loss) {
+    if (result.failedFollowUp) {
       this.#change({ phase: 'choosing' })
-      await tellOfLoss(this.get, result.loss)
+      await showFailedFollowUp(this.get, result.failedFollowUp)
     }
     return result
   }
@@ -230,7 +235,7 @@ export class SubscriptionReceiptBloc {
   }
 }
 
-function confirmationOf(error: unknown): Confirmation {
+function confirmationOf(error: unknown): ConfirmationResult {
   if (promoCodeErrorOf(error)) return { refusal: error }
   const reason = subscriptionsErrorOf(error)
   if (reason === 'paymentCardIsInvalid') return 'cardRefused'

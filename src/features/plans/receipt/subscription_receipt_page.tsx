@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useLeaveGuard, useOpening, useOwn } from '../../../kernel/page_context'
+import { useDisposable, useLeaveGuard, useOnOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
@@ -21,20 +21,20 @@ import { Terms } from './terms'
 
 /** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
 export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
-  const bloc = useOwn(get => new SubscriptionReceiptBloc(get, argument))
-  const flow = useOwn(get => new ReceiptFlow(get, argument, bloc))
+  const bloc = useDisposable(get => new SubscriptionReceiptBloc(get, argument))
+  const flow = useDisposable(get => new ReceiptFlow(get, argument, bloc))
   const { receipt, card, hasAgreed, phase } = useValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
   useLeaveGuard(() => !isPaying)
-  useOpening(() => void bloc.load())
-  useEffect(() => void flow.takeUp(), [flow])
-  const { obstacle } = flow
+  useOnOpen(() => void bloc.load())
+  useEffect(() => void flow.finishPendingPurchase(), [flow])
+  const { blockedReason } = flow
   useEffect(() => {
-    if (obstacle === 'notAllowed') flow.noteNotAllowed()
-  }, [obstacle, flow])
+    if (blockedReason === 'notAllowed') flow.trackNotAllowed()
+  }, [blockedReason, flow])
 
   const confirm = async () => {
     if ((await flow.confirm()) !== 'notAgreed') return
@@ -43,7 +43,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
     terms.current?.scrollIntoView({ block: 'center', behavior: isCalm ? 'instant' : 'smooth' })
     terms.current?.querySelector('input')?.focus({ preventScroll: true })
   }
-  if (isPaying) return <PayingView phase={phase} purchase={bloc.openPurchase} onLeave={flow.leave} />
+  if (isPaying) return <PayingView phase={phase} purchase={bloc.pendingPurchase} onLeave={flow.leave} />
 
   const total = receipt.data?.total ?? 0
   const amount = formatMoney(total, receipt.data?.currencyCode)
@@ -65,8 +65,8 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
         )
       }
     >
-      {obstacle ? (
-        <PlaceholderWidget {...texts[obstacle]} image={Receipt} />
+      {blockedReason ? (
+        <PlaceholderWidget {...texts[blockedReason]} image={Receipt} />
       ) : (
         <LoadableView
           value={receipt}
@@ -78,7 +78,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
           {data => (
             <>
               <div className={styles.price} aria-busy={receipt.status === 'loading'}>
-                {flow.isScheduled && argument.kind === 'plan' ? (
+                {flow.showsSchedule && argument.kind === 'plan' ? (
                   <ScheduledReceipt args={argument} bloc={bloc} receipt={data} flow={flow} />
                 ) : (
                   <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />

@@ -1,18 +1,23 @@
 import { useFlag } from '../../../diagnostics/use_flag'
 import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { comingCharges } from '../../../domain/plans/receipt'
+import { upcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { isStep, type PurchaseResult, purchaseFlow, type SubscriptionResultPageArguments } from '../plans_routes'
+import {
+  isPartOfOtherFlow,
+  type PurchaseResult,
+  purchaseFlow,
+  type SubscriptionResultPageArguments,
+} from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { boughtName, startsLaterOn } from './bought_plan'
+import { laterStartOf, planPurchaseName } from './purchase_names'
 import { ResultView } from './result_view'
 
 /**
@@ -25,46 +30,46 @@ export default function SubscriptionResultPage({
   const feedback = useInstance(Feedback)
   const settings = useInstance(SettingsChanges)
   const analytics = useInstance(PlanAnalytics)
-  const { plan, cameras, present } = receipt
+  const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = present === undefined && cameras.length === 1 && !isStep(router)
+  const isNew = currentPlan === undefined && cameras.length === 1 && !isPartOfOtherFlow(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useInstance(MulticamUseCase)
   const isOffered = useFlag('settingsTransfer')
   // After a pause, the camera has its settings already.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
-  const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.sourcesFor(newCamera).length > 0
+  const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.getCopySources(newCamera).length > 0
 
   const finish = async (result: PurchaseResult) => {
     analytics.trackPlanReceipt(receipt, 'Completed')
     if (newCamera) {
       const question = texts.formatMemory[hasInternalStorage(newCamera.model) ? 'internal' : 'sdCard']
       analytics.trackFormatting(receipt)
-      const formatsMemory = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
+      const formatsMemory = await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })
       analytics.trackFormatting(receipt, formatsMemory ? 'Yes' : 'No')
       if (formatsMemory) {
         const messages = { done: texts.willFormat, failed: texts.notFormatted }
         await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), messages)
       }
     }
-    router.finish(purchaseFlow, result)
+    router.finishFlow(purchaseFlow, result)
   }
   // Going back doesn't return to the receipt, but completes the page.
   useLeaveGuard(() => {
     void finish('done')
     return false
   })
-  const startsOn = startsLaterOn(receipt, price)
+  const startsOn = laterStartOf(receipt, price)
   const starts = startsOn && texts.startsLater(formatBillingDay(startsOn))
   const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
-  const charges = comingCharges(price).map(({ type, date, amount }) =>
+  const charges = upcomingCharges(price).map(({ type, date, amount }) =>
     texts.nextPayment(texts.next[type], money(amount), formatBillingDay(date)),
   )
   return (
     <ResultView
       title={texts.resultTitle}
-      what={boughtName(receipt)}
+      what={planPurchaseName(receipt)}
       about={[starts, paid, ...charges].flatMap(sentence => sentence ?? [])}
       action={canTransferSettings ? texts.actionNext : undefined}
       onDone={() => void finish(canTransferSettings ? 'setUp' : 'done')}

@@ -7,7 +7,7 @@ import { RadioRow } from '../../../widgets/fields/option_row'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useVisit } from '../analytics/use_visit'
+import { useOnAbandoned } from '../analytics/use_on_abandoned'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { reasonsFor, reasonText } from './offboarding_reasons'
@@ -21,7 +21,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
-  const visit = useVisit(() => {
+  const visit = useOnAbandoned(() => {
     if (isRemoval) analytics.track('Device_Remove_Cancel')
     else deviceAnalytics.track('Device_Suspend_Survey_Cancel', camera)
   })

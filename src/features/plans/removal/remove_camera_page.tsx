@@ -19,13 +19,13 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useVisit } from '../analytics/use_visit'
-import { usePlanWays } from '../device_plan/use_plan_ways'
+import { useOnAbandoned } from '../analytics/use_on_abandoned'
+import { usePlanActions } from '../device_plan/use_plan_actions'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { reasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
-import { useTellWhy } from './use_tell_why'
+import { useSendOffboardingReason } from './use_send_offboarding_reason'
 
 /** Shows what is lost when a device is removed, offers a smaller plan or a pause instead, and requires consent. */
 export default function RemoveCameraPage({
@@ -36,7 +36,7 @@ export default function RemoveCameraPage({
   const analytics = useInstance(PlanAnalytics)
   const appAnalytics = useInstance(AnalyticsUseCase)
   const plan = useInstance(DevicePlans).of(camera.id).data?.plan
-  const actions = usePlanWays(camera, plan)
+  const actions = usePlanActions(camera, plan)
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
   const [isRemoving, setIsRemoving] = useState(false)
@@ -44,7 +44,7 @@ export default function RemoveCameraPage({
   const kindTexts = texts.remove[kind]
   const hasSmallerPlans = kind === 'camera'
   const canPause = actions.isRunning && !actions.isOnTrial
-  const visit = useVisit(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
+  const visit = useOnAbandoned(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
 
   const pause = async () => {
     if (await actions.pause()) close()
@@ -147,11 +147,11 @@ function useRemoval() {
   const cloud = useInstance(CloudProvider)
   const cameras = useInstance(CamerasBloc)
   const local = useInstance(LocalCamerasUseCase)
-  const sendReason = useTellWhy()
+  const sendReason = useSendOffboardingReason()
   const feedback = useInstance(Feedback)
 
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
-    feedback.forgetMessage()
+    feedback.clearMessage()
     void sendReason({ physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason: reason })
     try {
       const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const

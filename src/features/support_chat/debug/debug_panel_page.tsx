@@ -23,9 +23,9 @@ import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import styles from './debug.module.css'
+import { formatLogTime, lifetimeParts, shortId } from './debug_formats'
 import { chatPreviewRoute } from './debug_routes'
 import { debugTexts as texts } from './debug_texts'
-import { formatLogTime, lastOf, lifetimeParts } from './debug_words'
 import { previews } from './previews'
 
 type Tab = keyof typeof texts.tabs
@@ -92,7 +92,7 @@ function DataTab() {
               <div key={id} className={styles.entry}>
                 {words.length > 80 ? `${words.slice(0, 80)}…` : words || texts.empty}
                 <span className={`${styles.quiet} ${text.bodySmall}`}>
-                  {texts.message(sender, formatEpochMilliseconds(timestampMs), lastOf(sessionId))} {lastOf(id)}
+                  {texts.message(sender, formatEpochMilliseconds(timestampMs), shortId(sessionId))} {shortId(id)}
                 </span>
               </div>
             ))}

@@ -13,10 +13,10 @@ import {
 } from '../../../widgets/icons/assets/support_chat'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
-import { Ring } from '../../../widgets/touch/ring'
+import { Spinner } from '../../../widgets/touch/spinner'
 import { Avatar, TypingDots } from '../chat_parts'
 import { supportChatTexts } from '../support_chat_texts'
-import { troubleshootingTexts as texts } from './problem_texts'
+import { chatTroubleshootingTexts as texts } from './chat_troubleshooting_texts'
 import styles from './troubleshooting.module.css'
 
 // Components that guide the user through troubleshooting. They are placed in messages of the assistant. A button without an
@@ -84,7 +84,7 @@ function CheckStatusIcon({ status }: { readonly status: CheckItemStatus }) {
       <span data-shown={status === 'pending'}>
         <Icon of={CheckStatusPending} />
       </span>
-      <span data-shown={status === 'loading'}>{status === 'loading' && <Ring size={24} isAtOnce />}</span>
+      <span data-shown={status === 'loading'}>{status === 'loading' && <Spinner size={24} isImmediate />}</span>
       <span data-shown={status === 'done'}>
         <Icon of={CheckStatusDone} />
       </span>

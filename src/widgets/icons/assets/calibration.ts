@@ -1,1 +1,1 @@
-export { Hopper5 as EmptyFeeder } from '../drawn_device_icons'
+export { Hopper5 as EmptyFeeder } from '../device_icons'

@@ -1,3 +1,3 @@
 export { Camera as OndemandPhoto, CircleArrowUp as SystemUpgrade } from 'lucide-react'
 
-export { TrailCamera as CameraInCircle, WeatherStation as WeatherStationInCircle } from '../drawn_device_icons'
+export { TrailCamera as CameraInCircle, WeatherStation as WeatherStationInCircle } from '../device_icons'

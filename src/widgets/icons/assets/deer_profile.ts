@@ -1,1 +1,1 @@
-export { Buck as DeerAvatarIcon, Buck as DeerIcon } from '../drawn_animal_icons'
+export { Buck as DeerAvatarIcon, Buck as DeerIcon } from '../animal_icons'

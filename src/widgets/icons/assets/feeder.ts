@@ -1,1 +1,1 @@
-export { Hopper100 as HopperFull } from '../drawn_device_icons'
+export { Hopper100 as HopperFull } from '../device_icons'

@@ -5,4 +5,4 @@ export {
   Degrees360 as Watermark360,
   FourK as FourKWatermark,
   Hq as HqWatermark,
-} from '../drawn_sign_icons'
+} from '../media_and_sky_icons'

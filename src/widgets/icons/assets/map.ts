@@ -10,4 +10,4 @@ export {
   Thermometer as Temperature,
 } from 'lucide-react'
 
-export { DryGround as Drought } from '../drawn_sign_icons'
+export { DryGround as Drought } from '../media_and_sky_icons'

@@ -7,4 +7,4 @@ export {
   WaningGibbous,
   WaxingCrescent,
   WaxingGibbous,
-} from '../drawn_icons'
+} from '../battery_and_moon_icons'

@@ -1,5 +1,5 @@
 export { Battery as BatteryNo, BatteryExclamationPoint as Battery5, PlugZap as Aux100 } from 'lucide-react'
-
+export { Battery25, Battery50 as Battery55, Battery75, Battery100 } from '../battery_and_moon_icons'
 export {
   AuxPending,
   Hopper5,
@@ -19,6 +19,4 @@ export {
   SdCardDvr,
   SdCardErase,
   SdCardPending,
-} from '../drawn_device_icons'
-
-export { Battery25, Battery50 as Battery55, Battery75, Battery100 } from '../drawn_icons'
+} from '../device_icons'

@@ -1,3 +1,3 @@
 export { Droplet as Drop } from 'lucide-react'
 
-export { Buck as VovaririLogo } from '../drawn_animal_icons'
+export { Buck as VovaririLogo } from '../animal_icons'

@@ -25,13 +25,13 @@ export class MapObjectCategoriesUseCase {
   ) {}
 
   /** The cached categories. Undefined before the first load. */
-  get known(): CategoryNode | undefined {
+  get cachedTree(): CategoryNode | undefined {
     const { value } = this.choices.of(storedCategories)
     return value.length > 0 ? toCategoryTree(value) : undefined
   }
 
   /** Loads the categories from the server. Returns the given tree itself if nothing has changed. */
-  async load(cachedTree = this.known): Promise<CategoryNode> {
+  async load(cachedTree = this.cachedTree): Promise<CategoryNode> {
     const categories = await this.cloud.send(getMapObjectCategories())
     const tree = toCategoryTree(categories)
     if (cachedTree && sameValue(categories, this.choices.of(storedCategories).value)) return cachedTree
@@ -41,7 +41,7 @@ export class MapObjectCategoriesUseCase {
 
   async restrict(selection: readonly string[], offered: 'markers' | 'tools'): Promise<readonly string[]> {
     if (selection.length === 0) return selection
-    return restrictSelection(this.known ?? (await this.load()), selection, offered)
+    return restrictSelection(this.cachedTree ?? (await this.load()), selection, offered)
   }
 
   /**

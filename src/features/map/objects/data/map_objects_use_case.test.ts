@@ -6,9 +6,9 @@ import type { MarkerModel } from '../../../../models/map_objects/marker_model'
 import type { Choices } from '../../../../storage/choices'
 import { choicesInMemory } from '../../../../storage/choices_in_memory'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
-import { heirOf, traitsOfMarker } from './heir'
 import { offeredSubtypes, recentSubtypes } from './map_object_choices'
 import { MapObjectsUseCase } from './map_objects_use_case'
+import { findMostSimilar, traitsOfMarker } from './similar_objects'
 
 const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlind'): MarkerModel => ({
   markerId,
@@ -87,10 +87,10 @@ it('keeps the previous lists when loading fails four times, and reports the fail
   }
   objects.reload()
   await vi.advanceTimersByTimeAsync(1000)
-  expect([requests.length, failures.length, namesNow(), objects.isAsFiltered]).toEqual([5, 1, ['a'], true])
+  expect([requests.length, failures.length, namesNow(), objects.matchesFilter]).toEqual([5, 1, ['a'], true])
   objects.setFilter({ categories: ['Stands'] })
   await vi.advanceTimersByTimeAsync(1000)
-  expect([failures.length, namesNow(), objects.isAsFiltered]).toEqual([2, ['a'], false])
+  expect([failures.length, namesNow(), objects.matchesFilter]).toEqual([2, ['a'], false])
 })
 
 it('only requests what the feature flags allow, and sends no request if they allow nothing', async () => {
@@ -136,7 +136,7 @@ it('stores all objects for use without a connection, even while a filter hides s
   await vi.advanceTimersByTimeAsync(1500)
   expect(namesNow()).toEqual(['renamed'])
   expect(stored?.markers).toMatchObject([{ markerId: 'b', name: 'renamed' }, { markerId: 'gate' }])
-  expect(objects.keptFor({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
+  expect(objects.storedMatching({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
 })
 
 it('keeps a change when the response to an earlier list request arrives', async () => {
@@ -171,18 +171,20 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
   const listed = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
   respond = ({ path }) => (path.endsWith('filter') ? { markers: listed, mapTools: [] } : listed[1])
   const [first = marker('a')] = objects.markers.list.records.value ?? []
-  expect(await objects.markers.follow(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
+  expect(await objects.markers.findNewerVersion(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
   // A similar marker that was in the same list is a different one.
   listed.splice(1)
-  expect(await objects.markers.follow(at('c', 'Oak blind', 34.6))).toBeUndefined()
+  expect(await objects.markers.findNewerVersion(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])
 
   listed[0] = at('d', 'Pine blind', 34.7)
   await objects.markers.delete('b')
-  const { ifUnclear } = requests.at(-1) as Operation<unknown>
-  expect(typeof ifUnclear === 'function' && (await ifUnclear(async request => respond(request) as never))).toBe(false)
+  const { ifOutcomeUnknown } = requests.at(-1) as Operation<unknown>
+  expect(
+    typeof ifOutcomeUnknown === 'function' && (await ifOutcomeUnknown(async request => respond(request) as never)),
+  ).toBe(false)
 })
 
 const observed = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => ({
@@ -214,13 +216,13 @@ it.each([
   ['with only the same kind', false, observed({ ...elsewhere, name: 'Oak' }, { ...later, ...withoutDetails })],
   ['with only the same time', false, observed({ ...elsewhere, name: 'Oak', category: 'Gate' }, withoutDetails)],
 ])('recognizes a marker that another phone has changed, %s: %s', (_, isSame, now) => {
-  expect(heirOf(observed({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isSame ? now : undefined)
+  expect(findMostSimilar(observed({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isSame ? now : undefined)
 })
 
 it('doesn’t confuse two markers that both have the default name of their kind', () => {
   const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
   const now = observed({ ...buck, ...elsewhere }, { ...later, ...withoutDetails })
-  expect(heirOf(observed(buck, withoutDetails), [now], traitsOfMarker)).toBeUndefined()
+  expect(findMostSimilar(observed(buck, withoutDetails), [now], traitsOfMarker)).toBeUndefined()
 })
 
 it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {

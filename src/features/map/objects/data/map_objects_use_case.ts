@@ -33,7 +33,7 @@ import { ageMs } from '../../../../kernel/clock'
 import { Disposables } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
 import { inHome } from '../../../../kernel/scope'
-import type { Value } from '../../../../kernel/state'
+import type { ReadonlyValue } from '../../../../kernel/state'
 import {
   allObjects,
   isEmptyFilter,
@@ -45,11 +45,11 @@ import { isSameMarker, type MarkerModel } from '../../../../models/map_objects/m
 import { Choices } from '../../../../storage/choices'
 import { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
-import { traitsOfMarker, traitsOfTool } from './heir'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
 import { objectCount, rememberSubtypes } from './map_object_choices'
-import { markerRecord, readMarker, readTool, toolRecord } from './object_records'
 import { ObjectStore } from './object_store'
+import { traitsOfMarker, traitsOfTool } from './similar_objects'
+import { markerRecord, readMarker, readTool, toolRecord } from './stored_objects'
 
 const filterDebounceMs = 500
 const maxAgeMs = 60_000
@@ -77,7 +77,7 @@ export class MapObjectsUseCase {
   /** Lines and areas, which the server calls map tools. */
   readonly tools: ObjectStore<MapToolModel>
   readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
-  readonly filter: Value<MapObjectsFilter> = this.#filter
+  readonly filter: ReadonlyValue<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
   /** Emits when the lists couldn't be loaded. The previous ones stay. */
   readonly failed: Observable<AppFailure> = this.#failed
@@ -140,7 +140,7 @@ export class MapObjectsUseCase {
   }
 
   /** Whether the lists match the current filter. They may still be outdated. */
-  get isAsFiltered(): boolean {
+  get matchesFilter(): boolean {
     return sameValue(this.#loadedFilter, this.#filter.value)
   }
 
@@ -149,20 +149,20 @@ export class MapObjectsUseCase {
   }
 
   /** Reloads the lists if they are older than a minute. Call this when the user opens the map. */
-  refreshIfOld(): void {
+  refreshIfStale(): void {
     if (ageMs(this.#loadedAt) > maxAgeMs) this.reload()
   }
 
   /** Resolves when both lists are available, but also after a failure or a timeout. */
-  async known(): Promise<void> {
-    this.refreshIfOld()
+  async waitForLists(): Promise<void> {
+    this.refreshIfStale()
     const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
     const bothLoaded = lists.pipe(filter(all => all.every(Boolean)))
     await firstValueFrom(merge(bothLoaded, this.#failed, timer(listTimeoutMs)))
   }
 
   /** Loads the objects that match a filter, without changing the current lists. */
-  async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
+  async loadMatching(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
     const allowedFilter = await this.#withoutDisabled(filter)
     const isEmpty = isEmptyFilter(allowedFilter) || allowedFilter.categories.length === 0
     return isEmpty ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(allowedFilter), { signal })
@@ -172,7 +172,7 @@ export class MapObjectsUseCase {
    * Returns the stored objects that match a filter, for use without a connection. Undefined if there are none, and for
    * filters by date: stored objects have no creation date.
    */
-  keptFor({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
+  storedMatching({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
     const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
     if (from || to || markers.length + mapTools.length === 0) return undefined
     const matchesCategories = ({ category }: { readonly category: string }) =>
@@ -209,8 +209,11 @@ export class MapObjectsUseCase {
 
   async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
     const isUnfiltered = sameValue(filter, allObjects)
-    const [applyMarkers, applyTools] = [this.markers.ask(isUnfiltered), this.tools.ask(isUnfiltered)]
-    const { markers, mapTools } = await this.ask(filter, signal)
+    const [applyMarkers, applyTools] = [
+      this.markers.startListRequest(isUnfiltered),
+      this.tools.startListRequest(isUnfiltered),
+    ]
+    const { markers, mapTools } = await this.loadMatching(filter, signal)
     signal.throwIfAborted()
     applyMarkers(markers)
     applyTools(mapTools)
@@ -223,7 +226,7 @@ export class MapObjectsUseCase {
 
   #reportFailure(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
-    // The lists may belong to another filter, so the next `refreshIfOld` has to reload them.
+    // The lists may belong to another filter, so the next `refreshIfStale` has to reload them.
     this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
@@ -250,8 +253,8 @@ export class MapObjectsUseCase {
     if (stored) {
       const markers = storedList('markers').flatMap(record => readMarker(record) ?? [])
       const tools = storedList('mapTools').flatMap(record => readTool(record) ?? [])
-      for (const list of [this.markers.list, this.markers.all]) list.restore(markers)
-      for (const list of [this.tools.list, this.tools.all]) list.restore(tools)
+      for (const list of [this.markers.list, this.markers.all]) list.setCached(markers)
+      for (const list of [this.tools.list, this.tools.all]) list.setCached(tools)
       this.#loadedFilter ??= allObjects
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])

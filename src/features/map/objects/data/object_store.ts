@@ -3,11 +3,11 @@ import type { Operation } from '../../../../cloud/operation'
 import { deleteMapObject, filterMapObjects, type MapObjects } from '../../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'
-import { LiveList } from '../../../../kernel/live_list'
+import { OptimisticList } from '../../../../kernel/optimistic_list'
 import { allObjects } from '../../../../models/map_objects/map_object_categories'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
-import { heirOf, type Traits } from './heir'
+import { findMostSimilar, type ObjectTraits } from './similar_objects'
 
 interface MapObject {
   readonly markerId: string
@@ -25,7 +25,7 @@ interface Kind<T extends MapObject> {
   readonly update: (object: T, matches: Matcher<T>) => Operation<{ markerId: string } | undefined>
   /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
-  readonly traitsOf: (object: T) => Traits
+  readonly traitsOf: (object: T) => ObjectTraits
   readonly listOf: (all: MapObjects) => readonly T[]
   readonly toRecord: (object: T) => Readonly<Record<string, unknown>>
   readonly fromRecord: (record: unknown) => T | undefined
@@ -37,9 +37,9 @@ interface Kind<T extends MapObject> {
  */
 export class ObjectStore<T extends MapObject> {
   /** The objects that match the filter. */
-  readonly list = new LiveList<T>(({ markerId }) => markerId, sameValue)
+  readonly list = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
   /** All objects, independent of the filter. These are stored on the phone. */
-  readonly all = new LiveList<T>(({ markerId }) => markerId, sameValue)
+  readonly all = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
   /** IDs of the objects that were created or changed on this phone. */
   readonly #savedIds = new Set<string>()
 
@@ -50,16 +50,16 @@ export class ObjectStore<T extends MapObject> {
   ) {}
 
   /** Call this just before requesting a list. Returns a function that applies the response. */
-  ask(isUnfiltered: boolean): (listed: readonly T[]) => void {
-    const requests = (isUnfiltered ? [this.list, this.all] : [this.list]).map(list => list.ask())
+  startListRequest(isUnfiltered: boolean): (listed: readonly T[]) => void {
+    const requests = (isUnfiltered ? [this.list, this.all] : [this.list]).map(list => list.startRequest())
     return listed => {
       const byId = new Map(listed.map(object => [object.markerId, object]))
-      for (const request of requests) request.putAll([...byId.keys()], id => byId.get(id) as T)
+      for (const request of requests) request.replaceAll([...byId.keys()], id => byId.get(id) as T)
     }
   }
 
   /** Returns the stored details of an object. */
-  async known(id: string): Promise<T | undefined> {
+  async loadStored(id: string): Promise<T | undefined> {
     const record = await this.details.get(this.kind.box, id).catch(() => undefined)
     return record && this.kind.fromRecord(record)
   }
@@ -112,8 +112,8 @@ export class ObjectStore<T extends MapObject> {
    * Finds an object whose ID is no longer valid because another phone has changed it, and updates the lists. Resolves to the
    * new version, or to undefined if the object was deleted.
    */
-  async follow(previous: T): Promise<T | undefined> {
-    const newerVersion = heirOf(
+  async findNewerVersion(previous: T): Promise<T | undefined> {
+    const newerVersion = findMostSimilar(
       previous,
       (await this.#loadAll()).filter(this.#mayBeNewerVersionOf(previous)),
       this.kind.traitsOf,
@@ -154,7 +154,7 @@ export class ObjectStore<T extends MapObject> {
     const mayBeNewerVersion = deleted && this.#mayBeNewerVersionOf(deleted)
     const isStillListed = (listed: T) =>
       listed.markerId === (savedAttempt?.markerId ?? id) ||
-      Boolean(deleted && mayBeNewerVersion?.(listed) && heirOf(deleted, [listed], this.kind.traitsOf))
+      Boolean(deleted && mayBeNewerVersion?.(listed) && findMostSimilar(deleted, [listed], this.kind.traitsOf))
     await this.cloud.send(
       deleteMapObject(savedAttempt?.markerId ?? id, all => this.kind.listOf(all).some(isStillListed)),
     )

@@ -2,14 +2,14 @@ import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { Stillness } from '../../../../platform/motion_sensor'
 import type { PhonePosition } from '../../../../platform/position_sensor'
+import { greatCircleMeters, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_path'
 import { WalkRecorder } from './walk_recorder'
-import { metresBetween, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
 
 const start = { lat: 45, lon: -93 }
 /** A position this many meters north of the start. */
 const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
 const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(withPosition, walk)
-const northOf = ({ points }: Walk) => points.map(point => Math.round(metresBetween(start, point)))
+const northOf = ({ points }: Walk) => points.map(point => Math.round(greatCircleMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
   const walk = walked(newWalk, at(0), at(6), at(200), at(8), at(14))

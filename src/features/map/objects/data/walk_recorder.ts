@@ -2,14 +2,14 @@ import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { Disposables } from '../../../../kernel/disposables'
 import { inHome } from '../../../../kernel/scope'
-import type { Value } from '../../../../kernel/state'
+import type { ReadonlyValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { LifeCycle } from '../../../../platform/life_cycle'
 import { MotionSensor } from '../../../../platform/motion_sensor'
 import { PositionSensor } from '../../../../platform/position_sensor'
 import { keepAwake } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
-import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
+import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_path'
 
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
@@ -40,7 +40,7 @@ export class WalkRecorder {
 
   #walk: Walk = newWalk
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
-  readonly state: Value<WalkState> = this.#state
+  readonly state: ReadonlyValue<WalkState> = this.#state
   /** Resolves when a path of a previous session has been restored. */
   readonly restored: Promise<void>
   #isBlocked = false
@@ -90,7 +90,7 @@ export class WalkRecorder {
   }
 
   /** Deletes the path. Call this when it has been saved or discarded. */
-  async forget(): Promise<void> {
+  async clear(): Promise<void> {
     this.#stopSensors()
     this.#walk = newWalk
     this.#state.next({ status: 'none', points: [] })
@@ -129,7 +129,7 @@ export class WalkRecorder {
       resumes.subscribe(() => {
         releaseWakeLock()
         releaseWakeLock = keepAwake()
-        this.#change({ ...this.#walk, isGoingOn: true })
+        this.#change({ ...this.#walk, isContinuing: true })
       }),
     )
     sensors.add(() => releaseWakeLock())

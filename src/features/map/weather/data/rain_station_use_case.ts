@@ -1,23 +1,23 @@
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import {
   getRainStation,
-  type RainQuestion,
+  type RainQuery,
   type RainStationResponseModel,
 } from '../../../../cloud/operations/rain_station'
 import { PageLoader } from '../../../../kernel/page_loader'
 import { inHome } from '../../../../kernel/scope'
-import type { Loadable, Value } from '../../../../kernel/state'
+import type { Loadable, ReadonlyValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
 
 /** A query with its key in `results`. The key changes every hour, so that the rainfall is loaded again. */
-export const rainQuestion = ({ point: { lat, lon }, start, end }: RainQuestion) => ({
+export const keyedRainQuery = ({ point: { lat, lon }, start, end }: RainQuery) => ({
   key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
   point: { lat, lon },
   start,
   end,
 })
-type KeyedQuery = ReturnType<typeof rainQuestion>
+type KeyedQuery = ReturnType<typeof keyedRainQuery>
 
 /** Loads the rainfall for the user's rain stations. */
 export class RainStationUseCase {
@@ -29,7 +29,7 @@ export class RainStationUseCase {
   }
 
   /** Results by the keys of their queries. */
-  get results(): Value<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
+  get results(): ReadonlyValue<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
     return this.#loader.pages
   }
 

@@ -11,7 +11,7 @@ import { AppLogger } from '../../../../diagnostics/app_logger'
 import { ageMs } from '../../../../kernel/clock'
 import { AppFailure } from '../../../../kernel/failure'
 import { inHome } from '../../../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../../../kernel/state'
+import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../../kernel/state'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../../../models/location_coordinates'
 import type {
   WeatherCurrentModel,
@@ -47,7 +47,7 @@ const maxAgeMs = 10 * 60_000
 /** The weather service's resolution: closer places have the same weather. */
 const resolutionM = 3000
 /** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
-export const sameWeatherM = 50 * 1609.344
+export const usableWeatherRadiusM = 50 * 1609.344
 
 /** Loads all weather data: for a moment, for the next hours, or everything for a place. */
 export class WeatherUseCase {
@@ -55,10 +55,10 @@ export class WeatherUseCase {
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
   /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */
-  readonly weatherByKey: Value<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
+  readonly weatherByKey: ReadonlyValue<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
   readonly #current = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
   /** The weather of the place that was requested last. */
-  readonly currentWeather: Value<WeatherDataContainer | undefined> = this.#current
+  readonly currentWeather: ReadonlyValue<WeatherDataContainer | undefined> = this.#current
   readonly #loads = new Map<string, Load>()
 
   constructor(
@@ -121,7 +121,8 @@ export class WeatherUseCase {
 
   async #load(key: string, point: LocationCoordinates, isLatest: () => boolean): Promise<void> {
     const previous = this.#byKey.value.get(key)
-    const shown = previous?.data && metersBetween(previous.data.point, point) < sameWeatherM ? previous : undefined
+    const shown =
+      previous?.data && metersBetween(previous.data.point, point) < usableWeatherRadiusM ? previous : undefined
     this.#put(key, loading(shown))
     try {
       const data = await this.#loadParts(point)
@@ -131,7 +132,7 @@ export class WeatherUseCase {
       const complete = await this.#withFirstPressureChange(data)
       if (isLatest()) this.#put(key, ready(complete))
     } catch (error) {
-      // `wantWeatherFor` may have set the weather of a nearby place in the meantime.
+      // `ensureWeatherFor` may have set the weather of a nearby place in the meantime.
       if (isLatest()) this.#put(key, failed(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
@@ -139,7 +140,7 @@ export class WeatherUseCase {
   }
 
   /** Loads the weather of a place, unless recent data for it or a nearby place is cached. */
-  async wantWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
+  async ensureWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
     const isRecent = (weather: Loadable<WeatherDataContainer> | undefined) =>
       weather?.data && ageMs(weather.data.loadedAt) < maxAgeMs && metersBetween(weather.data.point, point) < resolutionM
     const own = this.#byKey.value.get(key)

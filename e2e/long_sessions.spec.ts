@@ -1,0 +1,66 @@
+import { accounts, cloud, expect, signIn, test } from './app'
+import { press } from './touch'
+
+// Some people leave the app open for days.
+
+/** The same time zone as the cameras and feeders, so that days begin at the same time. */
+test.use({ timezoneId: 'America/Chicago' })
+
+test('updates the dates of the gallery and the feeder usage when a new day begins', async ({ page }) => {
+  await page.clock.install()
+  await signIn(page, accounts.ranch)
+  await cloud.takePhotos(accounts.ranch, 1)
+  await page.getByTestId('gallery_tab').tap()
+  const newestDay = page.getByTestId(/^gallery_page_date_header/).first()
+  await expect(newestDay).toHaveText('Today')
+  await page.clock.fastForward('24:00:00')
+  await expect(newestDay).toHaveText(/^\d\d \w+/)
+
+  await page.getByTestId('home_tab').tap()
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await press(page, 'Feed usage')
+  await page.getByRole('radio', { name: 'Week' }).tap()
+  const week = page.getByRole('button', { name: /^\d\d \w+ \d{4} - / })
+  const previousWeek = await week.innerText()
+  await page.clock.fastForward('24:00:00')
+  await expect(week).not.toHaveText(previousWeek)
+})
+
+test('reloads today’s heat map when a new day begins', async ({ page }) => {
+  await page.clock.install()
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByTestId('cameraMap_heatmap_btn').tap()
+  const day = page.getByTestId(/^cameraMap_heatmap_date_filter_widget/)
+  await expect(day).toHaveText('Today')
+  const heatMapRequest = page.waitForRequest(/tracker-groups/)
+  await page.clock.fastForward('24:00:00')
+  await heatMapRequest
+  await expect(day).toHaveText('Today')
+})
+
+test.describe('without a service worker', () => {
+  test.use({
+    serviceWorkers: 'block',
+    expectedErrors: [/Failed to fetch dynamically|did not arrive|page \/|addresses of pictures/],
+  })
+
+  test('loads the new version when a page of the old one is no longer on the server', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    let hasReloaded = false
+    page.on('request', request => {
+      hasReloaded ||= request.isNavigationRequest()
+    })
+    await page.route('**/assets/**', route =>
+      hasReloaded ? route.continue() : route.fulfill({ status: 404, contentType: 'text/html', body: 'Not found' }),
+    )
+    await page.getByTestId('camera_map_tab').tap()
+    await page.getByRole('button', { name: 'Try again' }).tap()
+    await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
+    await page.getByTestId('camera_map_tab').tap()
+    await expect(page.getByTestId('cameraMap_heatmap_btn')).toBeVisible()
+  })
+})

@@ -1,0 +1,46 @@
+import type { WebSocket } from 'ws'
+
+/** A connection problem: `cut` closes it, `silent` drops all messages, `held` delays them for some seconds, both ways. */
+export type LineFault = 'cut' | 'silent' | 'held'
+
+const delayMs = 6000
+
+/** The connection of an open chat, with simulated problems. */
+export class ChatConnection {
+  #isSilent = false
+  #delayedUntil = 0
+
+  constructor(
+    /** The access token with which the chat was opened. */
+    readonly token: string,
+    private readonly socket: WebSocket,
+    onText: (text: string) => void,
+  ) {
+    socket.on('message', data => this.#deliver(() => onText(String(data))))
+  }
+
+  get isOpen(): boolean {
+    return this.socket.readyState === this.socket.OPEN
+  }
+
+  send(frame: object): void {
+    this.#deliver(() => this.isOpen && this.socket.send(JSON.stringify(frame)))
+  }
+
+  simulateFault(fault: LineFault): void {
+    if (fault === 'cut') this.socket.terminate()
+    if (fault === 'silent') this.#isSilent = true
+    if (fault === 'held') this.#delayedUntil = Date.now() + delayMs
+  }
+
+  close(code: number): void {
+    this.socket.close(code)
+  }
+
+  #deliver(action: () => void): void {
+    if (this.#isSilent) return
+    const remainingMs = this.#delayedUntil - Date.now()
+    if (remainingMs > 0) setTimeout(action, remainingMs).unref()
+    else action()
+  }
+}

@@ -1,0 +1,484 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../src/cloud/cloud_provider'
+import type { Operation } from '../src/cloud/operation'
+import * as account from '../src/cloud/operations/account'
+import { estimateBuckScore } from '../src/cloud/operations/buck_scoring'
+import * as deer from '../src/cloud/operations/deer_profiles'
+import * as settings from '../src/cloud/operations/device_settings'
+import * as devices from '../src/cloud/operations/devices'
+import * as programs from '../src/cloud/operations/feeder_programs'
+import * as feeding from '../src/cloud/operations/feeding'
+import { setEstrousDate } from '../src/cloud/operations/forecast'
+import * as gallery from '../src/cloud/operations/gallery'
+import * as objects from '../src/cloud/operations/map_objects'
+import * as notifications from '../src/cloud/operations/notifications'
+import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/operations/onboarding'
+import { checkPaymentStatus } from '../src/cloud/operations/payment_cards'
+import * as plans from '../src/cloud/operations/plan_changes'
+import { getCameraPlanById, getCamerasPlan } from '../src/cloud/operations/plans'
+import { applyPromoCodes } from '../src/cloud/operations/promo_codes'
+import { getProfile, getUserSettings, login } from '../src/cloud/operations/session'
+import * as sharing from '../src/cloud/operations/sharing'
+import { sendUserFeedback } from '../src/cloud/operations/user_feedback'
+import { CamerasDbProvider } from '../src/domain/devices/cameras_db_provider'
+import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
+import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../src/domain/devices/local_cameras_use_case'
+import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
+import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
+import { CardsUseCase } from '../src/domain/plans/cards_use_case'
+import { Debts } from '../src/domain/plans/debts'
+import { DeerProfileUseCase, ProfileDraft } from '../src/features/deer_profiles/deer_profile_use_case'
+import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
+import { AppFailure } from '../src/kernel/failure'
+import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
+import type { DeviceValues } from '../src/models/camera/device_settings'
+import { modificationOf } from '../src/models/deer/deer_profile'
+import { initialFilter } from '../src/models/gallery/filter_model'
+import { toFilterRequest } from '../src/models/gallery/filter_request_model'
+import { allObjects } from '../src/models/map_objects/map_object_categories'
+import { MemoryPreferences } from '../src/platform/preferences'
+import { Choices } from '../src/storage/choices'
+import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
+import { accounts, password } from './accounts'
+import { Cloud } from './cloud'
+import type { Reply } from './family'
+import { seeded } from './pictures/random'
+import { findRoutes } from './routes'
+import { answer } from './server'
+import { createMedia } from './world/media'
+
+// Many changes can find out their outcome after the response was lost. These tests send each of them to the local cloud and
+// simulate a problem with the first response. In the end, the server must have the same data as without the problem, and the
+// app must report success.
+
+const { main: routes } = await findRoutes()
+
+/** What happens to the first response, after the request was handled. */
+const responseFaults = ['unreadable', 'lost', 'silent', 'twice', 'outage'] as const
+type ResponseFault = (typeof responseFaults)[number]
+
+/** The parts of the app that the changes need, signed in, with some devices, photos and map objects to change. */
+type Phone = Awaited<ReturnType<typeof startPhone>>
+type Change = (phone: Phone) => Operation<unknown> | Promise<unknown>
+type Query = (phone: Phone) => Operation<unknown>
+
+const slot = {
+  id: undefined,
+  hours: 6,
+  minutes: 30,
+  sunPosition: undefined,
+  duration: 5,
+  speed: 'mid',
+  days: ['monday'],
+  isEnabled: true,
+} as const
+const marker = {
+  markerId: '',
+  name: 'Blind',
+  color: 'ffff1be9',
+  fillColor: 'ffffffff',
+  fillOpacity: 1,
+  category: 'Stands_GroundBlind',
+  latitude: 34.6,
+  longitude: -94.1,
+  weatherInfo: undefined,
+  rainStationInfo: undefined,
+  advancedInfo: undefined,
+}
+const line = {
+  markerId: '',
+  name: 'Fence',
+  color: 'ff9c27b0',
+  fillColor: 'ff9c27b0',
+  fillOpacity: 0.5,
+  size: 1,
+  category: 'MapTools_Line_Fence',
+  shape: [
+    [
+      { lat: 34.6, lon: -94.1 },
+      { lat: 34.7, lon: -94.1 },
+    ],
+  ],
+  mapToolCategory: 'other',
+  soilsList: undefined,
+  advancedInfo: undefined,
+} as const
+
+const getGroups = () => sharing.getGroups()
+const getShares = () => sharing.getSharingStates()
+const getCameras = () => devices.getCameras()
+const getPrograms = () => programs.getFeederPrograms()
+const getMapObjects = () => objects.filterMapObjects(allObjects)
+const getPlan = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
+const getSettings = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
+const getPhotos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
+const getTrash = () => gallery.getImagesList({ ...toFilterRequest(initialFilter, { takeCount: 100 }), isTrashed: true })
+
+const [creek, favorites] = [1707951, 1707950]
+const [program, slotId] = [61, '61a']
+const weekend = { id: program, name: 'Weekend extra', timeSlots: [{ ...slot, id: slotId }], feeders: [] }
+const burst = {
+  settings: { photoBurst: 3 },
+  isThere: (current: DeviceValues | undefined) => current?.values.get('photoBurst') === 3,
+}
+const newDevice = {
+  originalDeviceIdentifier: '860000000000101',
+  physicalDeviceIdentifier: '301_860000000000101',
+  deviceName: 'Spare',
+  model: '301',
+  ownerUserEmail: accounts.ranch.email,
+  location: { latitude: 34.6, longitude: -94.1, state: null, city: null },
+}
+const getDeer = () => deer.getDeerProfiles()
+const deerNotes = modificationOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
+const newcomer = { name: 'Ann', lastName: 'Lee', email: 'ann@x.com', password, regionCode: 'US' } as const
+
+type Device = Phone['camera']
+const pairOf = (device: Device, old: Device) => ({ newDevice: device.key, oldDevice: old.key })
+function setReplacement(device: Device, oldKey: string): void {
+  const flags = { isSettingsTransferred: null, isLocationTransferred: null }
+  device.replacement = { id: 7, oldKey, status: 'OnboardingCompleted', ...flags }
+}
+
+/** Each change, with the request that shows its effect. */
+const changes: Readonly<Record<string, readonly [Change, Query]>> = {
+  'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), getGroups],
+  'a group’s name': [() => sharing.renameGroup(creek, 'Creek'), getGroups],
+  'a deleted group': [({ groups }) => groups.deleteGroup(creek), getGroups],
+  'devices for a group': [({ camera }) => sharing.addDevicesToGroup(creek, [camera.key]), getGroups],
+  'devices removed from a group': [({ camera }) => sharing.removeDevicesFromGroup(favorites, [camera.key]), getGroups],
+  'the order in a group': [({ camera }) => sharing.setGroupDevicesOrder(favorites, [camera.key]), getGroups],
+  'the groups’ order': [() => sharing.setGroupsOrder([creek, favorites]), getGroups],
+  'the devices’ order': [({ camera }) => sharing.setCamerasOrder(17079, [camera.id]), getCameras],
+  'a shared device': [
+    ({ camera }) => sharing.setAccessRights(['a@x.com'], new Map([[camera.key, 'viewOnly']])),
+    getShares,
+  ],
+  'a device that is no longer shared': [
+    ({ camera }) => sharing.unshareMultiple([camera.key], [accounts.cabin.email]),
+    getShares,
+  ],
+  'an accepted share offer': [({ offered }) => sharing.acceptShare(offered.key), getCameras],
+  'a declined share offer': [({ offered }) => sharing.refuseShare(offered.key), sharing.getShareInvites],
+  'a shared device that is removed': [
+    ({ foreign }) => sharing.refuseMultipleShares([accounts.ranch.email], [foreign.key]),
+    getCameras,
+  ],
+
+  'a new device': [() => activateDevice('trail-camera', newDevice), getCameras],
+  'the setup of a device': [
+    ({ camera }) => {
+      camera.setup = { sim: 'Activated', lifecycle: 'Idle', carrier: 'Att', isDualSim: false }
+      return startOnboarding('trail-camera', { ...newDevice, physicalDeviceIdentifier: camera.key })
+    },
+    getCameras,
+  ],
+  'what a replacement takes over': [
+    ({ camera, feeder }) => {
+      setReplacement(camera, feeder.key)
+      return setReplacementTransferFlags(pairOf(camera, feeder), {
+        isSettingsTransferred: true,
+        isLocationTransferred: true,
+      })
+    },
+    getCameras,
+  ],
+  'a transferred plan': [
+    ({ camera, ending }) => {
+      setReplacement(camera, ending.key)
+      return plans.transferCameraPlan(camera.key, ending.key)
+    },
+    getCameras,
+  ],
+  'an erased memory card': [({ camera }) => devices.formatSd(camera.key), getSettings],
+  'a new firmware': [({ camera }) => devices.firmwareUpdate(camera.key), getCameras],
+  'a device’s new name': [
+    ({ camera }) =>
+      devices.syncDevice([
+        {
+          physicalDeviceIdentifier: camera.key,
+          actionType: 'renamed',
+          actionHappenedMs: 1,
+          syncContent: { name: 'X' },
+        },
+      ]),
+    getCameras,
+  ],
+  'the peak of the rut at a device': [({ camera }) => setEstrousDate(camera.key, { month: 11, day: 9 }), getCameras],
+  'a device’s settings': [({ camera }) => settings.setDeviceSettings(camera.key, burst, Date.now()), getSettings],
+  'several devices’ settings': [
+    ({ camera }) => settings.setSettingsOfDevices(new Map([[camera.key, burst]]), Date.now()),
+    getSettings,
+  ],
+  'a photo on demand': [
+    ({ camera }) => devices.requestOnDemand(camera.key, 'photo', false),
+    ({ camera }) => devices.getCameraStates([camera.key]),
+  ],
+  'a hopper’s size': [
+    ({ feeder }) => settings.setHopperSize(feeder.id, 300),
+    ({ feeder }) => settings.getHopperSize(feeder.id),
+  ],
+
+  'a new marker': [({ objects }) => objects.markers.create(marker), getMapObjects],
+  'a changed marker': [({ objects, marked }) => objects.markers.update({ ...marked, name: 'Moved' }), getMapObjects],
+  'a deleted marker': [({ objects, marked }) => objects.markers.delete(marked.markerId), getMapObjects],
+  'a new line': [({ objects }) => objects.tools.create(line), getMapObjects],
+  'a changed line': [({ objects, drawn }) => objects.tools.update({ ...drawn, name: 'Moved' }), getMapObjects],
+  'a shared marker': [({ marked }) => objects.shareMapObject(marked.markerId), getMapObjects],
+  'a marker’s photo': [
+    () => objects.uploadMarkerImage(new File(['jpeg'], 'buck.jpg', { type: 'image/jpeg' })),
+    getMapObjects,
+  ],
+
+  'a new program': [({ feeders }) => feeders.createProgram('Evening', [slot], []), getPrograms],
+  'a program’s name': [() => programs.renameFeederProgram(program, 'Evening'), getPrograms],
+  'a deleted program': [({ feeders }) => feeders.deleteProgram(program), getPrograms],
+  'a feeder’s program': [({ feeder }) => programs.assignFeederProgram(feeder.id, program), getPrograms],
+  'a program removed from a feeder': [
+    ({ feeder }) => programs.deleteDeviceFeederProgram(feeder.id, program),
+    getPrograms,
+  ],
+  'a disabled program': [({ feeder }) => programs.activateFeederProgram(feeder.id, program, false), getPrograms],
+  'a new feeding time': [({ feeders }) => feeders.addTimeSlot(weekend, slot), getPrograms],
+  'a changed feeding time': [() => programs.updateTimeSlot(program, slotId, slot), getPrograms],
+  'a disabled feeding time': [() => programs.enableTimeSlot(program, slotId, false), getPrograms],
+  'a deleted feeding time': [() => programs.deleteTimeSlot(program, slotId), getPrograms],
+  'a measured hopper': [
+    async ({ cloud, feeder }) =>
+      cloud.send(feeding.fillHopper(feeder.id, await cloud.send(feeding.getFeederCalibration(feeder.id)))),
+    ({ feeder }) => feeding.getFeederCalibration(feeder.id),
+  ],
+  'a canceled measurement of a hopper': [
+    ({ feeder }) => feeding.cancelCalibration(feeder.id),
+    ({ feeder }) => feeding.getFeederCalibration(feeder.id),
+  ],
+
+  'a new deer': [({ herd }) => herd.save(new ProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), getDeer],
+  'a changed deer': [() => deer.updateDeerProfile(1, { ...deerNotes, name: 'Tines' }), getDeer],
+  'a deleted deer': [() => deer.deleteDeerProfile(1), getDeer],
+  'a deer’s avatar': [
+    ({ photo }) => deer.uploadDeerAvatar(1, { ...photo, picture: new Blob(['jpeg']) }),
+    () => deer.getDeerProfile(1),
+  ],
+  'a deleted avatar of a deer': [() => deer.deleteDeerAvatar(1), getDeer],
+
+  'a favorite': [({ photo }) => gallery.updateFavorites([{ ...photo, isFavorite: true }]), getPhotos],
+  'a photo’s tags': [({ photo }) => gallery.updateImage({ ...photo, tags: [{ name: 'Tines' }] }), getPhotos],
+  'a tag for several photos': [({ photo }) => gallery.setTags([photo], ['Tines']), getPhotos],
+  'deleted photos': [({ photo, files }) => files.deleteItems([photo]), getPhotos],
+  'all photos deleted': [() => gallery.deleteUserImages(toFilterRequest(initialFilter, {})), getPhotos],
+  'permanently deleted photos': [({ trashed }) => gallery.trashImages([trashed]), getTrash],
+  'restored photos': [({ trashed }) => gallery.restoreImages([trashed]), getTrash],
+  'an emptied trash': [() => gallery.trashAll(), getTrash],
+  'a restored trash': [() => gallery.restoreAll(), getTrash],
+  'a requested high-quality version': [({ photo }) => gallery.requestHq(photo, false), getPhotos],
+  'a canceled high-quality version': [({ photo }) => gallery.cancelHq(photo), getPhotos],
+  'a buck’s score': [({ photo }) => estimateBuckScore({ ...photo, ownerUserId: 17079 }), getPhotos],
+
+  'a canceled plan': [({ camera }) => plans.unsubscribeCameraPlan(camera.key), getPlan],
+  'a withdrawn cancellation of a plan': [({ ending }) => plans.cancelUnsubscribing(ending.key), getPlan],
+  'a withdrawn downgrade': [({ camera }) => plans.cancelDowngrading(camera.key), getPlan],
+  'a paused plan': [({ camera }) => plans.updateReactivationPeriod(camera.key, 2), getPlan],
+  'removed live view': [({ camera }) => plans.removeFeatureSubscription(camera.key, 1), getPlan],
+  'the plan after a pause': [
+    ({ camera }) =>
+      plans.updateReactivationPlan({
+        basicSubscriptionId: 4,
+        physicalDeviceIdentifier: camera.key,
+        paymentCardId: 'card',
+      }),
+    getPlan,
+  ],
+  'continued live view': [
+    ({ camera: { key } }) =>
+      plans.addFeatureSubscription(key, 1, ask => ask(getCameraPlanById(key, true)).then(hasLiveViewFeature)),
+    getPlan,
+  ],
+  'a redeemed promo code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), getPlan],
+  'a paid bill': [
+    async ({ debts }) => {
+      const result = await debts.pay()
+      if (result !== 'paid') throw new Error(result)
+    },
+    checkPaymentStatus,
+  ],
+  'another payment card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), getPlan],
+
+  'a phone registered for notifications': [() => notifications.addPushEndpoint('channel'), getProfile],
+  'a phone unregistered from notifications': [() => notifications.removePushEndpoint('channel'), getProfile],
+  'disabled notifications': [() => notifications.setUserNotificationSettings(false), getUserSettings],
+  'a device without notifications': [
+    ({ camera }) => notifications.setDevicesNotificationSettings([{ deviceId: camera.id, isEnabled: false }]),
+    getCameras,
+  ],
+  'a reset counter of new photos': [({ camera }) => notifications.resetPhotosPushCounter([camera.key]), getCameras],
+
+  'postponed feedback': [
+    ({ camera }) => {
+      camera.reports.add('FeedbackRequired')
+      return sendUserFeedback('postpone')
+    },
+    getCameras,
+  ],
+  'a new account': [() => account.signUp(newcomer), () => login(newcomer.email, newcomer.password)],
+  'another name': [() => account.updateProfile({ name: 'Wally', lastName: 'B', mobilePhone: null }), getProfile],
+  'a new password': [
+    () => account.changePassword(accounts.ranch.email, { currentPassword: password, newPassword: 'Blacktail#2' }, true),
+    () => login(accounts.ranch.email, 'Blacktail#2'),
+  ],
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const readOnlyPosts = /\/(login|filter|device-management\/devices(\/settings)?|images|images-list)$/
+
+/** Replaces `fetch` with the local cloud. If `fault` is set, it applies to the response of the next change. */
+function serve(local: Cloud): { fault: ResponseFault | undefined } {
+  const state: { fault: ResponseFault | undefined } = { fault: undefined }
+  vi.stubGlobal('fetch', async (url: URL, init: RequestInit) => {
+    const { method = 'GET', body: sent } = init
+    const form = sent instanceof FormData ? new Response(sent) : undefined
+    const headers = Object.fromEntries([...(init.headers as Headers), ...(form?.headers ?? [])])
+    const body = form ? Buffer.from(await form.arrayBuffer()) : sent && JSON.parse(String(sent))
+    const call = { cloud: local, method, path: url.pathname, query: url.searchParams, headers, body }
+    const { fault } = state
+    const isReadOnly = method === 'GET' || (method === 'POST' && readOnlyPosts.test(url.pathname))
+    let reply = await answer(routes, call)
+    if (fault === undefined || isReadOnly) return toResponse(reply)
+    state.fault = undefined
+    if (fault === 'lost') throw new TypeError('Failed to fetch')
+    if (fault === 'silent') await new Promise((_, reject) => init.signal?.addEventListener('abort', reject))
+    if (fault === 'twice') reply = await answer(routes, call)
+    if (fault === 'outage') return toResponse({ status: 500, body: { errors: [{ code: 'InternalError' }] } })
+    return fault === 'unreadable' ? new Response(`{${JSON.stringify(reply.body)?.slice(0, 9)}`) : toResponse(reply)
+  })
+  return state
+}
+
+async function pass(seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) await vi.advanceTimersByTimeAsync(1000)
+}
+
+const toResponse = ({ status, body }: Reply): Response =>
+  new Response(body === undefined ? null : JSON.stringify(body), { status })
+
+async function startPhone(local: Cloud) {
+  const cloud = new CloudProvider([], [])
+  cloud.main.accessToken = (await cloud.send(login(accounts.ranch.email, password))).accessToken
+  const deviceNamed = (deviceName: string) => {
+    const device = local.world.devices.find(({ name }) => name === deviceName)
+    if (!device) throw new Error(`no ${deviceName}`)
+    return device
+  }
+  const emptyDatabase = {
+    get: async () => undefined,
+    getAll: async () => [],
+    ...Object.fromEntries(
+      ['put', 'delete', 'deleteKeys', 'change', 'replaceAll'].map(each => [each, async () => true]),
+    ),
+  } as never
+  const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const objects = new MapObjectsUseCase(
+    cloud,
+    emptyDatabase,
+    choices,
+    { isOn: () => true },
+    { restrict: async all => all },
+  )
+  const loaded = objects.waitForLists()
+  await pass(1)
+  await loaded
+  const [marked] = objects.markers.list.records.value ?? []
+  const [drawn] = objects.tools.list.records.value ?? []
+  if (!marked || !drawn) throw new Error('nothing on the map')
+  const [photo, trashed] = local.world.media.map(({ guid, device }) => ({ imageGuid: guid, deviceId: device.id }))
+  if (!photo || !trashed) throw new Error('no photos')
+  const localCameras = new LocalCamerasUseCase(
+    new CamerasDbProvider(emptyDatabase),
+    new GroupsDbProvider(emptyDatabase),
+  )
+  const pictures = { forget: () => {} } as never
+  return {
+    cloud,
+    objects,
+    marked,
+    drawn,
+    photo,
+    trashed,
+    groups: new CamerasGroupUseCase(cloud, localCameras),
+    files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras),
+    feeders: new FeederProgramUseCase(cloud, choices),
+    debts: new Debts(
+      new CardsUseCase(cloud),
+      { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
+      { refresh: async () => {} },
+      choices,
+    ),
+    herd: new DeerProfileUseCase(cloud, pictures, pictures),
+    camera: deviceNamed('Scrape Line'),
+    feeder: deviceNamed('Oak Flat Feeder'),
+    foreign: deviceNamed('Mercer Pond'),
+    ending: deviceNamed('Ferry Landing'),
+    offered: deviceNamed('Mercer Saltlick'),
+  }
+}
+
+/** Matches what differs between equal runs: times, ids of new objects, tokens and signatures. */
+const variableParts = new RegExp(
+  [
+    /(?<="(id|deerProfileId|expiredUnixTime)":)\d+/,
+    /(?<="(Markers_|MapTools_|slot)|deer-avatars\/)\d+/,
+    /(?<=\d)T\d\d:\d\d:[\d.]+Z?/,
+    /(?<=Token":")[^"]+/,
+    /\?Expires=[^"]*/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+)
+
+/** Makes a change in a new local cloud. Returns the outcome for the user, and the server's data afterwards. */
+async function outcomeOf(
+  [change, query]: readonly [Change, Query],
+  fault?: ResponseFault,
+): Promise<readonly unknown[]> {
+  vi.setSystemTime('2026-11-03T15:00:00Z')
+  const local = new Cloud()
+  // A few photos are enough, and are created much faster.
+  const { scenes, devices } = local.world
+  const order = { devices: devices.slice(0, 3), scenes, count: 60, now: Date.now(), random: seeded('few') }
+  const media = createMedia(order).map((item, at) => ({ ...item, isTrashed: at % 2 === 1 }))
+  Object.defineProperty(local.world, 'media', { value: media })
+  const responses = serve(local)
+  const phone = await startPhone(local)
+  responses.fault = fault
+  const started = change(phone)
+  const ended = Promise.resolve(started instanceof Promise ? started : phone.cloud.send(started)).then(
+    () => 'done',
+    error => AppFailure.from(error).kind,
+  )
+  let isOver = false
+  void ended.then(() => {
+    isOver = true
+  })
+  while (!isOver) await pass(1)
+  if (responses.fault) throw new Error('Nothing was sent')
+  // Gives devices time to finish, and the app to remove duplicates.
+  await pass(40)
+  const data = JSON.stringify(await phone.cloud.send(query(phone)))
+  local.stop()
+  return [await ended, JSON.parse(data.replace(variableParts, '0'))]
+}
+
+it.each(Object.entries(changes))('takes effect once, whatever happens to the response: %s', async (_, change) => {
+  const expected = await outcomeOf(change)
+  expect(expected[0]).toBe('done')
+  for (const fault of responseFaults) expect([fault, ...(await outcomeOf(change, fault))]).toEqual([fault, ...expected])
+})

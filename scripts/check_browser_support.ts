@@ -1,0 +1,85 @@
+// Checks that the built app, including its packages, uses no browser API that the oldest supported browsers lack and that
+// isn't polyfilled.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { CompatData, CompatStatement, Identifier, SupportStatement } from '@mdn/browser-compat-data/types'
+import { oldestBrowsers, polyfilledFeatures } from './old_browsers.ts'
+
+/** Optional APIs: the code checks for them before it uses them, or works without them. */
+const optionalApis = [
+  'CompressionStream',
+  'CSS.registerProperty',
+  'DecompressionStream',
+  'OffscreenCanvas',
+  'VideoFrame',
+]
+/** So are the WebCodecs APIs, which write videos. */
+const webCodecs = /^(Encoded)?(Audio|Video)(Data|Decoder|Encoder|Chunk)\b/
+
+const compatFile = fileURLToPath(import.meta.resolve('@mdn/browser-compat-data'))
+const compat = JSON.parse(readFileSync(compatFile, 'utf8')) as CompatData
+
+const browsers = oldestBrowsers.map(text => {
+  const [, name, version] = text.match(/^(\D+)(.+)$/) ?? []
+  return { name: name as 'chrome' | 'safari', version: Number(version) }
+})
+
+/** The first version of a browser that fully supports the feature. */
+function versionOf(support: SupportStatement | undefined): number {
+  const versions = [support ?? []].flat().map(({ version_added: since, flags, prefix, partial_implementation }) => {
+    const isComplete = since && since !== 'preview' && !flags && !prefix && !partial_implementation
+    return isComplete ? Number.parseFloat(since.replace('≤', '')) : Infinity
+  })
+  return Math.min(...versions)
+}
+
+const isMissing = (compatibility: CompatStatement | undefined): boolean =>
+  compatibility !== undefined && browsers.some(({ name, version }) => versionOf(compatibility.support[name]) > version)
+
+/** Missing features by how they appear in code: `Name`, `Name.member`, or `.method` of an array or string. */
+const missing = new Map<string, string>()
+
+function add(owner: string, compatibility: Identifier): void {
+  if (isMissing(compatibility.__compat)) missing.set(owner, owner)
+  for (const [key, member] of Object.entries(compatibility as Record<string, Identifier>)) {
+    if (key === '__compat' || !isMissing(member.__compat)) continue
+    const name = key.replace(/_static$/, '')
+    if (name !== key) missing.set(`${owner}.${name}`, `${owner}.${name}`)
+    // Methods of other classes, such as `drop`, share their names with methods of our own.
+    else if (owner === 'Array' || owner === 'String') missing.set(`.${name}`, `${owner}.prototype.${name}`)
+  }
+}
+for (const part of [compat.api, compat.javascript.builtins as Identifier]) {
+  for (const [owner, compatibility] of Object.entries(part as Record<string, Identifier>)) add(owner, compatibility)
+}
+// A package of its own provides `Temporal`.
+for (const name of missing.keys()) if (name.startsWith('Temporal')) missing.delete(name)
+const allowed = new Set([...polyfilledFeatures, ...optionalApis])
+
+/** The build shortens the names of the app's own classes, so a long name is a browser API. */
+const apiUses = /(?<![\w$.])new ([A-Z]\w{3,})\b|(?<![\w$.])([A-Z]\w+\.\w+)\b|(?<=[\w$)\]])(\.\w+)(?=\()/g
+const iteratorHelpersOrLookbehind =
+  /\.(?:values|keys|entries)\(\)\.(?:map|filter|take|drop|toArray|some|every|find|forEach|reduce)\(|\(\?<[=!]/g
+
+/** The Markdown parser tests whether lookbehind works before it creates such expressions. */
+const testsLookbehind = /RegExp\(.\(\?<=1\)\(\?<!1\)/
+
+const folder = join(process.argv[2] ?? 'dist', 'assets')
+const problems = new Set<string>()
+for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.js'))) {
+  const code = readFileSync(join(folder, file), 'utf8')
+  for (const [, constructed, member, method] of code.matchAll(apiUses)) {
+    const name = missing.get(constructed ?? member ?? method ?? '')
+    if (name && !allowed.has(name) && !webCodecs.test(name)) problems.add(`${file}: ${name}`)
+  }
+  for (const [text] of code.matchAll(iteratorHelpersOrLookbehind)) {
+    if (!(text.startsWith('(?<') && testsLookbehind.test(code))) problems.add(`${file}: ${text}`)
+  }
+}
+if (problems.size > 0) {
+  console.error(
+    `${[...problems].join('\n')}\n${oldestBrowsers.join(' and ')} don’t support this. See scripts/old_browsers.ts.`,
+  )
+  process.exit(1)
+}

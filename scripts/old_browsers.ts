@@ -1,0 +1,54 @@
+import type { Plugin } from 'vite'
+
+/** The oldest supported browsers: the last version that many old phones can install. */
+export const oldestBrowsers = ['chrome100', 'safari15.4']
+
+/** A feature that appeared in exactly these versions, and in Firefox 97. */
+const supportCheck = 'window.AbortSignal && AbortSignal.prototype.throwIfAborted'
+
+/** Features that the app uses and some supported browsers lack. `src/platform/older_phones.ts` polyfills them. */
+export const polyfilledFeatures = [
+  'URL.canParse',
+  'AbortSignal.any',
+  'AbortSignal.timeout',
+  'Array.prototype.toReversed',
+  'Array.prototype.toSorted',
+  'Array.prototype.toSpliced',
+  'Array.prototype.with',
+]
+
+const polyfillsFile = 'src/platform/older_phones.ts'
+
+const unsupportedMessage = 'This phone’s browser is too old for Quarrow Cam. Update it, then open the app again.'
+const messageStyle = 'margin:40vh auto 0;max-width:34ch;text-align:center;font:18px/1.5 sans-serif;color:#eee'
+
+/**
+ * Loads the polyfills before the app in browsers that need them. Browsers that aren't supported only show a message. All
+ * others only run two checks.
+ */
+export function oldBrowsers(): Plugin {
+  return {
+    name: 'older-phones',
+    buildStart() {
+      if (this.environment.mode === 'build') this.emitFile({ type: 'chunk', id: polyfillsFile, name: 'older_phones' })
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html, { bundle }) => {
+        const polyfillsChunk = Object.values(bundle ?? {}).find(
+          file => file.name === 'older_phones' && file.type === 'chunk',
+        )
+        const address = `/${polyfillsChunk?.fileName ?? polyfillsFile}`
+        // Written while the page is being parsed, the script runs before the app's own module.
+        const loadPolyfills = `<script type="module" src="${address}"><\\/script>`
+        // `<plaintext hidden>` turns the rest of the page into hidden text, so the app doesn't start.
+        const showUnsupported = `<body style="background:#1b1b1f"><p style="${messageStyle}">${unsupportedMessage}</p><plaintext hidden>`
+        const checks = [
+          `if (!(${supportCheck})) document.write('${showUnsupported}')`,
+          `else if (!(${polyfilledFeatures.join(' && ')})) document.write('${loadPolyfills}')`,
+        ]
+        return html.replace(/<meta charset[^>]*>/, `$&\n    <script>\n${checks.join('\n')}\n    </script>`)
+      },
+    },
+  }
+}

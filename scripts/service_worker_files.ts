@@ -1,0 +1,45 @@
+import { basename } from 'node:path'
+import type { Plugin } from 'vite'
+import { initialChunks } from './initial_chunks.ts'
+import { contentOf, hashOf } from './version_folder.ts'
+
+/** Larger files are cached later, when the app is idle on a good connection, unless they are initial chunks. */
+const maxInitialBytes = 300_000
+/**
+ * Files that the service worker doesn't load ahead: source maps, and what it caches on first use, such as country flags,
+ * rare letters and licenses.
+ */
+const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
+
+/**
+ * Writes `files.js` for the service worker: the files to cache for offline starts, each with a hash of its content, and a
+ * name for this version of the app.
+ */
+export function serviceWorkerFiles(): Plugin {
+  return {
+    name: 'app-files',
+    apply: 'build',
+    enforce: 'post',
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        const files: Record<string, string> = { '/': '', '/icon.svg': '', '/manifest.webmanifest': '' }
+        const later: Record<string, string> = {}
+        let name = ''
+        const isCode = ({ fileName }: { readonly fileName: string }) => fileName.endsWith('.js')
+        // Scripts first: the other files are useless without them.
+        const sortedFiles = Object.values(bundle).sort((one, other) => Number(isCode(other)) - Number(isCode(one)))
+        for (const file of sortedFiles) {
+          const content = contentOf(file)
+          const isInitial = content.length <= maxInitialBytes || initialChunks.includes(basename(file.fileName, '.js'))
+          // `index.html` contains the name of the folder with this version's code, so its hash changes with any of it.
+          if (file.fileName === 'index.html') name = hashOf(content)
+          else if (!notCachedAhead.test(file.fileName))
+            (isInitial ? files : later)[`/${file.fileName}`] = hashOf(content)
+        }
+        const source = `self.appVersion = ${JSON.stringify({ name, files, later })}\n`
+        this.emitFile({ type: 'asset', fileName: 'files.js', source })
+      },
+    },
+  }
+}

@@ -1,0 +1,151 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as z from 'zod/mini'
+import { optional } from '../models/json'
+import type { LifeCycleState } from '../platform/life_cycle'
+import { CloudProvider } from './cloud_provider'
+import { operation } from './operation'
+
+/**
+ * The changes that the server has made, and its next responses: `lost` and `half` still make the change, undefined is a
+ * success.
+ */
+const done: string[] = []
+let answers: (Response | 'lost' | 'half' | 'dead' | 'silent' | undefined)[] = []
+const state = new BehaviorSubject<LifeCycleState>('resumed')
+const cloud = new CloudProvider([], [], undefined, { state })
+
+beforeEach(() => {
+  done.length = 0
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async (_: URL, { method, body, signal }: RequestInit) => {
+    const answer = answers.shift()
+    if (answer === 'dead') throw new TypeError('Failed to fetch')
+    if (answer === 'silent') {
+      return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
+    }
+    if (answer instanceof Response) return answer
+    if (method !== 'GET') done.push(String(body))
+    if (answer === 'lost') throw new TypeError('Failed to fetch')
+    return new Response(answer === 'half' ? '["thi' : JSON.stringify(done))
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const refused = (code: string) => new Response(JSON.stringify({ errors: [{ code }] }), { status: 409 })
+const gateway = () => new Response('<html>502 Bad Gateway</html>', { status: 502 })
+const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { status: 200 })
+
+const doneList = operation('GET', '/api/done', { responseSchema: z.array(z.string()) })
+const add = operation('POST', '/api/things', {
+  body: 'thing',
+  responseSchema: optional(z.array(z.string())),
+  ifOutcomeUnknown: async ask => (await ask(doneList)).length > 0,
+  alreadyAppliedCodes: ['Exists'],
+})
+const rename = operation('PATCH', '/api/things/1', {
+  body: 'name',
+  ifOutcomeUnknown: 'repeat',
+  alreadyAppliedCodes: ['Exists'],
+})
+
+it.each([
+  ['succeeds if the response is lost and a check finds the change', add, ['lost'], 'done', 1],
+  ['succeeds if the response is unreadable and a check finds the change', add, ['half'], 'done', 1],
+  [
+    'has an unknown outcome if the response is unreadable and a check doesn’t find the change',
+    add,
+    [new Response('{')],
+    'unclear',
+    0,
+  ],
+  ['fails if it never arrived and a check doesn’t find it', add, ['dead'], 'unreachable', 0],
+  ['fails after a gateway error if a check doesn’t find it', add, [gateway()], 'outage', 0],
+  ['fails if a captive portal has answered', add, [guestPage()], 'unreachable', 0],
+  [
+    'succeeds if the browser sent it twice and the server refused the second request',
+    add,
+    ['lost', refused('No')],
+    'done',
+    1,
+  ],
+  ['has an unknown outcome if the check fails, too', add, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+  ['is repeated until the server accepts it, if it is idempotent', rename, ['dead', gateway(), guestPage()], 'done', 1],
+  ['fails if the server refuses it', rename, [refused('NotAllowed')], 'refused', 0],
+  ['succeeds if a repeated request finds it already applied', rename, ['lost', refused('Exists')], 'done', 1],
+  ['has an unknown outcome if all repeated requests fail', rename, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+] as const)('a change %s', async (_, change, given, end, times) => {
+  answers = [...given]
+  const sent = cloud.send<unknown>(change).then(
+    () => 'done',
+    error => error.kind,
+  )
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect([await sent, done.length]).toEqual([end, times])
+})
+
+it('doesn’t repeat an upload after minutes without progress', async () => {
+  const upload = operation('POST', '/api/photos', {
+    body: new FormData(),
+    idleTimeoutMs: 300_000,
+    ifOutcomeUnknown: 'repeat',
+  })
+  answers = ['silent']
+  const sent = cloud.send(upload).catch(({ kind }) => kind)
+  await vi.advanceTimersByTimeAsync(400_000)
+  expect([await sent, done.length]).toEqual(['timedOut', 0])
+})
+
+it('tells whether the connection or the server caused an unknown outcome', async () => {
+  const ends: unknown[] = []
+  for (const given of [
+    ['dead', 'dead', 'dead', 'dead'],
+    [gateway(), gateway(), gateway(), gateway()],
+  ] as const) {
+    answers = [...given]
+    const sent = cloud.send(rename).catch(({ kind, status }) => ends.push([kind, status]))
+    await vi.advanceTimersByTimeAsync(120_000)
+    await sent
+  }
+  expect(ends).toEqual([
+    ['unclear', undefined],
+    ['unclear', 502],
+  ])
+})
+
+it('never overwrites a newer change with an older one', async () => {
+  answers = ['dead', 'dead']
+  const older = cloud.send({ ...rename, body: 'old' })
+  const newer = cloud.send({ ...rename, body: 'new' })
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([older, newer])
+  expect(done).toEqual(['"old"', '"new"'])
+})
+
+it.each([0, 600])('sends the third of three quick changes last, also %i ms later', async pauseMs => {
+  // The first change succeeds after 500 ms, the second after 1000 ms.
+  answers = ['dead', undefined, 'dead']
+  const sent = ['first', 'second'].map(body => cloud.send({ ...rename, body }))
+  await vi.advanceTimersByTimeAsync(pauseMs)
+  sent.push(cloud.send({ ...rename, body: 'third' }))
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all(sent)
+  expect(done).toEqual(['"first"', '"second"', '"third"'])
+})
+
+it('sends a newer change again after an older one if it was sent early because the app was paused', async () => {
+  answers = ['dead']
+  const older = cloud.send({ ...rename, body: 'old' })
+  const newer = cloud.send({ ...rename, body: 'new' })
+  await vi.advanceTimersByTimeAsync(0)
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(done).toEqual(['"new"'])
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([older, newer])
+  expect(done).toEqual(['"new"', '"old"', '"new"'])
+  state.next('resumed')
+})

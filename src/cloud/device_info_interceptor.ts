@@ -1,0 +1,21 @@
+import { AppConfig, vendorPrefix } from '../kernel/app_config'
+import type { DeviceInfoManager } from '../platform/device_info'
+import type { PackageInfo } from '../platform/package_info'
+import type { CloudRequest, Interceptor } from './http_client'
+
+/** Adds headers with the versions of app and operating system. */
+export class AppDeviceInfoInterceptor implements Interceptor {
+  constructor(
+    private readonly packageInfo: PackageInfo,
+    private readonly deviceInfo: DeviceInfoManager,
+  ) {}
+
+  onRequest({ headers, url }: CloudRequest): undefined {
+    const { osVersion } = this.deviceInfo
+    headers.set('X-Client-Platform', 'Android')
+    headers.set('X-Client-Version', AppConfig.version)
+    // The server doesn't expect this header when a session is renewed.
+    if (!url.pathname.endsWith('/refresh-token')) headers.set(`${vendorPrefix}-app-version`, this.packageInfo.version)
+    headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
+  }
+}

@@ -1,0 +1,13 @@
+import type { SentryErrorTrackingService } from '../diagnostics/error_tracking'
+import type { AppFailure } from '../kernel/failure'
+import type { CloudRequest, Interceptor } from './http_client'
+
+/** Reports error responses to error tracking. Comes first in each client, before a hook can recover from the failure. */
+export class ErrorCaptureInterceptor implements Interceptor {
+  constructor(private readonly errorTracking: SentryErrorTrackingService) {}
+
+  onFailure(failure: AppFailure, request: CloudRequest): undefined {
+    if (failure.kind === 'refused' || failure.kind === 'outage')
+      this.errorTracking.captureRefusal(failure, request.url.pathname)
+  }
+}

@@ -1,0 +1,37 @@
+import { Observable, retry, timer } from 'rxjs'
+import * as z from 'zod/mini'
+
+/** Passed to the service worker, which displays it. */
+const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
+const PushNews = z.object({ notification: z.optional(Notification) })
+/** A message without a notification means that the inbox has changed. */
+export type PushMessage = z.infer<typeof PushNews>
+
+const longestPauseMs = 60_000
+
+/** Emits messages of the push service and reconnects by itself. After each connect, an empty message comes first. */
+export function pushMessages(url: string): Observable<PushMessage> {
+  const line = new Observable<PushMessage>(news => {
+    const socket = new WebSocket(url)
+    socket.onopen = () => news.next({})
+    socket.onmessage = ({ data }) => {
+      const read = z.safeParse(PushNews, parse(data))
+      if (read.success) news.next(read.data)
+    }
+    socket.onclose = () => news.error(new Error('The line to the push service broke'))
+    return () => {
+      socket.onclose = null
+      socket.close()
+    }
+  })
+  const delay = (_: unknown, tries: number) => timer(Math.min(longestPauseMs, 1000 * 2 ** tries))
+  return line.pipe(retry({ delay, resetOnSuccess: true }))
+}
+
+function parse(text: unknown): unknown {
+  try {
+    return JSON.parse(String(text))
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,24 @@
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
+import { toFullImageUrl } from '../../utils/full_image_url'
+
+/** The fields of a device's record about its latest photo or video. */
+export function latestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean) {
+  const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
+  const previews = previewUrls(item)
+  return {
+    imagePaths: toFullUrls(previews),
+    // For a video without thumbnails, `displayUrls` would return the video file.
+    thumbnailPaths: toFullUrls(item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })),
+    mediaType: item.type,
+    isOnDemandImage: item.isOnDemand,
+    isHq: hasHqImage(item),
+    is4K: isHqShown(item),
+    isVideoContent: item.type === 'cameraVideo' || item.type === 'animatedThumbnails',
+    isVideo: isVideo(item),
+  }
+}
+
+/** For a device that is known to have no photo. If that isn't known, the fields are undefined. */
+export const noPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

@@ -1,0 +1,24 @@
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPlanMoved, isMediaTransferPending } from '../../models/camera/device_replacement'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
+
+/** Whether this device is part of a replacement whose data is still being transferred. */
+export const isTransferringData = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, device: string): boolean =>
+  cameras.records.value?.some(
+    ({ id, activeDeviceReplacement: replacement }) =>
+      replacement !== undefined &&
+      (id === device || replacement.oldDevicePhysicalId === device) &&
+      isMediaTransferPending(replacement),
+  ) ?? false
+
+/** The device that replaced this one and took over its plan. Undefined if this device has a plan. */
+export const findReplacementOf = (
+  devices: readonly AppCameraModel[] | undefined,
+  { id, hasSubscription }: Pick<AppCameraModel, 'id' | 'hasSubscription'>,
+): AppCameraModel | undefined =>
+  hasSubscription
+    ? undefined
+    : devices?.find(
+        ({ activeDeviceReplacement: replacement }) =>
+          replacement?.oldDevicePhysicalId === id && hasPlanMoved(replacement),
+      )

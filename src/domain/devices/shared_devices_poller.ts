@@ -1,0 +1,71 @@
+import { exhaustMap } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Poller } from '../../kernel/poller'
+import { inHome } from '../../kernel/scope'
+import { ChannelProvider } from '../../platform/channel_provider'
+import { LifeCycle } from '../../platform/life_cycle'
+import { PushService } from '../../platform/push_service'
+import { CamerasBloc } from './cameras_bloc'
+import { CamerasUseCase } from './cameras_use_case'
+import { ShareInvitesBloc } from './share_invites_bloc'
+
+/**
+ * Notices what others do with shared devices while a page shows them: a new offer, a withdrawn device, or changed rights.
+ */
+export class SharedDevicesPoller {
+  static readonly provided = inHome(
+    get =>
+      new SharedDevicesPoller(
+        get(CamerasUseCase),
+        get(CamerasBloc),
+        get(ShareInvitesBloc),
+        get(LifeCycle),
+        get(ChannelProvider),
+        get(PushService),
+      ),
+  )
+
+  constructor(
+    private readonly useCase: Pick<CamerasUseCase, 'loadRecords'>,
+    private readonly cameras: Pick<CamerasBloc, 'refresh'>,
+    private readonly invites: Pick<ShareInvitesBloc, 'load'>,
+    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly channel: Pick<ChannelProvider, 'addHandler'>,
+    private readonly push: Pick<PushService, 'received'>,
+  ) {}
+
+  /**
+   * Polls while the app is in the foreground, and at once after a notification or a call of the native app. Returns a
+   * function that stops it.
+   */
+  watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
+    const load = async (signal?: AbortSignal) => {
+      await Promise.all([this.#loadDevices(signal), this.invites.load(), alsoLoad()])
+    }
+    const poller = new Poller(everyMs, async signal => {
+      await load(signal)
+      return 'again'
+    })
+    const visits = this.lifeCycle.state.subscribe(state => {
+      if (state === 'resumed') poller.start()
+      else poller.dispose()
+    })
+    const removeHandler = this.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
+    const notifications = this.push.received.pipe(exhaustMap(() => load())).subscribe()
+    return () => {
+      notifications.unsubscribe()
+      visits.unsubscribe()
+      poller.dispose()
+      removeHandler()
+    }
+  }
+
+  async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
+    try {
+      // A new device also needs its status, plan and photo.
+      if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
+    } catch (error) {
+      if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import type { Properties } from '../../diagnostics/product_analytics'
+import {
+  isPressureRestricted,
+  isSetRestricted,
+  isTemperatureRestricted,
+  isWindRestricted,
+} from '../../models/gallery/filter_kinds'
+import type { FilterModel } from '../../models/gallery/filter_model'
+import { twoDigits } from '../../utils/date_formats'
+
+/** Analytics properties of a filter. Contains active restrictions only. */
+export function filterAnalyticsProperties(filter: FilterModel): Properties {
+  const appliedIf = (isOn: boolean) => isOn && 'Applied'
+  const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
+    isSetRestricted(filter, name) && [...filter[name]].sort().join(', ')
+  const { temperatureFrom, temperatureTo, windRangeFrom, windRangeTo, pressureRangeFrom, pressureRangeTo } = filter
+  const properties: Readonly<Record<string, string | false | undefined>> = {
+    Cameras: filter.cameras.map(({ name }) => name).join(', '),
+    Groups: filter.groups.map(({ name }) => name).join(', '),
+    Tags: filter.tags.join(', '),
+    Date: span(filter.startDate, filter.endDate, ({ month, day }) => `${twoDigits(month)}/${twoDigits(day)}`),
+    'Time Of Day': span(
+      filter.startTime,
+      filter.endTime,
+      ({ hour, minute }) => `${twoDigits(hour)}:${twoDigits(minute)}`,
+    ),
+    Temperature: isTemperatureRestricted(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
+    'Moon Phase': listed('moonPhase'),
+    'Wind Speed': isWindRestricted(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
+    'Wind Direction': listed('windDirections'),
+    Barometer: isPressureRestricted(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
+    'Rising & Falling': listed('pressureTendencies'),
+    'Video Filter': appliedIf(filter.onlyVideo),
+    'Favorites Filter': appliedIf(filter.onlyFavorites),
+    'HQ Filter': appliedIf(filter.onlyHq),
+    '4K Filter': appliedIf(filter.only4kHqPhotos),
+    'On Demand Filter': appliedIf(filter.onlyOnDemand),
+    'AI Detection Filter': appliedIf(filter.detectedObjects !== 'all'),
+  }
+  const entries = Object.entries(properties).flatMap(([name, value]) => (value ? [[name, value]] : []))
+  return { ...Object.fromEntries(entries), Platform: 'Mobile' }
+}
+
+function span<T>(from: T | undefined, to: T | undefined, format: (value: T) => string): string | undefined {
+  if (from && to) return `${format(from)}-${format(to)}`
+  if (from) return `From ${format(from)}`
+  return to && `To ${format(to)}`
+}

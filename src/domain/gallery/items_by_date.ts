@@ -1,0 +1,113 @@
+import { type DateSection, groupItemsByDate } from '../../models/gallery/date_sections'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+
+/** Media in the server's order, and grouped by date in the cameras' local time. */
+export interface ItemsByDate {
+  readonly items: readonly GalleryItemModel[]
+  readonly sections: readonly DateSection[]
+}
+
+export function groupByDate(all: readonly GalleryItemModel[]): ItemsByDate {
+  const items = withoutDuplicates(all)
+  return { items, sections: groupItemsByDate(items) }
+}
+
+/** Items are found by their GUID, so the user could never swipe past a duplicate. */
+function withoutDuplicates(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+  const byGuid = new Map(items.map(item => [item.imageGuid, item]))
+  return byGuid.size === items.length ? items : [...byGuid.values()]
+}
+
+/** Appends the next page. Items that the list already contains move to their new place: the server's list has shifted. */
+export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]): ItemsByDate {
+  const page = withoutDuplicates(next)
+  const added = new Set(page.map(item => item.imageGuid))
+  const others = lists.items.filter(item => !added.has(item.imageGuid))
+  if (others.length < lists.items.length) return groupByDate([...others, ...page])
+  // Usually only the last dates change. Grouping a long list again would take too long while the user scrolls.
+  const sections = [...lists.sections]
+  for (const section of groupItemsByDate(page)) {
+    const at = sections.findLastIndex(({ date }) => date.equals(section.date))
+    const existing = sections[at]
+    if (existing) sections[at] = { date: existing.date, items: [...existing.items, ...section.items] }
+    else sections.push(section)
+  }
+  return { items: [...others, ...page], sections }
+}
+
+/** Updates the items with the same GUIDs. */
+export function replaceItems(lists: ItemsByDate, fresh: readonly GalleryItemModel[]): ItemsByDate {
+  const byGuid = new Map(fresh.map(item => [item.imageGuid, item]))
+  const replaced = new Map<GalleryItemModel, GalleryItemModel>()
+  const items = lists.items.map(item => {
+    const update = byGuid.get(item.imageGuid)
+    if (!update) return item
+    const merged = mergeItem(item, update)
+    replaced.set(item, merged)
+    return merged
+  })
+  const sections = lists.sections.map(section =>
+    section.items.some(item => replaced.has(item))
+      ? { date: section.date, items: section.items.map(item => replaced.get(item) ?? item) }
+      : section,
+  )
+  return { items, sections }
+}
+
+/** Updates the cameras of the items. Items whose camera hasn't changed stay the same objects. */
+export function updateDevices(
+  lists: ItemsByDate,
+  devices: ReadonlyMap<number, GalleryItemModel['device']>,
+): ItemsByDate {
+  const hasChanged = (item: GalleryItemModel) => item.device !== (devices.get(item.deviceId) ?? item.device)
+  if (!lists.items.some(hasChanged)) return lists
+  const replaced = new Map(
+    lists.items.filter(hasChanged).map(item => [item, { ...item, device: devices.get(item.deviceId) }]),
+  )
+  const replace = (items: readonly GalleryItemModel[]) => items.map(item => replaced.get(item) ?? item)
+  return {
+    items: replace(lists.items),
+    sections: lists.sections.map(({ date, items }) => ({ date, items: replace(items) })),
+  }
+}
+
+/** Also removes dates without items. */
+export function removeItems(lists: ItemsByDate, isGone: (item: GalleryItemModel) => boolean): ItemsByDate {
+  const sections = lists.sections.flatMap(section => {
+    const items = section.items.filter(item => !isGone(item))
+    if (items.length === section.items.length) return [section]
+    return items.length > 0 ? [{ date: section.date, items }] : []
+  })
+  return { items: lists.items.filter(item => !isGone(item)), sections }
+}
+
+/** Keeps details that the response lacks: not every response contains all of them. */
+function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryItemModel {
+  return {
+    ...fresh,
+    device: shown.device ?? fresh.device,
+    createdDateTime: shown.createdDateTime ?? fresh.createdDateTime,
+    colorizedImageUrls: currentUrls(fresh.colorizedImageUrls, shown.colorizedImageUrls, fresh.colorizedImageUrl),
+    enhancedColorizedImageUrls: currentUrls(
+      fresh.enhancedColorizedImageUrls,
+      shown.enhancedColorizedImageUrls,
+      fresh.enhancedColorizedImageUrl,
+    ),
+    hqImageUrls: currentUrls(
+      fresh.hqImageUrls,
+      fresh.type === 'animatedThumbnails' ? shown.hqImageUrls : undefined,
+      fresh.hqImageUrl,
+    ),
+    animalRecognitionResults: fresh.animalRecognitionResults ?? shown.animalRecognitionResults,
+  }
+}
+
+type Urls = readonly string[] | undefined
+
+function currentUrls(fresh: Urls, shown: Urls, single: string | undefined): Urls {
+  if (hasUrls(fresh)) return fresh
+  if (hasUrls(shown)) return shown
+  return single ? [single] : fresh
+}
+
+const hasUrls = (urls: Urls): boolean => urls?.some(url => url !== '') ?? false

@@ -1,0 +1,18 @@
+import { BehaviorSubject } from 'rxjs'
+import { inHome } from '../../kernel/scope'
+import type { ReadonlyValue } from '../../kernel/state'
+
+/** The device to which the list of cameras scrolls when the user sees it next. */
+export class DeviceScrollTarget {
+  static readonly provided = inHome(() => new DeviceScrollTarget())
+
+  readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
+
+  get deviceId(): ReadonlyValue<string | undefined> {
+    return this.#deviceId
+  }
+
+  scrollTo(id: string | undefined): void {
+    this.#deviceId.next(id)
+  }
+}

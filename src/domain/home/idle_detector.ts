@@ -1,0 +1,69 @@
+import {
+  combineLatest,
+  distinctUntilChanged,
+  firstValueFrom,
+  fromEvent,
+  map,
+  merge,
+  NEVER,
+  type Observable,
+  ReplaySubject,
+  startWith,
+  switchMap,
+  takeUntil,
+  timer,
+} from 'rxjs'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import { inHome } from '../../kernel/scope'
+
+const quietMs = 700
+/** The path of the list of cameras. */
+export const camerasPath = '/home/cameras'
+
+/** Whether a finger is on the screen. Emits again while a list is scrolling. */
+function touches(): Observable<boolean> {
+  const on = (type: string) => fromEvent(document, type, { capture: true })
+  const isHeld = merge(
+    on('pointerdown').pipe(map(() => true)),
+    merge(on('pointerup'), on('pointercancel')).pipe(map(() => false)),
+  )
+  const rolls = on('scroll').pipe(startWith(undefined))
+  return combineLatest([isHeld.pipe(startWith(false)), rolls]).pipe(map(([isTouched]) => isTouched))
+}
+
+/**
+ * Finds a moment when something may open by itself on top of the list of cameras: the list is visible, nothing covers it,
+ * and nobody touches it. Otherwise a tap could hit what has just opened.
+ */
+export class IdleDetector {
+  static readonly provided = inHome(get => new IdleDetector(get(Router), get(Feedback), touches()))
+
+  readonly #isFree: Observable<boolean>
+  readonly #closed = new ReplaySubject<void>(1)
+
+  constructor(
+    router: Pick<Router, 'pages'>,
+    feedback: Pick<Feedback, 'overlays' | 'progress'>,
+    private readonly touches: Observable<boolean>,
+  ) {
+    this.#isFree = combineLatest([router.pages.pipe(), feedback.overlays.pipe(), feedback.progress.pipe()]).pipe(
+      map(([pages, ...others]) => pages.at(-1)?.path === camerasPath && others.every(({ length }) => length === 0)),
+      distinctUntilChanged(),
+    )
+  }
+
+  /** Resolves to true after `afterMs` without a touch, or to false if the home has been closed before. */
+  whenIdle(afterMs = quietMs): Promise<boolean> {
+    const quiet = combineLatest([this.#isFree, this.touches]).pipe(
+      switchMap(([isFree, isTouched]) => (isFree && !isTouched ? timer(afterMs) : NEVER)),
+      map(() => true),
+      takeUntil(this.#closed),
+    )
+    return firstValueFrom(quiet, { defaultValue: false })
+  }
+
+  dispose(): void {
+    this.#closed.next()
+  }
+}

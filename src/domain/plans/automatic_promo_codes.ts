@@ -1,0 +1,40 @@
+import { type EventParticipationModel, fitsPlan, type PromoCodeModel } from '../../models/plans/promo_code_model'
+
+// Promo codes that belong to a device and are applied without being typed.
+
+const isFeatureCode = ({ benefit }: PromoCodeModel, featureId: number | undefined): boolean =>
+  benefit.benefitType === 'freeOfChargeFeature' && benefit.value === featureId
+
+interface PlanCriteria {
+  readonly planId: number
+  readonly months: number
+  /** ID of the plan's live view. */
+  readonly featureId: number | undefined
+}
+
+/** Returns the newest promo code for the plan, and one for its live view. */
+export function automaticCodesFor(
+  participations: readonly EventParticipationModel[],
+  { planId, months, featureId }: PlanCriteria,
+): { readonly plan: PromoCodeModel | undefined; readonly liveView: PromoCodeModel | undefined } {
+  const fits = (code: PromoCodeModel) => fitsPlan(code, planId, months)
+  const fitting = participations.filter(({ promoCodes }) => promoCodes.some(fits))
+  const isForPlan = (event: EventParticipationModel) =>
+    event.basicCameraSubscriptionId === planId && event.duration === months
+  const event = fitting.find(isForPlan) ?? fitting[0]
+  const newestFirst = (event?.promoCodes ?? []).toSorted((a, b) => b.startDate.localeCompare(a.startDate))
+  const ofFeature = (code: PromoCodeModel) => fits(code) && isFeatureCode(code, featureId)
+  return {
+    plan: newestFirst.find(code => fits(code) && !isFeatureCode(code, featureId)),
+    liveView: newestFirst.find(ofFeature) ?? participations.flatMap(({ promoCodes }) => promoCodes).find(ofFeature),
+  }
+}
+
+/** Returns the promo code that pays for a camera's first live view, if it has one. */
+export const freeLiveViewCode = (
+  participations: readonly EventParticipationModel[],
+  featureId: number,
+): PromoCodeModel | undefined =>
+  participations
+    .find(({ promoCodes }) => promoCodes.length > 0)
+    ?.promoCodes.find(code => code.code !== undefined && isFeatureCode(code, featureId))

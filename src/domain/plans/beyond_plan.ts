@@ -1,8 +1,0 @@
-import * as z from 'zod/mini'
-import { userChoice } from '../../storage/choices'
-
-/** Additional videos are sold in packages of this size. */
-export const packageSize = 30
-
-/** Whether photos and videos beyond the plan are bought without asking each time. Reset when the user signs out. */
-export const buysWithoutAsking = userChoice('hq_and_od_forced', z.boolean(), false)

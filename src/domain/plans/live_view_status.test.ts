@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { liveViewStatusOf } from './live_view_status'
+
+const now = 1000
+const basicPlan = {
+  id: 3,
+  name: 'A',
+  displayName: 'A',
+  features: [{ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' }],
+}
+const running = { liveViewEnabled: true, featureExtensionSubscription: [2], liveViewDuration: 1200 }
+const stopped = { liveViewEnabled: true, liveViewDuration: 1200 }
+
+it.each([
+  ['601 seconds left', { ...running, liveViewDurationUsed: 599 }, {}, ['remove']],
+  ['600 seconds left', { ...running, liveViewDurationUsed: 600 }, {}, ['renew', 'remove']],
+  ['none left', { ...running, liveViewDurationUsed: 1200 }, {}, ['renew']],
+  ['canceled, but still paid', stopped, { expirationDate: 2000 }, ['resume']],
+  ['canceled and expired', stopped, { expirationDate: 500 }, ['add']],
+  // The user must see the price before it is charged.
+  ['switched off', { ...stopped, liveViewEnabled: false }, { expirationDate: 2000 }, ['add']],
+  ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
+])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {
+  const plan = CameraPlanModel.parse({ basicPlan, cameraPlan, ...more })
+  expect(liveViewStatusOf(plan, true, now)?.actions).toEqual(actions)
+  expect(liveViewStatusOf(plan, false, now)?.actions).toEqual([])
+})

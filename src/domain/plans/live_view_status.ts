@@ -1,0 +1,40 @@
+import { type CameraPlanModel, hasLiveViewFeature, liveViewSecondsLeftOf } from '../../models/camera/camera_plan_model'
+import { liveViewFeature } from '../../models/plans/basic_plan_model'
+
+const lowSeconds = 600
+
+/** `resume`: live view was canceled, but is paid until the end of the billing period. */
+export type LiveViewAction = 'add' | 'renew' | 'resume' | 'remove'
+
+interface LiveViewOffer {
+  /** Undefined if there are no minutes to show. */
+  readonly secondsLeft: number | undefined
+  readonly isCanceled: boolean
+  readonly actions: readonly LiveViewAction[]
+}
+
+/** Remaining live view minutes of a device, and what its owner can do. Undefined if the plan has no live view. */
+export function liveViewStatusOf(
+  plan: CameraPlanModel,
+  canChange: boolean,
+  now = Date.now(),
+): LiveViewOffer | undefined {
+  const isOffered = liveViewFeature(plan.basicPlan) !== undefined
+  if (!isOffered && !plan.liveViewEnabled) return undefined
+  const { status, expirationDate = 0 } = plan.cameraPlan ?? {}
+  const left = liveViewSecondsLeftOf(plan)
+  const isRunning = plan.liveViewEnabled === true && (hasLiveViewFeature(plan) || !isOffered)
+  const allowed = (...actions: LiveViewAction[]) => (canChange ? actions : [])
+  if (isRunning) {
+    const renewal = left <= lowSeconds ? allowed('renew') : []
+    const removal = isOffered && left > 0 ? allowed('remove') : []
+    return { secondsLeft: left, isCanceled: false, actions: [...renewal, ...removal] }
+  }
+  const hasPeriod = (plan.liveViewDuration ?? 0) > 0 && now < expirationDate
+  if (hasPeriod && status === 'reactivation') {
+    return { secondsLeft: undefined, isCanceled: false, actions: allowed('remove') }
+  }
+  // If live view is switched off already, it has to be bought again, with a receipt.
+  if (hasPeriod && plan.liveViewEnabled) return { secondsLeft: undefined, isCanceled: true, actions: allowed('resume') }
+  return { secondsLeft: left > 0 ? left : undefined, isCanceled: false, actions: allowed('add') }
+}

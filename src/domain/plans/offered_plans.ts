@@ -1,0 +1,205 @@
+import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
+import { type BasicCameraPlanModel, type PlanTransitionModel, pricesFor } from '../../models/plans/basic_plan_model'
+import {
+  buildPlanCardList,
+  buildPlanCardModel,
+  comparePlanCards,
+  displayPrice,
+  durationOf,
+  monthsOf,
+  type PlanCardModel,
+} from '../../models/plans/plan_card'
+
+import { isSameMoney } from '../../utils/money'
+
+// Finds the plans that a device can switch to, and compares them with its current plan.
+
+interface PlanOffer {
+  readonly catalogue: readonly BasicCameraPlanModel[]
+  readonly category: string
+  /** The device's current plan. Without one, the whole catalog is offered. */
+  readonly currentPlan?: CameraPlanModel | undefined
+  /** Plans of all the user's devices: a plan may cost less for the second device. */
+  readonly all: readonly CameraPlanModel[]
+}
+
+export function offeredPlans({ catalogue, category, currentPlan, all }: PlanOffer): readonly PlanCardModel[] {
+  const tierOf = (plan: BasicCameraPlanModel, months: number) => cameraTierFor(plan, months, category, all, currentPlan)
+  if (!currentPlan) return buildPlanCardList(catalogue, category, tierOf).sort(comparePlanCards)
+  const { basicPlan, cameraPlan: subscription } = currentPlan
+  const transitions = basicPlan?.prices.find(price => price.transitions?.length)?.transitions
+  const current = { subscriptionId: subscription?.basicSubscriptionId, duration: subscription?.duration }
+  const currentPrice = priceForPeriod(currentPlan)
+  if (!transitions && basicPlan?.prolongationId !== undefined) {
+    // If the current plan isn't sold anymore, it is shown in place of its successor.
+    return buildPlanCardList(catalogue, category, tierOf)
+      .map(card => {
+        const isSuccessor = card.id === basicPlan.prolongationId && monthsOf[card.duration] === current.duration
+        const options = { currentPrice, cameraTier: card.cameraTier }
+        return (isSuccessor && buildPlanCardModel(basicPlan, category, current.duration, options)) || card
+      })
+      .sort(comparePlanCards)
+  }
+  if (!transitions || current.subscriptionId === undefined) return []
+  const isCurrent = (target: Pick<PlanTransitionModel, 'subscriptionId' | 'duration'>) =>
+    target.subscriptionId === current.subscriptionId && target.duration === current.duration
+  // Always includes the current plan: the user can keep it, and compares the others with it.
+  const targets = transitions.some(isCurrent)
+    ? transitions
+    : [...transitions, { ...current, subscriptionId: current.subscriptionId }]
+  return targets
+    .flatMap(target => {
+      const plan = catalogue.find(({ id }) => id === target.subscriptionId)
+      const cameraTier = plan && target.duration && tierOf(plan, target.duration)
+      const options = {
+        cameraTier: cameraTier || undefined,
+        currentPrice: isCurrent(target) ? currentPrice : undefined,
+      }
+      return (plan && buildPlanCardModel(plan, category, target.duration, options)) || []
+    })
+    .sort(comparePlanCards)
+}
+
+/** IDs of plans that count as the same plan for price tiers. */
+const equivalentPlans = [
+  [1, 11],
+  [2, 12],
+  [3, 13],
+]
+
+/**
+ * Position of the device among the user's devices on a plan, starting with 1. The price depends on it. Undefined if the
+ * plan has no price tiers.
+ */
+export function cameraTierFor(
+  plan: BasicCameraPlanModel,
+  months: number,
+  category: string,
+  all: readonly CameraPlanModel[],
+  currentPlan?: CameraPlanModel,
+): number | undefined {
+  if (!pricesFor(plan, months, category)[0]?.tiers?.length) return undefined
+  const others = all.filter(({ cameraPlan }) => {
+    const id = cameraPlan?.basicSubscriptionId
+    const isSame =
+      id === plan.id || equivalentPlans.some(pair => id !== undefined && pair.includes(id) && pair.includes(plan.id))
+    return isSame && cameraPlan?.duration === months
+  })
+  const since = currentPlan?.basicPlan?.id === plan.id ? currentPlan.cameraPlan?.subscriptionUnixDatetime : undefined
+  if (since === undefined) return others.length + 1
+  return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
+}
+
+/** A plan's price by the number of cameras on it, as a list of ranges. */
+interface PriceTier {
+  readonly first: number
+  /** Undefined in the last tier: it has no end. */
+  readonly last: number | undefined
+  /** Monthly price without VAT. */
+  readonly price: number
+  /** Whether this is what the device pays, or would pay. */
+  readonly applies: boolean
+}
+
+/** Merges neighboring tiers that cost the same. */
+export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
+  const place = tierPlace(card)
+  const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
+  return starts.map(({ cameraTier: first, price }, at) => {
+    const next = starts[at + 1]?.cameraTier
+    const applies = place !== undefined && place >= first && (next === undefined || place < next)
+    return { first, last: next && next - 1, price, applies }
+  })
+}
+
+/** The device's position among the user's cameras on this plan if it costs less than the first one, else undefined. */
+export function discountedPosition(card: PlanCardModel): number | undefined {
+  const price = monthlyPrice(card)
+  const full = sortedTiers(card)[0]?.price ?? price
+  return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
+}
+
+const sortedTiers = ({ entry }: PlanCardModel) =>
+  (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
+
+const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
+  (currentPrice ?? price) / monthsOf[duration]
+
+/** Trusts the price more than `cameraTier`, which is outdated if other devices have changed their plans meanwhile. */
+function tierPlace(card: PlanCardModel): number | undefined {
+  const tiers = sortedTiers(card)
+  const price = monthlyPrice(card)
+  const { cameraTier: counted = 0 } = card
+  if (price <= 0) return undefined
+  const expected = tiers.findLast(({ cameraTier }) => cameraTier <= counted)
+  if (expected && isSameMoney(expected.price, price)) return counted
+  return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
+}
+
+/** Whether the card is the device's current plan, with the same billing period. */
+export const isCurrentPlan = (card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean =>
+  currentPlan?.cameraPlan?.basicSubscriptionId === card.id &&
+  currentPlan.cameraPlan.duration === monthsOf[card.duration]
+
+/** Whether a plan is larger than the current one. An upgrade starts immediately and can include live view. */
+export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean {
+  if (!currentPlan) return true
+  const months = currentPlan.cameraPlan?.duration
+  const transition = currentPlan.basicPlan?.prices
+    .find(({ transitions }) => transitions?.length)
+    ?.transitions?.find(
+      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOf[card.duration],
+    )
+  if (transition) return !isCurrentPlan(card, currentPlan) && transition.transition === 'update'
+  if (durationOf(months) !== card.duration) return card.duration === 'annual'
+  return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
+}
+
+/** False for bundles that accept no more devices. */
+export const isPlanAvailable = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
+  !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
+
+/** The cheapest upgrade with the same billing period. Leaves out bundles, which need more devices. */
+export const cheapestUpgrade = (
+  cards: readonly PlanCardModel[],
+  currentPlan: CameraPlanModel | undefined,
+): PlanCardModel | undefined =>
+  cards
+    .filter(card => !card.plan.bundleInfo && isUpgrade(card, currentPlan))
+    .filter(card => !currentPlan || monthsOf[card.duration] === currentPlan.cameraPlan?.duration)
+    .sort((one, other) => one.price - other.price)[0]
+
+/** The plan to preselect: the current one, else the server's default. */
+export const preselectedPlan = (
+  cards: readonly PlanCardModel[],
+  currentPlan: CameraPlanModel | undefined,
+): PlanCardModel | undefined =>
+  cards.find(card => isCurrentPlan(card, currentPlan)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
+
+/** Savings of yearly over monthly billing, in percent. */
+export function savingPercent(card: PlanCardModel): number {
+  const full = card.price + card.annualSavings
+  return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
+}
+
+/** Whether the plan includes unlimited videos, HD photos and on-demand photos. */
+export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
+  [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
+
+/** Highlight above a plan: its yearly savings in percent, or that it is chosen most often. */
+export function planHighlight(
+  card: PlanCardModel,
+  currentPlan: CameraPlanModel | undefined,
+  isCamera: boolean,
+): number | 'mostChosen' | undefined {
+  const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card)
+  if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
+  const isCurrentMonthlyPlan = currentPlan?.basicPlan?.id === card.id && currentPlan.cameraPlan?.duration === 1
+  const full = isCurrentMonthlyPlan ? (currentPlan.finalPrice ?? 0) * 12 : card.price + card.annualSavings
+  const saving = isUnlimitedYear && full > 0 ? Math.round((1 - card.price / full) * 100) : 0
+  if (saving > 0) return saving
+  return card.isDefault ? 'mostChosen' : undefined
+}
+
+/** Makes yearly and monthly prices comparable. */
+export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOf[card.duration]

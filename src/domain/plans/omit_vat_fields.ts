@@ -1,0 +1,10 @@
+/**
+ * Removes all VAT fields from a server record, at any depth, for users who shouldn't see VAT. What is missing can't be
+ * shown by mistake.
+ */
+export function omitVatFields<T>(record: T): T {
+  if (Array.isArray(record)) return record.map(omitVatFields) as T
+  if (typeof record !== 'object' || record === null) return record
+  const entries = Object.entries(record).filter(([key]) => !/vat/i.test(key))
+  return Object.fromEntries(entries.map(([key, value]) => [key, omitVatFields(value)])) as T
+}

@@ -1,0 +1,50 @@
+import { AppFailure } from '../../kernel/failure'
+
+// Maps the server's error codes about plans, payments and promo codes to the names that the app uses.
+
+const subscriptionErrorCodes = {
+  UnknownError: 'unknownError',
+  DeviceDoesNotExist: 'deviceDoesNotExist',
+  DeviceCategoryNotSupported: 'deviceCategoryNotSupported',
+  NotSubscribed: 'notSubscribed',
+  InvalidSubscriptionAction: 'invalidSubscriptionAction',
+  PaymentError: 'paymentCardIsInvalid',
+  PaymentCardNearlyExpired: 'paymentCardNearlyExpired',
+  NotAllowedForUserSubscription: 'notAllowedForUserSubscription',
+} as const
+
+const promoCodeErrorCodes = {
+  PromoCodeNotFound: 'notFound',
+  PromoCodeAlreadyActivated: 'alreadyActivated',
+  PromoCodeExpired: 'expired',
+  PromoCodeAccessError: 'accessError',
+  PromoCodeIsNotApplicableForSubscription: 'isNotApplicableForSubscription',
+  InvalidBenefitType: 'invalidBenefitType',
+  InvalidPromoCodeDevice: 'invalidDevice',
+  InvalidPromoCodeDuration: 'invalidDuration',
+  PromoCodeIsNotApplicableForFreeSubscription: 'isNotApplicableForFreeSubscription',
+  PromoCodeIsNotApplicableForBundle: 'isNotApplicableForBundle',
+  /** Accepted, but the code only applies to a later charge. */
+  PromoCodeDelayedApplying: 'delayedApplying',
+} as const
+
+type SubscriptionsError = (typeof subscriptionErrorCodes)[keyof typeof subscriptionErrorCodes] | 'error'
+type PromoCodeError = (typeof promoCodeErrorCodes)[keyof typeof promoCodeErrorCodes]
+
+/** Codes are case-sensitive. */
+function findCode<T extends string>(codes: Readonly<Record<string, T>>, error: unknown): T | undefined {
+  const { code = '' } = AppFailure.from(error)
+  return Object.hasOwn(codes, code) ? codes[code] : undefined
+}
+
+export const subscriptionsErrorOf = (error: unknown): SubscriptionsError =>
+  findCode(subscriptionErrorCodes, error) ?? 'error'
+
+/** Undefined if the error isn't about a promo code. */
+export const promoCodeErrorOf = (error: unknown): PromoCodeError | undefined => findCode(promoCodeErrorCodes, error)
+
+/**
+ * Whether the server has refused the request, so nothing was charged. After any other error the outcome is unknown: a
+ * lost connection, a timeout or a gateway error may hide a charge.
+ */
+export const isRefusedByServer = (error: unknown): boolean => AppFailure.from(error).kind === 'refused'

@@ -1,0 +1,67 @@
+import { inHome } from '../../kernel/scope'
+import type { PlanCardModel } from '../../models/plans/plan_card'
+
+/** Steps of buying a plan, as named in analytics events. */
+export type PurchaseStep =
+  | 'Back'
+  /** A plan was chosen, or the tab with the plans of a billing period was opened. */
+  | `${'Monthly' | 'Yearly'}${'' | ' Tab'}`
+  | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
+  | 'Next'
+  /** Live view was added or skipped. */
+  | 'Offer'
+  | `Next_Billing Adjustment${'' | '_Ok'}`
+  | 'Try Again'
+  | `Upgrade Inprogress${'' | '_Cancel'}`
+  | `Load Receipt Error_${'Cancel' | 'Try Again'}`
+  | 'Cancel'
+  | 'Confirm'
+  | `Promocode${'' | '_Apply' | '_Cancel' | '_Success' | '_Failed' | '_Remove'}`
+  | 'Success'
+  | 'Failed'
+  /** The user's choice after their card was refused. */
+  | `Failed_${'Try Again' | 'Update Card'}`
+  | 'Completed'
+  /** Choices of a user who is about to leave the unlimited plan. */
+  | 'Keep This Plan'
+  | `Continue to Switch${'' | '_Back'}`
+
+/** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
+export type PaymentCardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
+
+export interface PurchaseStepDetails {
+  readonly card?: PlanCardModel | undefined
+  readonly hasLiveView?: boolean
+  /** Whether a paused plan is resumed. */
+  readonly isResumed?: boolean
+  /** Whether the promo code that the user entered is valid. */
+  readonly isCodeAccepted?: boolean | undefined
+}
+
+/** Tracks a purchase with analytics events of its own. The methods return whether the usual event must be skipped. */
+export interface PurchaseReporter {
+  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean
+  reportCard(step: PaymentCardStep, isNew: boolean): boolean
+}
+
+/** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
+export class PurchaseReporters {
+  static readonly provided = inHome(() => new PurchaseReporters())
+
+  #reporters: readonly PurchaseReporter[] = []
+
+  /** The reporter of the outermost flow. */
+  get reporter(): PurchaseReporter | undefined {
+    return this.#reporters[0]
+  }
+
+  /** Uses the reporter until the returned object is disposed. */
+  register(reporter: PurchaseReporter): { dispose(): void } {
+    this.#reporters = [...this.#reporters, reporter]
+    return {
+      dispose: () => {
+        this.#reporters = this.#reporters.filter(each => each !== reporter)
+      },
+    }
+  }
+}

@@ -1,0 +1,31 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { reportError } from '../../kernel/internal_errors'
+import { inApp } from '../../kernel/scope'
+import { NotificationPermission } from '../../platform/notification_permission'
+
+/** Asks the user for permission to show notifications. */
+export class NotificationPrompt {
+  static readonly provided = inApp(get => new NotificationPrompt(get(NotificationPermission), get(AnalyticsUseCase)))
+
+  constructor(
+    private readonly permission: NotificationPermission,
+    private readonly analytics: AnalyticsUseCase,
+  ) {}
+
+  /** Whether the user hasn't decided yet. */
+  get isUnanswered(): boolean {
+    return this.permission.isOpen
+  }
+
+  /** Call this directly in a tap handler, before any `await`. */
+  async ask(): Promise<void> {
+    if (this.permission.isGranted) return
+    try {
+      const status = await this.permission.request()
+      if (status)
+        this.analytics.track('Access Notification', { Status: status === 'granted' ? 'Allow' : "Don't Allow" })
+    } catch (error) {
+      reportError('notification permission', error)
+    }
+  }
+}

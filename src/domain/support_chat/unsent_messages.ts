@@ -1,0 +1,39 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { type Get, inHome } from '../../kernel/scope'
+import { Choices, userChoice } from '../../storage/choices'
+
+/** Whether the support service may not have received all of the user's messages. */
+export const hasUnsentMessages = userChoice('support_chat_unsent', z.boolean(), false)
+
+/** The text in the input field. Kept when the chat or the app is closed. */
+export const chatDraft = userChoice('support_chat_draft', z.string(), '')
+
+/** Delay after a start of the app, so that the first screen loads first. */
+const startDelayMs = 3000
+
+/**
+ * After a start, sends messages that were left unsent when the app was closed, even if the user doesn't open the chat. Loads
+ * the chat's code only if there are any.
+ */
+export class UnsentMessageSender {
+  static readonly provided = inHome(get => new UnsentMessageSender(get))
+
+  readonly #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(get: Get) {
+    if (!get(Choices).of(hasUnsentMessages).value) return
+    this.#timer = setTimeout(async () => {
+      try {
+        const { SupportChatUseCase } = await import('./support_chat_use_case')
+        await get(SupportChatUseCase).sendUnsentMessages()
+      } catch (error) {
+        AppLogger.i(`Failed to send unsent messages to Support: ${error}`)
+      }
+    }, startDelayMs)
+  }
+
+  dispose(): void {
+    clearTimeout(this.#timer)
+  }
+}

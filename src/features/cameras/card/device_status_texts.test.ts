@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { activationNotice, deviceNotice, lastSyncText, storageLevel } from './device_status_texts'
+
+it.each<[number | undefined, ChangedEvent[], string, string]>([
+  [0, [], 'FULL', 'full'],
+  [1, [], '99%', 'usual'],
+  [4, ['sdCard95Full'], '96%', 'full'],
+  [100, [], '0%', 'usual'],
+  [undefined, [], '0%', 'unknown'],
+  [50, ['sdCurrupt'], 'ERROR', 'full'],
+  [50, ['sdCardNotWritable', 'dvrMode'], 'ERROR', 'full'],
+  [50, ['sdCardNotMounted'], 'NO CARD', 'full'],
+])('shows a storage with %s percent free and the events %s as %s', (sdCardFreeSpace, events, value, state) => {
+  expect(storageLevel({ model: 300, sdCardFreeSpace }, events)).toMatchObject({ value, state })
+})
+
+const device = (more: object) => {
+  const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
+  return AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more })
+}
+
+it.each([
+  ['active', 'activated', undefined],
+  ['onboarding', 'activation', 'Being set up'],
+  ['onboarding', 'activated', 'Being set up'],
+  ['idle', 'activated', 'Not in use yet'],
+  // A failed setup mustn't look as if it were still in progress.
+  ['onboarding', 'activationFailed', 'SIM didn’t activate'],
+  ['timeoutOnboarding', 'deactivation', 'Setup didn’t finish'],
+  ['active', 'deactivation', 'SIM is being deactivated'],
+  ['active', 'deactivated', 'SIM isn’t active'],
+])('describes a device in the state %s with its SIM in the state %s: %s', (activationState, simState, says) => {
+  expect(activationNotice(device({ activationState, simState }))?.text).toBe(says)
+})
+
+it('names the most important problem of a plan', () => {
+  const notice = (more: object) => deviceNotice(device(more))?.text
+  expect(notice({})).toBeUndefined()
+  expect(notice({ hasSubscription: false })).toBe('No active plan: nothing comes in')
+  const paused = { hasSubscription: false, subscription: { subscriptionStatus: 'reactivation' } }
+  expect(notice(paused)).toBe('Plan is paused: nothing comes in')
+  expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
+  const ending = { subscription: { endDate: 1_799_539_200 } }
+  expect(notice(ending)).toMatch(/^Plan pauses on/)
+  expect(notice({ ...ending, isLimitReached: true })).toBe('Plan limit reached')
+  expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
+  // The plan of somebody else's device isn't visible.
+  expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
+})
+
+it('reports an empty battery, and a device without contact for days, as problems', () => {
+  const now = Date.UTC(2026, 0, 20)
+  const dayMs = 24 * 3_600_000
+  const notice = (more: object) => deviceNotice(device({ statusIs: 'known', lastSyncTimestamp: now, ...more }), {}, now)
+  const silent = { lastSyncTimestamp: now - 18 * dayMs }
+  expect(notice(silent)).toEqual({ text: 'No contact for 18 days', tone: 'problem' })
+  expect(notice({ lastSyncTimestamp: now - 2 * dayMs })).toBeUndefined()
+  expect(notice({ lastSyncTimestamp: undefined })).toBeUndefined()
+  expect(notice({ ...silent, batteryPercentage: 0 })?.text).toBe('Battery empty')
+  expect(notice({ battery: 'level5' })?.text).toBe('Battery nearly empty')
+  const pausing = { subscription: { endDate: 1_799_539_200 } }
+  expect(notice({ ...pausing, battery: 'level5' })?.text).toMatch(/^Plan pauses on/)
+  expect(notice({ ...pausing, batteryPercentage: 0 })?.text).toBe('Battery empty')
+  expect(notice({ battery: 'level5', batteryPercentage: 0, externalBatteryLevel: 'bar3' })).toBeUndefined()
+  // The status is outdated: the device may have synced since, or got new batteries.
+  expect(notice({ ...silent, batteryPercentage: 0, statusToldAt: now - dayMs })).toBeUndefined()
+})
+
+it('shows the time of the last sync, given in seconds or milliseconds', () => {
+  const now = Date.UTC(2026, 0, 20)
+  const hourMs = 3_600_000
+  const text = (lastSyncTimestamp?: number, statusToldAt?: number) =>
+    lastSyncText({ lastSyncTimestamp, statusToldAt }, now)
+  expect(text(now - 59_000)).toBe('Synced just now')
+  expect(text((now - hourMs) / 1000)).toBe('Synced 1\u00a0hour\u00a0ago')
+  expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18\u00a0days\u00a0ago')
+  expect(text(undefined)).toBe('Not synced yet')
+  // January 1 of the year 1, which some servers use for "never".
+  expect(text(-62_135_596_800_000)).toBe('Not synced yet')
+  // The device may have synced since.
+  expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4\u00a0days')
+  expect(text(now - hourMs, now - 60_000)).toBe('Synced 1\u00a0hour\u00a0ago')
+})

@@ -1,0 +1,186 @@
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type ChangedEvent, storageTroubles } from '../../../models/camera/changed_event'
+import { hasInternalStorage } from '../../../models/camera/device_kind'
+import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
+import { billingDay, formatBillingDay } from '../../../utils/billing_days'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
+import { plainDate } from '../../../utils/date_formats'
+import { unixMs } from '../../../utils/unix_time'
+import {
+  SdCard1d24,
+  SdCard24d29,
+  SdCard50d74,
+  SdCard74d89,
+  SdCard90d99,
+  SdCardDvr,
+  SdCardErase,
+  SdCardFull,
+  SdCardPending,
+} from '../../../widgets/icons/assets/status'
+import type { IconShape } from '../../../widgets/icons/icon'
+import { camerasTexts as texts } from '../cameras_texts'
+
+// Texts and icons for the status of a device on its card, as pure functions of its record.
+
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+const dayMs = 24 * hourMs
+/** A status that is younger counts as current. */
+const outdatedAfterMs = 10 * minuteMs
+
+/** A device without an external battery reports no level, or a reserved value. */
+export const externalBatteryTexts: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
+  bar0: '0%',
+  bar1: '25%',
+  bar2: '50%',
+  bar3: '75%',
+  bar4: '100%',
+}
+
+interface StorageLevel {
+  readonly value: string
+  readonly icon: IconShape
+  /** `full` if the device can't store photos any more, or soon won't be able to. */
+  readonly state: 'usual' | 'full' | 'unknown'
+  /** The accessible name of the icon. */
+  readonly label: string
+}
+
+const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
+  [25, SdCard1d24],
+  [50, SdCard24d29],
+  [75, SdCard50d74],
+  [90, SdCard74d89],
+]
+
+/** The device's events take precedence over the percentage, which isn't reliable in these cases. */
+export function storageLevel(
+  { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
+  events: readonly ChangedEvent[] = [],
+): StorageLevel {
+  const { missing, broken, erase, dvr, full } = texts.camerasSdStatus
+  const isInternal = hasInternalStorage(model)
+  const reports = (event: ChangedEvent) => events.includes(event)
+  if (reports('sdCardNotMounted') && !isInternal) {
+    return { value: missing, icon: SdCardErase, state: 'full', label: texts.memoryCardMissing }
+  }
+  if (storageTroubles.some(reports)) {
+    const label = isInternal ? texts.storageBroken : texts.memoryCardBroken
+    return { value: broken, icon: SdCardErase, state: 'full', label }
+  }
+  if (reports('sdFormat')) return { value: erase, icon: SdCardErase, state: 'full', label: texts.storageErase }
+  if (reports('dvrMode')) return { value: dvr, icon: SdCardDvr, state: 'usual', label: texts.storageDvr }
+  if (sdCardFreeSpace === undefined) {
+    return { value: '0%', icon: SdCardPending, state: 'unknown', label: texts.storageUnknown }
+  }
+  const used = 100 - sdCardFreeSpace
+  const label = (isInternal ? texts.storage : texts.memoryCard)(`${used}%`)
+  if (used > 99) return { value: full, icon: SdCardFull, state: 'full', label }
+  const [, icon] = storageSteps.find(([below]) => used < below) ?? [100, SdCard90d99]
+  const isNearlyFull = reports('sdCardFull') || reports('sdCard95Full')
+  return { value: `${used}%`, icon, state: isNearlyFull ? 'full' : 'usual', label }
+}
+
+interface Notice {
+  readonly text: string
+  /** `problem` if somebody has to act. */
+  readonly tone: 'problem' | 'calm'
+}
+
+interface NoticeContext {
+  readonly events?: readonly ChangedEvent[]
+  /** The name of the device that has replaced this one. */
+  readonly successor?: string | undefined
+}
+
+/** The most important reason why a device sends nothing, or soon won't. */
+export function deviceNotice(
+  camera: AppCameraModel,
+  { events = [], successor }: NoticeContext = {},
+  now = Date.now(),
+): Notice | undefined {
+  const { isPlanKnown, isLimitReached, hasSubscription, subscription } = camera
+  // If the user can't see the plan of a shared device, the record looks as if there were none.
+  const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
+  if (isPlanVisible && !hasSubscription) {
+    const isPaused = subscription?.subscriptionStatus === 'reactivation'
+    const missing = isPaused ? texts.planPaused : texts.onboardSubscribeToPlanWarning
+    return { text: successor ? texts.replacedBy(successor) : missing, tone: 'calm' }
+  }
+  if (isPlanVisible && subscription?.subscriptionStatus === 'activeNotPaid') {
+    return { text: texts.notPaid, tone: 'problem' }
+  }
+  const isAtLimit = isPlanKnown ? isLimitReached : events.includes('planLimit')
+  if (isAtLimit) return { text: texts.camerasLimitReached, tone: 'problem' }
+  const problem = problemText(camera, now)
+  const pause =
+    isPlanVisible && subscription?.endDate
+      ? texts.planPauses(formatBillingDay(billingDay(subscription.endDate)))
+      : undefined
+  // The battery level is also shown as a sign. The date of the pause explains the button that cancels it.
+  if (problem && !(pause && problem === texts.batteryNearlyEmpty)) return { text: problem, tone: 'problem' }
+  return pause ? { text: pause, tone: 'calm' } : undefined
+}
+
+/** Devices that sync once a day can miss a day or two if the signal is weak. */
+const silentAfterMs = 3 * dayMs
+
+/** Describes an empty battery, or a device without contact for days. An outdated status isn't evidence for either. */
+function problemText(camera: AppCameraModel, now: number): string | undefined {
+  const { statusIs, statusToldAt, battery, batteryPercentage, externalBatteryLevel, lastSyncTimestamp = 0 } = camera
+  if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs)) return undefined
+  const hasExternalPower = externalBatteryLevel !== undefined && !noPower.includes(externalBatteryLevel)
+  if (!hasExternalPower && batteryPercentage === 0) return texts.batteryEmpty
+  const silentMs = lastSyncTimestamp > 0 ? now - unixMs(lastSyncTimestamp) : 0
+  if (silentMs >= silentAfterMs) return texts.noContact(spanText(silentMs))
+  return !hasExternalPower && battery === 'level5' ? texts.batteryNearlyEmpty : undefined
+}
+const noPower: readonly ExternalBatteryLevel[] = ['reserved', 'bar0']
+
+export interface ActivationNotice extends Notice {
+  /** What this means for the user. */
+  readonly detail: string
+}
+
+/**
+ * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's in
+ * operation.
+ */
+export function activationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
+  if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
+  switch (simState) {
+    case 'activationFailed':
+      return { ...texts.onboardSimFailed, tone: 'problem' }
+    case 'deactivated':
+      return { ...texts.onboardSimDeactivated, tone: 'problem' }
+    case 'deactivation':
+      return { ...texts.onboardSimDeactivation, tone: 'calm' }
+    case 'activated':
+      if (activationState === 'active') return undefined
+      return { ...(activationState === 'onboarding' ? texts.onboardActivation : texts.onboardActivated), tone: 'calm' }
+    default:
+      return { ...texts.onboardActivation, tone: 'calm' }
+  }
+}
+
+/** How long ago the last sync was. If the status is outdated, how old it is. */
+export function lastSyncText(
+  { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
+  now = Date.now(),
+): string {
+  if (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs) {
+    return texts.statusOld(spanText(now - statusToldAt))
+  }
+  if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced
+  const syncedAt = unixMs(lastSyncTimestamp)
+  const ago = now - syncedAt
+  if (ago < minuteMs) return texts.syncedNow
+  if (ago < 60 * dayMs) return texts.syncedAgo(spanText(ago))
+  return texts.syncedOn(plainDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
+}
+
+function spanText(spanMs: number): string {
+  if (spanMs < hourMs) return texts.minutes(Math.floor(spanMs / minuteMs))
+  return spanMs < dayMs ? texts.hours(Math.floor(spanMs / hourMs)) : texts.days(Math.floor(spanMs / dayMs))
+}

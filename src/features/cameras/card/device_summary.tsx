@@ -1,0 +1,41 @@
+import { CloudSun } from 'lucide-react'
+import { testAttributes } from '../../../kernel/test_attributes'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
+import { isWeatherEmpty } from '../../../models/camera/device_weather'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { hopperLevel } from '../../../widgets/device_status/hopper_level'
+import { HopperPending } from '../../../widgets/icons/assets/status'
+import { Icon } from '../../../widgets/icons/icon'
+import { stationTemperatureText } from '../../../widgets/weather/station_formats'
+import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import styles from './device_summary.module.css'
+import { TodaysFeedingDots } from './todays_feeding_dots'
+
+/** Shown in place of a photo for devices without a camera: a feeder's level and today's feedings, or the weather. */
+export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
+  const level = hopperLevel(camera.feedLevel)
+  return (
+    <span className={styles.sign} data-feeder aria-hidden="true">
+      <Icon of={level?.icon ?? HopperPending} size={48} />
+      {level && <span className={text.titleLarge}>{level.value}</span>}
+      <TodaysFeedingDots feeder={camera} />
+    </span>
+  )
+}
+
+export function WeatherSummary({ weather }: { readonly weather: AppDeviceWeatherModel | undefined }) {
+  const [unit] = useChoice(measurementUnit)
+  if (!weather || isWeatherEmpty(weather)) return <Icon of={CloudSun} size={32} />
+  return (
+    <span className={styles.sign}>
+      <Icon of={weatherIconOf(weather.weatherIcon) ?? CloudSun} size={32} />
+      <span className={text.titleLarge} {...testAttributes('rws_temperature')}>
+        {stationTemperatureText(weather.temperature, unit)}
+      </span>
+      {weather.summary && <span className={`${styles.summary} ${text.bodySmall}`}>{weather.summary}</span>}
+    </span>
+  )
+}

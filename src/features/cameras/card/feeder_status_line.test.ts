@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { ChangedEvent } from '../../../models/camera/changed_event'
+import { feederStatusOf } from './feeder_status_line'
+
+const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })
+const stepWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
+  feederStatusOf(
+    { ...feeder, feederDeviceState: 'connected', ...more },
+    { events, calibration: undefined, isAsked: false },
+  )
+
+it('shows each problem that a feeder can report, even before its first calibration', () => {
+  const reports = ChangedEvent.members.filter(event => event.startsWith('feeder') || event === 'emptyFeedLevel')
+  expect(reports).toHaveLength(8)
+  for (const event of reports) {
+    expect(stepWith([event])?.kind, event).toBe('problem')
+    expect(stepWith([event], { isCalibrated: false, hasSubscription: true })?.kind, event).toBe('problem')
+  }
+})
+
+it('shows the current activity before problems, and ignores an empty hopper that was refilled', () => {
+  expect(stepWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.kind).toBe('atIt')
+  expect(stepWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
+})

@@ -1,0 +1,90 @@
+import { Clock } from 'lucide-react'
+import { type ReactNode, useEffect } from 'react'
+import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { type CalibrationStatus, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
+import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { isMeasuring } from '../../../models/feeders/feeder_calibration'
+import { feederTexts } from '../../../widgets/feeders/feeder_texts'
+import { Icon } from '../../../widgets/icons/icon'
+import { OnDemandWidget } from '../../../widgets/states/on_demand_widget'
+import { Spinner } from '../../../widgets/touch/spinner'
+
+const texts = feederTexts.line
+
+interface FeederStatus {
+  readonly text: string
+  /** `atIt` is in progress, `waiting` waits for the device, `todo` and `problem` require an action of the user. */
+  readonly kind: 'atIt' | 'waiting' | 'todo' | 'problem'
+}
+
+interface StepContext {
+  readonly events: readonly ChangedEvent[]
+  readonly calibration: CalibrationStatus | undefined
+  /** Whether the app has requested a feeding that hasn't ended yet, as far as it knows. */
+  readonly isAsked: boolean
+}
+
+/** The problems that a feeder can report, with their texts. Those that prevent feeding come first. */
+const problems: readonly (readonly [ChangedEvent, string])[] = [
+  ['feederNoMotorDetected', texts.noMotor],
+  ['feederMotorJam', texts.jammed],
+  ['feederShortCircuit', texts.shortCircuit],
+  ['emptyFeedLevel', texts.empty],
+  ['feederMeterMountingError', texts.sensorLoose],
+  ['feederSensorError', texts.sensorBroken],
+  ['feederMeterRangingFailure', texts.sensorBlind],
+  ['feederLowMeterBattery', texts.sensorBattery],
+]
+
+/** What a feeder is doing at the moment, or else its most important problem. */
+export function feederStatusOf(
+  feeder: AppCameraModel,
+  { events, calibration, isAsked }: StepContext,
+): FeederStatus | undefined {
+  if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'atIt' }
+  if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'atIt' }
+  if (calibration && calibration !== 'unknown' && isMeasuring(calibration))
+    return { text: texts.measuring, kind: 'atIt' }
+  if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'atIt' }
+  if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
+  // The hopper was refilled after the event.
+  const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
+  const problem = problems.find(([event]) => events.includes(event) && !isSolved(event))
+  if (problem) return { text: problem[1], kind: 'problem' }
+  if (feeder.isCalibrated === false && feeder.hasSubscription) {
+    if (events.includes('pendingFW')) return { text: texts.updating, kind: 'waiting' }
+    return { text: events.includes('newFW') ? texts.updateFirst : texts.calibrate, kind: 'todo' }
+  }
+  return undefined
+}
+
+interface LineProps {
+  readonly feeder: AppCameraModel
+  /** Shown if there is nothing to say about the feeder. */
+  readonly children: ReactNode
+}
+
+/** Shows in one line what a feeder is doing, and polls its state while it's visible. */
+export function FeederStatusLine({ feeder, children }: LineProps) {
+  const { id, cloudId, isCalibrated } = feeder
+  const feeding = useInstance(FeedNowUseCase)
+  const calibrations = useInstance(CalibrationUseCase)
+  const isAsked = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const calibration = useValue(calibrations.states, states => states.get(cloudId))
+  const events = useChangedEvents(id)
+  useEffect(() => feeding.watch(), [feeding])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
+  useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])
+
+  const step = feederStatusOf(feeder, { events, calibration, isAsked })
+  if (!step) return children
+  if (step.kind === 'todo') return step.text
+  const sign =
+    step.kind === 'atIt' ? <Spinner size={14} isImmediate /> : step.kind === 'waiting' && <Icon of={Clock} size={16} />
+  return <OnDemandWidget step={{ sign, text: step.text, ...(step.kind === 'problem' && { tone: 'problem' }) }} />
+}

@@ -1,0 +1,16 @@
+import * as z from 'zod/mini'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { userChoice } from '../../../storage/choices'
+import { fewDevices } from './view_modes'
+
+/** Devices whose cards the user has expanded. */
+export const expandedCards = userChoice('expand_devices', z.array(z.string()), [])
+
+/** Devices whose cards would be expanded by default, but which the user has collapsed. */
+export const collapsedCards = userChoice('folded_devices', z.array(z.string()), [])
+
+/** With few devices, the newest one is expanded by default, so that new users see its actions. */
+export function defaultExpandedCard(cameras: readonly AppCameraModel[]): string | undefined {
+  if (cameras.length > fewDevices) return undefined
+  return cameras.toSorted((one, other) => other.cloudId - one.cloudId)[0]?.id
+}

@@ -1,0 +1,41 @@
+import { useEffect, useRef } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceInfoProperties } from '../../../models/camera/device_analytics'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { type FeederPurpose, feederSyncRoute } from '../feeders_routes'
+import { calibrationTexts } from './calibration_texts'
+
+const texts = calibrationTexts.sync
+
+/**
+ * For pages that send requests to a feeder. If the feeder is set not to accept any, offers to turn on quick connect and
+ * waits until it's active. Closes the page if the user declines or stops waiting, or if turning it on fails.
+ */
+export function useReachableFeeder(feeder: AppCameraModel, purpose: FeederPurpose, close: () => void): void {
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const quickConnect = useInstance(QuickConnectUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const hasAsked = useRef(false)
+  useEffect(() => {
+    const { name, onDemandState } = feeder
+    if (hasAsked.current || (onDemandState !== 'off' && onDemandState !== 'onDemandPending')) return
+    hasAsked.current = true
+    const turnOn = async (): Promise<boolean> => {
+      if (onDemandState === 'onDemandPending') return true
+      const question = { title: texts.question, message: texts.message(name), action: texts.action }
+      if (!(await feedback.dialog(ConfirmationDialog, question))) return false
+      const messages = { done: texts.waiting(name), failed: texts.failed(name) }
+      if (!(await feedback.change(quickConnect.turnOn(feeder), messages))) return false
+      analytics.track('QuickConnect', deviceInfoProperties(feeder))
+      return true
+    }
+    void turnOn().then(async isOn => {
+      if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder, purpose }))) close()
+    })
+  }, [feeder, purpose, feedback, router, quickConnect, analytics, close])
+}

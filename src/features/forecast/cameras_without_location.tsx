@@ -1,0 +1,50 @@
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import type { RequestPriority } from '../../media/request_priority'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import text from '../../theme/text.module.css'
+import { TrailCamera } from '../../widgets/icons/device_icons'
+import { Icon } from '../../widgets/icons/icon'
+import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import styles from './set_camera_location_page.module.css'
+import { setLocationTexts as texts } from './set_location_texts'
+
+interface PlacingListProps {
+  readonly cameras: readonly AppCameraModel[]
+  readonly onPick: (camera: AppCameraModel) => void
+}
+
+/** Lists cameras with their latest photo, which helps users to recognize them. */
+export function CamerasWithoutLocation({ cameras, onPick }: PlacingListProps) {
+  return (
+    <>
+      <p className={`${styles.message} ${text.bodyLarge}`}>{texts.listMessage}</p>
+      {cameras.map(camera => (
+        <SettingRow
+          key={camera.id}
+          name={camera.name}
+          lead={<LatestPhoto camera={camera} />}
+          onOpen={() => onPick(camera)}
+        />
+      ))}
+    </>
+  )
+}
+
+const priority: RequestPriority = { group: 'home', order: 0 }
+
+function LatestPhoto({
+  camera: { imagePaths = [], thumbnailPaths = imagePaths },
+}: {
+  readonly camera: AppCameraModel
+}) {
+  const [photo] = thumbnailPaths
+  return (
+    <span className={styles.photo}>
+      {photo ? (
+        <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
+      ) : (
+        <Icon of={TrailCamera} size={32} />
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,202 @@
+import { MapPin, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { testAttributes } from '../../kernel/test_attributes'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasValidLocation } from '../../models/location_coordinates'
+import { BarAction } from '../../widgets/frames/app_bar'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
+import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
+import { AlignView } from './align_view'
+import { CamerasWithoutLocation } from './cameras_without_location'
+import type { SetLocationArgument } from './forecast_routes'
+import { measureRearCameraHeading } from './rear_camera_compass'
+import { createSetLocationTracker, setLocationEvents as events, trackLeftStep } from './set_location_events'
+import { setLocationTexts as texts } from './set_location_texts'
+
+type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
+type Step =
+  | StepWithoutCamera<'welcome'>
+  | StepWithoutCamera<'reason'>
+  | StepWithoutCamera<'list'>
+  /** The user stands in front of the camera or behind it. */
+  | { readonly kind: 'front' | 'back'; readonly camera: AppCameraModel }
+
+/** The current step first, then those that the user can go back to. */
+type Steps = readonly [Step, ...Step[]]
+
+/**
+ * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a compass
+ * or access to the phone's camera, the user sets it with the dial over the map instead.
+ */
+export default function SetCameraLocationPage({ argument, close }: PageProps<SetLocationArgument, AppCameraModel>) {
+  const { cameras, beginsWith } = argument
+  const [first, ...others] = cameras
+  const onlyCamera = others.length === 0 ? first : undefined
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const local = useInstance(LocalCamerasUseCase)
+  const router = useRouter()
+  const track = useMemo(() => createSetLocationTracker(analytics), [analytics])
+  const [steps, setSteps] = useState<Steps>([{ kind: beginsWith } as Step])
+  const [step] = steps
+  const go = (next: Step) => setSteps([next, ...steps])
+
+  useLeaveGuard(() => {
+    const [{ kind, camera }, previous, ...earlier] = steps
+    trackLeftStep(track, kind, 'Back', camera)
+    if (previous) setSteps([previous, ...earlier])
+    return !previous
+  })
+  /** Closes the whole flow. Not needed in the first step, where the back arrow does the same. */
+  const closeButton = steps.length > 1 && (
+    <BarAction
+      icon={X}
+      label={commonTexts.actionClose}
+      onTap={() => {
+        trackLeftStep(track, step.kind, 'Cancel', step.camera)
+        close()
+      }}
+    />
+  )
+
+  /** Opens the location editor, with the measured direction on its dial. */
+  const edit = async (camera: AppCameraModel, stepsBefore: number, rotateAngle?: number) => {
+    const { id, model, imei, name } = camera
+    const stepShare = 1 / (stepsBefore + 1)
+    await router.push(editLocationRoute, {
+      cameraId: id,
+      deviceModel: model,
+      mode: 'editLocationAndDirection',
+      imei,
+      rotateAngle,
+      flowProgress: { title: texts.placing(name), atLocation: 1 - stepShare, atDirection: 1 - stepShare / 2 },
+    })
+    // The location may be saved even if the user has left the editor at the direction step.
+    const updated = local.cameras.find(id)
+    const isPlaced = updated !== undefined && hasValidLocation(updated)
+    if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
+    if (isPlaced) close(updated)
+  }
+  const pick = async (camera: AppCameraModel) => {
+    track(events.picked, camera)
+    const heading = await feedback.whileLoading(measureRearCameraHeading()).catch(() => undefined)
+    if (heading === undefined) await edit(camera, 0)
+    else go({ kind: 'front', camera })
+  }
+  const pickOnMap = async () => {
+    track(events.map)
+    const camera = await router.push(pickCameraRoute, { cameras })
+    if (camera) await pick(camera)
+    else track(events.mapLeft)
+  }
+
+  if (step.kind === 'welcome') {
+    const start = () => {
+      track(events.started)
+      if (first) go({ kind: 'reason' })
+      else close()
+    }
+    return (
+      <PageFrame
+        title={texts.title}
+        bottom={
+          <Button look="filled" onClick={start} {...testAttributes('forecast_start')}>
+            {texts.start}
+          </Button>
+        }
+      >
+        <PlaceholderWidget
+          image={VovaririLogo}
+          title={texts.welcomeTitle}
+          message={texts.welcomeMessage}
+          ignoreConnectivity
+        />
+      </PageFrame>
+    )
+  }
+  if (step.kind === 'reason') {
+    const place = () => {
+      track(events.placing)
+      if (onlyCamera) void pick(onlyCamera)
+      else go({ kind: 'list' })
+    }
+    return (
+      <PageFrame
+        title={texts.title}
+        actions={closeButton}
+        bottom={
+          <Button look="filled" onClick={place} {...testAttributes('placing_start')}>
+            {onlyCamera ? texts.placeOne : texts.place}
+          </Button>
+        }
+      >
+        <PlaceholderWidget
+          image={MapPin}
+          title={onlyCamera ? texts.reasonTitleOfOne(onlyCamera.name) : texts.reasonTitle}
+          message={texts.reasonMessage}
+          ignoreConnectivity
+        />
+      </PageFrame>
+    )
+  }
+  if (step.kind === 'list') {
+    return (
+      <PageFrame
+        title={texts.listTitle}
+        actions={closeButton}
+        bottom={!onlyCamera && <Button onClick={() => void pickOnMap()}>{texts.showMap}</Button>}
+      >
+        <CamerasWithoutLocation cameras={cameras} onPick={camera => void pick(camera)} />
+      </PageFrame>
+    )
+  }
+
+  const { kind, camera } = step
+  const isInFront = kind === 'front'
+  const stepsBefore = isInFront ? 1 : 2
+  const measure = async () => {
+    if (isInFront) track(events.measured, camera)
+    const heading = await feedback.whileLoading(measureRearCameraHeading()).catch(() => undefined)
+    if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
+    // In front of the camera, the phone points in the opposite direction.
+    await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isInFront ? 180 : 0)) % 360)
+  }
+  const skip = () => {
+    if (!isInFront) return void edit(camera, stepsBefore)
+    track(events.notAligned, camera)
+    go({ kind: 'back', camera })
+  }
+  const skipToMap = () => {
+    const [, previous, ...earlier] = steps
+    if (previous) setSteps([previous, ...earlier])
+    void edit(camera, 0)
+  }
+  return (
+    <PageFrame
+      title={texts.alignTitle}
+      actions={closeButton}
+      banner={<StepperWidget title={texts.placing(camera.name)} progress={isInFront ? 0 : 1 / 3} />}
+      content="fills"
+      bottom={
+        <>
+          <Button look="filled" onClick={() => void measure()} {...testAttributes('placing_measure')}>
+            {texts.measure}
+          </Button>
+          <Button onClick={skip}>{isInFront ? texts.cannotFront : texts.byHand}</Button>
+        </>
+      }
+    >
+      <AlignView side={kind} hint={isInFront ? texts.alignFront : texts.alignBack} onRefused={skipToMap} />
+    </PageFrame>
+  )
+}

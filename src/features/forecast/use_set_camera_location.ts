@@ -1,0 +1,54 @@
+import { useCallback, useEffect } from 'react'
+import * as z from 'zod/mini'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasValidLocation } from '../../models/location_coordinates'
+import { Choices, userChoice } from '../../storage/choices'
+import { ForecastBloc } from './forecast_bloc'
+import { type SetLocationArgument, setCameraLocationRoute } from './forecast_routes'
+
+const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
+/** IDs of the cameras whose location the user has already been asked for. */
+const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
+
+const needsLocation = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
+
+type BeginsWith = SetLocationArgument['beginsWith']
+
+/**
+ * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the user
+ * chooses one.
+ */
+export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
+  const bloc = useInstance(ForecastBloc)
+  const router = useRouter()
+  return useCallback(
+    async (beginsWith, camera) => {
+      const { offered = [] } = bloc.cameras.value
+      // The list contains all cameras without a location. Otherwise, the user is only asked for active ones.
+      const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
+      const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
+      if (placed) bloc.choose(placed)
+    },
+    [bloc, router],
+  )
+}
+
+/** Asks for the location of cameras at the first visit, and once for each further camera without one. */
+export function useAskForLocations(): void {
+  const { offered } = useValue(useInstance(ForecastBloc).cameras)
+  const choices = useInstance(Choices)
+  const place = useSetCameraLocation()
+  useEffect(() => {
+    if (!offered || offered.length === 0) return
+    const asked = choices.of(askedPlaces).value
+    const unplaced = offered.filter(needsLocation)
+    const isFirstVisit = !choices.of(isWelcomed).value
+    // A camera whose plan isn't loaded yet doesn't trigger the question, but is included in it.
+    if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
+    choices.set(isWelcomed, true)
+    choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
+    void place(isFirstVisit ? 'welcome' : 'reason')
+  }, [offered, choices, place])
+}

@@ -1,0 +1,19 @@
+import { commonTexts } from '../../kernel/common_texts'
+import text from '../../theme/text.module.css'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
+import { Button } from '../../widgets/touch/button'
+import { galleryTexts } from './gallery_texts'
+import styles from './load_more_error.module.css'
+
+/** Shown below the photos if the next page has failed to load. */
+export function LoadMoreError({ onRetry }: { readonly onRetry: () => void }) {
+  useRetryWhenOnline(onRetry)
+  return (
+    <div className={styles.pagingFailed} role="alert">
+      <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
+      <Button look="outlined" onClick={onRetry}>
+        {commonTexts.actionTryAgain}
+      </Button>
+    </div>
+  )
+}

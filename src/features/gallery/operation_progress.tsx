@@ -1,0 +1,57 @@
+import { useEffect } from 'react'
+import type { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { AppFailure } from '../../kernel/failure'
+import type { DialogProps, Feedback } from '../../kernel/feedback'
+import { useValue } from '../../kernel/state'
+import { withPatience } from '../../utils/with_patience'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { bulkTexts as texts } from './bulk_texts'
+import styles from './operation_progress.module.css'
+
+interface Processing {
+  readonly title: string
+  readonly operation: ContinualOperation
+  /** Never rejects. */
+  readonly ended: Promise<unknown>
+}
+
+/** Shows the progress of an operation on many photos, with a button to cancel it. */
+function GalleryProcessingPage({ argument: { title, operation, ended }, close }: DialogProps<Processing>) {
+  const { processed, total, isCancelled } = useValue(operation.status)
+  useEffect(() => void ended.then(() => close()), [ended, close])
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        <DialogTextButton label={texts.actionStop} isDisabled={isCancelled} onPressed={() => operation.cancel()} />
+      }
+    >
+      <progress className={styles.progress} value={processed} max={total} aria-label={title} />
+      <p className={styles.counter} aria-live="polite">
+        {texts.counter(processed, total)}
+      </p>
+      {isCancelled ? texts.stopping : texts.galleryProcessingMessage}
+    </PlainDialog>
+  )
+}
+
+const progressDelayMs = 300
+
+/** Shows the progress until the operation ends. Resolves to the failure that ended it, if any. */
+export async function showOperationProgress(
+  feedback: Feedback,
+  title: string,
+  operation: ContinualOperation,
+  work: Promise<void>,
+): Promise<AppFailure | undefined> {
+  const ended = work.then(
+    () => undefined,
+    error => AppFailure.from(error),
+  )
+  const isShort = await withPatience(
+    ended.then(() => true),
+    progressDelayMs,
+  )
+  if (!isShort) await feedback.dialog(GalleryProcessingPage, { title, operation, ended }, { isClosable: false })
+  return ended
+}

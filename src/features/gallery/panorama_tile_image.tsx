@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react'
+import { useFlag } from '../../diagnostics/use_flag'
+import { useChoice } from '../../storage/choices'
+import { galleryMode } from '../../storage/view_choices'
+import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
+import { slideshowRounds, useSlideshow } from '../../widgets/states/use_slideshow'
+import styles from './panorama_tile_image.module.css'
+import { positionInStrip } from './panorama_tile_strip'
+
+interface PanoramaPictureProps {
+  readonly count: number
+  /** Renders a part of the panorama. Index 0 is the zone that triggered the camera. */
+  readonly image: (index: number) => ReactNode
+}
+
+/** A panorama in the grid. Its parts appear one after the other, with the animation that the user has chosen. */
+export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
+  const [mode] = useChoice(galleryMode)
+  const hasSetting = useFlag('gallery360Animation')
+  if (!hasSetting || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
+  return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
+}
+
+/** The parts move past side by side, continuously or with a pause at each. */
+function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
+  const step = Math.floor(useSlideshow(count, 2 * slideshowRounds * count) / 2)
+  // During a transition, the two previous parts may still be visible.
+  const length = count < 4 ? 2 * count : count
+  return (
+    <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>
+      {Array.from({ length: Math.min(length, step + 2) }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part is identified by its position
+        <div key={index} style={{ left: `${positionInStrip(index, step, length) * 100}%` }}>
+          {image(index % count)}
+        </div>
+      ))}
+    </div>
+  )
+}

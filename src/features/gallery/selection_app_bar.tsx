@@ -1,0 +1,59 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { testAttributes } from '../../kernel/test_attributes'
+import text from '../../theme/text.module.css'
+import marks from '../../widgets/fields/marks.module.css'
+import { IconButton } from '../../widgets/touch/button'
+import { galleryTexts as texts } from './gallery_texts'
+import styles from './selection_app_bar.module.css'
+
+interface ChoiceBarProps {
+  readonly count: number
+  readonly total: number
+  readonly canChooseAll: boolean
+  readonly onToggleAll: () => void
+  readonly onEnd: () => void
+  /** Buttons for the selected photos. */
+  readonly children?: ReactNode
+}
+
+/**
+ * The app bar in selection mode: the number of selected photos, "select all" and the actions. It is as high as the normal
+ * app bar, so that the photos don't move under the finger.
+ */
+export function SelectionAppBar({ count, total, canChooseAll, onToggleAll, onEnd, children }: ChoiceBarProps) {
+  const box = useRef<HTMLInputElement>(null)
+  const isAll = count > 0 && count === total
+  useEffect(() => {
+    if (box.current) box.current.indeterminate = count > 0 && !isAll
+  }, [count, isAll])
+  return (
+    <header className={styles.bar}>
+      <IconButton
+        icon={X}
+        iconKey="gallery_page_select_all_enabled"
+        aria-label={texts.endSelection}
+        data-testid="gallery_page_close"
+        onClick={onEnd}
+      />
+      <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={texts.selected(count, total)} aria-live="polite">
+        <span className={styles.line}>{texts.selectedCount(count)}</span>
+        <span className={`${styles.second} ${text.labelMedium}`}>
+          <span>{texts.selectedOf(total)}</span>
+        </span>
+      </h1>
+      <label className={`${styles.all} ${text.bodyLarge}`} {...testAttributes('gallery_page_choose_all')}>
+        <input
+          ref={box}
+          type="checkbox"
+          className={marks.check}
+          checked={isAll}
+          disabled={!canChooseAll}
+          onChange={onToggleAll}
+        />
+        {texts.gallerySelectAll}
+      </label>
+      {children}
+    </header>
+  )
+}

@@ -1,0 +1,47 @@
+import { BehaviorSubject } from 'rxjs'
+import type { ReadonlyValue } from '../../../kernel/state'
+
+export const liveVideoAspectRatio = 16 / 9
+
+interface PictureState {
+  readonly isRendering: boolean
+  /** Width divided by height. */
+  readonly ratio: number
+}
+
+const nothingYet: PictureState = { isRendering: false, ratio: liveVideoAspectRatio }
+
+/** The camera's stream, and whether its picture is visible. */
+export class LiveVideo {
+  readonly #stream = new BehaviorSubject<MediaStream | undefined>(undefined)
+  readonly #state = new BehaviorSubject(nothingYet)
+
+  get stream(): ReadonlyValue<MediaStream | undefined> {
+    return this.#stream
+  }
+
+  get state(): ReadonlyValue<PictureState> {
+    return this.#state
+  }
+
+  get isRendering(): boolean {
+    return this.#state.value.isRendering
+  }
+
+  /** Each connection has a new stream. The last picture of the previous one isn't live any more. */
+  setStream(stream: MediaStream | undefined): void {
+    this.#stream.next(stream)
+    if (this.isRendering) this.#state.next({ ...this.#state.value, isRendering: false })
+  }
+
+  /** Call this when the first picture of a stream is visible, or when its size has changed. */
+  onPicture(stream: MediaStream, { width, height }: { readonly width: number; readonly height: number }): void {
+    if (stream !== this.#stream.value) return
+    const ratio = width > 0 && height > 0 ? width / height : 1
+    if (!this.isRendering || ratio !== this.#state.value.ratio) this.#state.next({ isRendering: true, ratio })
+  }
+
+  dispose(): void {
+    this.setStream(undefined)
+  }
+}

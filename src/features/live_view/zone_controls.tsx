@@ -1,0 +1,53 @@
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { ChamomileWidget } from '../../widgets/drawn/chamomile_widget'
+import { HexagonSectionWidget } from './hexagon_section_widget'
+import { liveViewTexts as texts } from './live_view_texts'
+import { LiveViewBloc } from './session/live_view_bloc'
+import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
+import styles from './zone_controls.module.css'
+
+interface ZonesProps {
+  readonly zones: readonly number[]
+}
+
+interface ZoneWheelProps extends ZonesProps {
+  readonly direction: number | undefined
+  /** Its space is reserved while it's hidden, so that the video above doesn't move. */
+  readonly isShown: boolean
+}
+
+/** Portrait mode: lets the user select a zone. */
+export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
+  const bloc = useInstance(LiveViewBloc)
+  const turning = useInstance(LiveViewZoneBloc)
+  const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
+  const select = (index: number) => {
+    if (!bloc.continuePrompt.banner.value.isShown) void turning.switchZone(index)
+  }
+  return (
+    <section className={styles.wheel} data-shown={isShown} aria-label={texts.zones}>
+      <ChamomileWidget
+        labels={zones.map(String)}
+        activeIndexes={[activeZoneIndex]}
+        onZoneSelected={select}
+        enabled={isEnabled}
+        direction={direction}
+        progress={progress}
+        showProgress
+      />
+    </section>
+  )
+}
+
+/** Landscape mode: shows the current zone, or the one to which the user has swiped. */
+export function ZoneLabel({ zones }: ZonesProps) {
+  const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
+  return (
+    <span className={`${styles.label} ${text.bodyLarge}`}>
+      <HexagonSectionWidget count={zones.length} selectedIndex={selected} />
+      {texts.zone(zones[selected] ?? 1)}
+    </span>
+  )
+}

@@ -1,0 +1,39 @@
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { HeatMapFactory, totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
+import type { MapController } from '../../map_sdk/map_controller'
+import { groupThousands } from '../../utils/text'
+import { AccessibleObjectList } from './accessible_object_list'
+import { CameraMapBloc } from './camera_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
+import { mapTexts as texts } from './map_texts'
+
+/**
+ * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, with their number of
+ * photos.
+ */
+export function AccessibleDeviceList({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const { cameras, selectedId, compass } = useValue(bloc.state)
+  const { data } = useValue(useInstance(HeatMapBloc).state)
+  if (compass === 'compass') return null
+  if (data) {
+    return (
+      <AccessibleObjectList
+        label={texts.heatMap}
+        objects={data.map(camera => ({
+          id: camera.id,
+          label: `${camera.name}: ${texts.detections(groupThousands(totalPhotosOf(camera)))}`,
+        }))}
+        onChoose={id => map.getFeature(HeatMapFactory)?.onHeatMapTap?.(data.filter(camera => camera.id === id))}
+      />
+    )
+  }
+  return (
+    <AccessibleObjectList
+      label={texts.devices}
+      objects={cameras.map(({ id, name }) => ({ id, label: name, isOpen: id === selectedId }))}
+      onChoose={id => bloc.toggle(id)}
+    />
+  )
+}

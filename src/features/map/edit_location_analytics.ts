@@ -1,0 +1,78 @@
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { Properties } from '../../diagnostics/product_analytics'
+import { deviceKindName } from '../../models/camera/device_kind'
+import type { EditLocationState } from './edit_location_bloc'
+import type { MapStyle } from './map_layers'
+import type { EditLocationArgumentsModel, EditLocationStep, SearchStep } from './map_routes'
+import { mapStyleAnalyticsNames } from './map_style_analytics'
+import { mapTexts as texts } from './map_texts'
+
+type Step = 'back' | 'next' | 'locate' | 'openLayers' | 'closeLayers'
+
+const mapEditorEvents: Partial<Record<Step, string>> = {
+  back: 'Map_Camera_Edit Location_Back',
+  next: 'Map_Camera_Edit Location_Next',
+  openLayers: 'Map_Camera_Edit Location_Map Layers',
+  closeLayers: 'Map_Camera_Edit Location_Map Layers_Close',
+}
+
+/** Whether the direction was set by hand or with the phone's compass. */
+export const compassTypeOf = (step: EditLocationState) => ({
+  'Compass Type': step === 'editDirectionMagnetometer' ? 'Live' : 'Manual',
+})
+
+/** Analytics of the location editor. The names of its events depend on where it was opened. */
+export class EditLocationAnalytics {
+  constructor(
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
+    private readonly argument: EditLocationArgumentsModel,
+  ) {}
+
+  opened(): void {
+    if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
+  }
+
+  /** Passes a step to the opener, which has its own events while a device is being set up. */
+  trackSetupStep(step: EditLocationStep, properties?: Properties): void {
+    this.argument.onStep?.(step, properties)
+  }
+
+  trackStep(step: Step): void {
+    const { mode } = this.argument
+    if (step === 'locate') this.trackSetupStep('locate')
+    if (mode === 'editLocationAndDirection') this.#send(mapEditorEvents[step])
+    else if (mode === 'editLocation' && step === 'locate') this.#send('Edit Device Location_GPS')
+    else if (mode === 'editLocation' && step === 'back') this.#send('Edit Device Location_Back')
+    else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
+  }
+
+  /** Called when the user focuses the search field, clears it, or finds nothing. */
+  search(step: SearchStep): void {
+    if (this.argument.onStep) this.trackSetupStep(`locationSearch${step}`)
+    else this.#send(`Edit Device Location_Search${step}`)
+  }
+
+  styleChosen(style: MapStyle): void {
+    const chosen = { 'Map Layer Selected': texts.mapLayer[style] }
+    const { mode } = this.argument
+    if (mode === 'onBoard') this.trackSetupStep('layerChosen', chosen)
+    else if (mode === 'editLocationAndDirection')
+      this.#send('Map_Camera_Edit Location_Map Layers_Change', { Base: mapStyleAnalyticsNames[style] })
+    else this.#send('Edit Device Location_Map Layer Change', chosen)
+  }
+
+  /** Tracks whether saving has worked, during the setup of a device and when opened from its settings. */
+  saved(isDone: boolean, step: EditLocationState): void {
+    const outcome = { Action: isDone ? 'Success' : 'Failed' }
+    if (step !== 'editLocation') this.trackSetupStep('directionConfirmed', { ...compassTypeOf(step), ...outcome })
+    const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
+    const { mode } = this.argument
+    if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)
+  }
+
+  #send(name: string | undefined, properties: Properties = {}): void {
+    const { imei = '', deviceModel } = this.argument
+    if (name)
+      this.analytics.track(name, { ...properties, 'IMEI Number': imei, 'Device Type': deviceKindName(deviceModel) })
+  }
+}

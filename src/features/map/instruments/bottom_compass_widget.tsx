@@ -1,0 +1,55 @@
+import { memo } from 'react'
+import { compassPoints, drawnTexts } from '../../../widgets/drawn/drawn_texts'
+import { pointAtAngle } from '../../../widgets/drawn/geometry'
+import styles from './bottom_compass_widget.module.css'
+
+const radius = 96
+
+/** Compass dial at the bottom of a map. It rotates with the map and shows which direction is up. */
+export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
+  const shown = Math.floor((((bearing + 360) % 360) + 360) % 360)
+  return (
+    <svg
+      className={styles.card}
+      viewBox={`${-radius} ${-radius} ${2 * radius} ${2 * radius}`}
+      role="img"
+      aria-label={`${drawnTexts.direction}: ${drawnTexts.degrees(shown)}`}
+    >
+      <circle r={radius} className={styles.plate} />
+      <g transform={`rotate(${-bearing})`}>
+        <Scale />
+      </g>
+      <path d="M-7 -93H7L0 -81Z" className={styles.pointer} />
+      <text className={styles.bearing}>
+        {shown}
+        <tspan className={styles.sign}>{drawnTexts.degrees(0).slice(1)}</tspan>
+      </text>
+    </svg>
+  )
+}
+
+/** Rendered only once: when the dial turns, only the group around it is rotated. */
+const Scale = memo(function Scale() {
+  return (
+    <>
+      {Array.from({ length: 72 }, (_, at) => at * 5).map(degrees => {
+        const [from, to] = [
+          pointAtAngle(degrees, radius - 14),
+          pointAtAngle(degrees, radius - (degrees % 15 === 0 ? 24 : 19)),
+        ]
+        return <line key={degrees} x1={from.x} y1={from.y} x2={to.x} y2={to.y} data-main={degrees % 45 === 0} />
+      })}
+      {compassPoints.map((point, at) => (
+        <text
+          key={point}
+          className={styles.point}
+          data-minor={point.length > 1}
+          data-north={at === 0}
+          transform={`rotate(${at * 45}) translate(0 ${-radius + 37})`}
+        >
+          {point}
+        </text>
+      ))}
+    </>
+  )
+})

@@ -1,0 +1,118 @@
+import { memo, type PointerEvent } from 'react'
+import { drawnTexts } from '../../../widgets/drawn/drawn_texts'
+import { bearingOf, offsetFromCenter, pointAtAngle, ringSegmentPath } from '../../../widgets/drawn/geometry'
+import type { IconShape } from '../../../widgets/icons/icon'
+import styles from './compass_widget.module.css'
+
+interface CompassProps {
+  /** In degrees, clockwise from north. */
+  readonly direction: number
+  /**
+   * - `manual`: the user turns the needle over a fixed dial.
+   * - `magnetometer`: the dial turns with the phone, and the needle points up.
+   */
+  readonly mode: 'manual' | 'magnetometer'
+  readonly onChange: (direction: number) => void
+  /** Shown in the center, and turns with the needle. */
+  readonly icon: IconShape
+  /** Distance of the arrow from the center. Larger icons need more. */
+  readonly arrowAt?: number
+}
+
+const radius = 150
+const ring = 30
+const face = radius - ring
+/** Room for the letter for north, which is outside the dial and can be on any side. */
+const margin = 40
+
+/** A compass dial that shows or sets a device's direction. */
+export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt = 25 }: CompassProps) {
+  const isManual = mode === 'manual'
+  const needle = isManual ? direction : 0
+  const rose = isManual ? 0 : -direction
+  const shown = wholeDegrees(direction)
+  const turnTo = (event: PointerEvent) => {
+    const bearing = bearingOf(offsetFromCenter(event))
+    if (isManual && event.buttons > 0 && bearing !== undefined) onChange(bearing)
+  }
+  const onPointerDown = (event: PointerEvent) => {
+    event.currentTarget.setPointerCapture(event.pointerId)
+    turnTo(event)
+  }
+  return (
+    <div className={styles.compass} data-mode={mode}>
+      <input
+        type="range"
+        className={styles.slider}
+        aria-label={drawnTexts.direction}
+        aria-valuetext={drawnTexts.degrees(shown)}
+        min={0}
+        max={359}
+        value={shown}
+        disabled={!isManual}
+        onChange={event => onChange(event.target.valueAsNumber)}
+      />
+      <svg
+        className={styles.dial}
+        viewBox={`${-radius - margin} ${-radius - margin} ${2 * (radius + margin)} ${2 * (radius + margin)}`}
+        aria-hidden="true"
+        onPointerDown={onPointerDown}
+        onPointerMove={turnTo}
+      >
+        <g transform={`rotate(${rose})`}>
+          <Rose />
+        </g>
+        {/* Hidden where the needle's readout would cover it. */}
+        {needle > 5.7 && needle < 359.5 && (
+          <text y={-radius + ring / 2} className={styles.north}>
+            {drawnTexts.degrees(0)}
+          </text>
+        )}
+        <text {...pointAtAngle(rose, radius + 20)} className={`${styles.north} ${styles.letter}`}>
+          {drawnTexts.north}
+        </text>
+        <g transform={`rotate(${needle})`}>
+          <path d={ringSegmentPath(-22.5, 22.5, 0, radius)} className={styles.view} />
+          <path d={`M-17.5 ${-arrowAt}L0 ${-arrowAt - 19}L17.5 ${-arrowAt}`} className={styles.arrow} />
+          <line y1={-face + 10} y2={-face} className={styles.tick} />
+          <Shape x={-17} y={-17} size={34} />
+        </g>
+        <text {...pointAtAngle(needle, radius - ring / 2)} className={styles.readout}>
+          {drawnTexts.degrees(shown)}
+        </text>
+      </svg>
+    </div>
+  )
+}
+
+export function wholeDegrees(direction: number): number {
+  return ((Math.round(direction) % 360) + 360) % 360
+}
+
+const ticks = Array.from({ length: 144 }, (_, at) => at * 2.5)
+
+const tickLength = (degrees: number): number => {
+  if (degrees === 0) return 15
+  return degrees % 90 === 0 ? 21 : 10
+}
+
+/** Rendered only once: when the dial turns, only the group around it is rotated. */
+const Rose = memo(function Rose() {
+  const marks = (isMain: boolean) =>
+    ticks
+      .filter(degrees => degrees > 0 && (degrees % 45 === 0) === isMain)
+      .map(degrees => {
+        const [from, to] = [pointAtAngle(degrees, face - tickLength(degrees)), pointAtAngle(degrees, face)]
+        return `M${from.x.toFixed(2)} ${from.y.toFixed(2)}L${to.x.toFixed(2)} ${to.y.toFixed(2)}`
+      })
+      .join('')
+  return (
+    <>
+      <circle r={radius - ring / 2} className={styles.ring} />
+      <circle r={face} className={styles.face} />
+      <path d={marks(false)} className={styles.minorTick} />
+      <path d={marks(true)} className={styles.tick} />
+      <line y1={-face + tickLength(0)} y2={-face} className={styles.northTick} />
+    </>
+  )
+})

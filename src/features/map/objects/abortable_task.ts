@@ -1,0 +1,25 @@
+import { BehaviorSubject } from 'rxjs'
+import type { ReadonlyValue } from '../../../kernel/state'
+
+/** Runs a task that its user can stop. Calls during a run share its promise. */
+export class AbortableTask<T> {
+  readonly #running = new BehaviorSubject<Promise<T> | undefined>(undefined)
+  /** The promise of the current run. */
+  readonly running: ReadonlyValue<Promise<T> | undefined> = this.#running
+  #stopping = new AbortController()
+
+  constructor(private readonly work: (signal: AbortSignal) => Promise<T>) {}
+
+  run(): Promise<T> {
+    const { value } = this.#running
+    if (value) return value
+    this.#stopping = new AbortController()
+    const run = this.work(this.#stopping.signal).finally(() => this.#running.next(undefined))
+    this.#running.next(run)
+    return run
+  }
+
+  stop(): void {
+    this.#stopping.abort()
+  }
+}

@@ -1,0 +1,64 @@
+import { useEffect, useMemo, useState } from 'react'
+import { debounceTime } from 'rxjs'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import { middleOf } from '../../../models/map_objects/map_tool_model'
+import { placeOfMarker } from '../../../models/map_objects/marker_model'
+import { AccessibleObjectList } from '../accessible_object_list'
+import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
+import { HeatMapBloc } from '../heat_map_bloc'
+import { MapObjectsUseCase } from './data/map_objects_use_case'
+import { MapWorkBloc } from './map_work_bloc'
+import { objectsTexts as texts } from './objects_texts'
+
+/** With more, keyboard users would take long to get past the list. */
+const maxObjects = 20
+const debounceMs = 500
+
+/** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
+export function AccessibleMapObjects({ map }: { readonly map: MapController }) {
+  const work = useInstance(MapWorkBloc)
+  const isShown = useValue(useInstance(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
+  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ data }) => data !== undefined)
+  const isBusy = useValue(work.work, () => work.isBusy)
+  const { markers, tools } = useInstance(MapObjectsUseCase)
+  const markerList = useValue(markers.list.records)
+  const toolList = useValue(tools.list.records)
+  const center = useRestingCenter(map)
+  const nearest = useMemo(() => {
+    const all = [
+      ...(markerList ?? []).map(object => ({
+        object,
+        place: placeOfMarker(object),
+        open: () => work.openMarker(object),
+      })),
+      ...(toolList ?? []).map(object => ({ object, place: middleOf(object.shape), open: () => work.openTool(object) })),
+    ]
+    return all
+      .map(({ place, ...thing }) => ({ ...thing, far: metersBetween(center, place) }))
+      .sort((one, other) => one.far - other.far)
+      .slice(0, maxObjects)
+  }, [markerList, toolList, center, work])
+  if (!isShown || hasHeatMap || isBusy) return null
+  return (
+    <AccessibleObjectList
+      label={texts.nearObjects}
+      objects={nearest.map(({ object }) => ({ id: object.markerId, label: object.name }))}
+      onChoose={id => nearest.find(({ object }) => object.markerId === id)?.open()}
+    />
+  )
+}
+
+/** The map's center. Only updated when the map stops moving. */
+function useRestingCenter(map: MapController): LocationCoordinates {
+  const [center, setCenter] = useState(map.view.cameraState.value.center)
+  useEffect(() => {
+    const subscription = map.view.cameraState
+      .pipe(debounceTime(debounceMs))
+      .subscribe(({ center }) => setCenter(center))
+    return () => subscription.unsubscribe()
+  }, [map])
+  return center
+}

@@ -1,0 +1,69 @@
+import { kindOfTool, type MapToolModel } from '../../../../models/map_objects/map_tool_model'
+import type { MarkerModel } from '../../../../models/map_objects/marker_model'
+import { readCategory } from '../../../../models/map_objects/marker_types'
+import { subtypeName } from '../objects_texts'
+import { toolTexts } from '../tool_texts'
+
+/** Properties by which an object is recognized after another phone has changed some of them. */
+export interface ObjectTraits {
+  readonly place: string
+  readonly time: string | undefined
+  readonly category: string
+  readonly name: string
+  /** The name that objects of this kind get if the user enters none. */
+  readonly defaultName: string
+  readonly story: string | undefined
+  readonly photoIds: readonly string[]
+}
+
+const traitsOf = ({ name, category, advancedInfo }: MarkerModel | MapToolModel) => ({
+  name,
+  category,
+  time: advancedInfo?.observedDate,
+  story: advancedInfo?.story || undefined,
+  photoIds: advancedInfo?.imageInfo.map(({ imageId }) => imageId) ?? [],
+})
+export const traitsOfMarker = (marker: MarkerModel): ObjectTraits => ({
+  ...traitsOf(marker),
+  place: `${marker.latitude} ${marker.longitude}`,
+  defaultName: subtypeName(readCategory(marker.category).subtype),
+})
+export const traitsOfTool = (tool: MapToolModel): ObjectTraits => ({
+  ...traitsOf(tool),
+  place: JSON.stringify(tool.shape),
+  defaultName: toolTexts.defaultName[kindOfTool(tool) ?? 'line'],
+})
+
+const leastLikeness = 3
+
+/**
+ * Finds an object under its new ID: each change gives it one, and the server doesn't link the two. The result is the
+ * candidate that has most in common with the previous version, or undefined if that isn't enough or if two match equally.
+ */
+export function findMostSimilar<T>(
+  previous: T,
+  candidates: readonly T[],
+  traitsOf: (object: T) => ObjectTraits,
+): T | undefined {
+  const previousTraits = traitsOf(previous)
+  const ranked = candidates
+    .map(candidate => ({ candidate, likeness: likenessOf(previousTraits, traitsOf(candidate)) }))
+    .filter(({ likeness }) => likeness >= leastLikeness)
+    .sort((a, b) => b.likeness - a.likeness)
+  const [first, second] = ranked
+  return first && first.likeness !== second?.likeness ? first.candidate : undefined
+}
+
+/** Photos belong to a single object. Many share a kind and its default name, so these count only beside another trait. */
+function likenessOf(previous: ObjectTraits, other: ObjectTraits): number {
+  const hasOwnName = previous.name.toLowerCase() !== previous.defaultName.toLowerCase()
+  const weights: readonly (readonly [isShared: boolean, weight: number])[] = [
+    [previous.photoIds.some(id => other.photoIds.includes(id)), 4],
+    [previous.place === other.place, 2],
+    [previous.time !== undefined && previous.time === other.time, 2],
+    [previous.story !== undefined && previous.story === other.story, 2],
+    [previous.name === other.name, hasOwnName ? 2 : 1],
+    [previous.category === other.category, 1],
+  ]
+  return weights.reduce((sum, [isShared, weight]) => sum + (isShared ? weight : 0), 0)
+}

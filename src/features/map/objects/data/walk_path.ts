@@ -1,0 +1,111 @@
+import type { LocationCoordinates } from '../../../../models/location_coordinates'
+import type { PhonePosition } from '../../../../platform/position_sensor'
+
+// Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by some
+// meters, and single positions can be far off.
+
+export interface Walk {
+  readonly points: readonly LocationCoordinates[]
+  /** The latest position that was received while recording was paused or the phone was still. */
+  readonly pending?: PhonePosition | undefined
+  /** A position far from the last point. It's only used if the next one confirms it. */
+  readonly outlier?: PhonePosition | undefined
+  readonly smallMoves: number
+  readonly isPaused: boolean
+  readonly isStill: boolean
+  /** Whether recording has just continued. The next position is then added at any distance. */
+  readonly isContinuing: boolean
+}
+
+export const newWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isContinuing: false }
+
+const maxStepM = 80
+const goodAccuracyM = 10
+const gapSpacingM = 12
+const maxGapPoints = 80
+const maxSmallMoves = 2
+const earthRadiusM = 6_378_137
+
+export function withPosition(walk: Walk, position: PhonePosition): Walk {
+  if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
+  const last = walk.points.at(-1)
+  if (walk.isContinuing || !last) return withGap(walk, position)
+  const distance = greatCircleMeters(last, position)
+  if (distance === 0) return { ...walk, outlier: undefined }
+  if (distance > maxStepM) {
+    const isConfirmed = walk.outlier && greatCircleMeters(walk.outlier, position) <= maxStepM
+    return walk.outlier && isConfirmed ? withGap(walk, walk.outlier) : { ...walk, outlier: position }
+  }
+  const minDistance = position.accuracy > goodAccuracyM ? 10 : 5
+  if (distance > minDistance) return withPoints(walk, [position])
+  if (walk.smallMoves < maxSmallMoves) return { ...walk, smallMoves: walk.smallMoves + 1 }
+  return withPoints(walk, [between(last, position, 0.5)])
+}
+
+export const paused = (walk: Walk): Walk =>
+  walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, outlier: undefined }
+
+export function resumed(walk: Walk): Walk {
+  if (!walk.isPaused) return walk
+  const resumedWalk = { ...walk, isPaused: false }
+  return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }
+}
+
+/** Applies what the motion sensor reports. While the phone is still, no points are added. */
+export const withStillness = (walk: Walk, isStill: boolean): Walk =>
+  isStill === walk.isStill ? walk : { ...walk, isStill, isContinuing: walk.isContinuing || !isStill }
+
+const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => ({
+  ...walk,
+  points: [...walk.points, ...added.map(({ lon, lat }) => ({ lon, lat }))],
+  pending: undefined,
+  outlier: undefined,
+  smallMoves: 0,
+  isContinuing: false,
+})
+
+/** Adds a position. Fills a large gap with points along the great circle. */
+function withGap(walk: Walk, position: PhonePosition): Walk {
+  const last = walk.points.at(-1)
+  const distance = last ? greatCircleMeters(last, position) : 0
+  if (!last || distance <= maxStepM) return withPoints(walk, [position])
+  const count = Math.min(maxGapPoints, Math.ceil(distance / gapSpacingM))
+  return withPoints(
+    walk,
+    Array.from({ length: count }, (_, index) =>
+      index + 1 === count ? position : between(last, position, (index + 1) / count),
+    ),
+  )
+}
+
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180
+const toDegrees = (radians: number) => (radians * 180) / Math.PI
+
+function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
+  const [lat1, lat2] = [toRadians(a.lat), toRadians(b.lat)]
+  const [north, east] = [Math.sin((lat2 - lat1) / 2), Math.sin(toRadians(b.lon - a.lon) / 2)]
+  return 2 * Math.asin(Math.sqrt(north ** 2 + Math.cos(lat1) * Math.cos(lat2) * east ** 2))
+}
+
+export const greatCircleMeters = (a: LocationCoordinates, b: LocationCoordinates): number =>
+  angleBetween(a, b) * earthRadiusM
+
+/** The point at a fraction of the great circle from `a` to `b`. */
+function between(a: LocationCoordinates, b: LocationCoordinates, fraction: number): LocationCoordinates {
+  const angle = angleBetween(a, b)
+  if (angle === 0) return a
+  const weights = [Math.sin((1 - fraction) * angle), Math.sin(fraction * angle)].map(sine => sine / Math.sin(angle))
+  const sum = [a, b].reduce(
+    (total, { lat, lon }, index) => {
+      const weight = weights[index] ?? 0
+      const radius = weight * Math.cos(toRadians(lat))
+      return {
+        x: total.x + radius * Math.cos(toRadians(lon)),
+        y: total.y + radius * Math.sin(toRadians(lon)),
+        z: total.z + weight * Math.sin(toRadians(lat)),
+      }
+    },
+    { x: 0, y: 0, z: 0 },
+  )
+  return { lat: toDegrees(Math.atan2(sum.z, Math.hypot(sum.x, sum.y))), lon: toDegrees(Math.atan2(sum.y, sum.x)) }
+}

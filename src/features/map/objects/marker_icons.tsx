@@ -1,0 +1,33 @@
+import { cssColor } from '../../../models/map_objects/argb_color'
+import { markerGlyphs } from './marker_glyphs'
+import { type PinStyle, pinShape } from './marker_pin'
+
+interface PictureProps {
+  readonly subtype: string
+  readonly size?: number
+}
+
+/** Icon for a kind of marker, in the color of the surrounding text. */
+export function KindIcon({ subtype, size = 24 }: PictureProps) {
+  return <Glyph path={markerGlyphs[subtype] ?? ''} size={size} />
+}
+
+export function Glyph({ path, size = 24 }: { readonly path: string; readonly size?: number }) {
+  return (
+    <svg width={size} height={size} viewBox="0 0 512 512" fill="currentColor" aria-hidden="true">
+      <path d={path} />
+    </svg>
+  )
+}
+
+/** The pin of a marker, as on the map. */
+export function MarkerPin({ subtype, color, fillColor, fillOpacity }: PinStyle) {
+  const glyph = markerGlyphs[subtype]
+  return (
+    <svg width={32} height={38} viewBox="0 0 32 38" aria-hidden="true">
+      <path d={pinShape} fill={cssColor(color, fillOpacity)} />
+      <circle cx={16} cy={16} r={13} fill={cssColor(fillColor, fillOpacity)} stroke="#0004" strokeWidth={2} />
+      {glyph && <path d={glyph} transform="translate(7.5 7.5) scale(0.0332)" />}
+    </svg>
+  )
+}

@@ -1,0 +1,80 @@
+import { LocateFixed } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { Button } from '../../../widgets/touch/button'
+import { useUserLocation } from '../use_user_location'
+import { EditingControls } from './editing_controls'
+import { MapWorkBloc } from './map_work_bloc'
+import { trackPlaced } from './marker_events'
+import type { PlaceSource } from './marker_form_bloc'
+import { objectsTexts as texts } from './objects_texts'
+
+/** Asks for the location of a new marker. */
+export function Placing() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const stop = () => {
+    analytics.track('Map Marker_Create_Cancel')
+    work.close()
+  }
+  return (
+    <EditingControls tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+      <PlaceButtons />
+    </EditingControls>
+  )
+}
+
+/** Asks for the new location of a saved marker. */
+export function Moving() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const stop = () => {
+    analytics.track('Map Marker_Edit_Location_Map_Cancel')
+    work.toggleMoving()
+  }
+  return (
+    <EditingControls tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+      <PlaceButtons />
+    </EditingControls>
+  )
+}
+
+/** The two ways to place a marker without tapping the map. */
+function PlaceButtons() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const findUser = useUserLocation()
+  const [isLocating, setLocating] = useState(false)
+  const place = (source: PlaceSource, at?: LocationCoordinates) => {
+    work.placeMarker(source, at)
+    const { value } = work.work
+    if (value.kind === 'markerForm') trackPlaced(analytics, value.form)
+  }
+  const placeHere = async () => {
+    const workBefore = work.work.value
+    setLocating(true)
+    const here = await findUser()
+    setLocating(false)
+    // The user may have tapped the map or stopped in the meantime.
+    if (here && work.work.value === workBefore) place('mylocation', here)
+  }
+  return (
+    <>
+      <Button
+        look="filled"
+        icon={LocateFixed}
+        isWorking={isLocating}
+        onClick={() => void placeHere()}
+        {...testAttributes('marker_my_location')}
+      >
+        {texts.myLocation}
+      </Button>
+      <Button onClick={() => place('coordinate')} {...testAttributes('marker_coordinates')}>
+        {texts.coordinates}
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,38 @@
+import { useCallback } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { CopySharedUseCase } from './copy_shared_use_case'
+import { MapWorkBloc, type SharedObject } from './map_work_bloc'
+import { sharedObjectTexts as texts } from './shared_object_texts'
+
+/**
+ * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
+ * another location for the copy.
+ */
+export function useCopySharedObject(): (shared: SharedObject, isDuplicate: boolean) => Promise<void> {
+  const copies = useInstance(CopySharedUseCase)
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  return useCallback(
+    async (shared, isDuplicate) => {
+      if (isDuplicate) {
+        const isSoil = shared.tool?.mapToolCategory === 'soil'
+        const question = isSoil ? texts.sameSoil : texts.sameObject
+        if ((await feedback.dialog(ConfirmationDialog, question)) && !isSoil) work.placeCopy(shared)
+        return
+      }
+      const shown = work.work.value
+      const copying = copies.copy(shared).then(
+        outcome => {
+          if (work.work.value === shown) work.close()
+          feedback.showMessage(texts[outcome], { type: outcome === 'copied' ? 'successful' : 'error' })
+        },
+        error => feedback.showFailure(error, texts.notCopied),
+      )
+      // The result is shown even if the user has stopped waiting.
+      await feedback.whileLoading(copying).catch(() => {})
+    },
+    [copies, work, feedback],
+  )
+}

@@ -1,0 +1,34 @@
+import { useCallback } from 'react'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useIsOnTop } from '../../../kernel/page_context'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { DeletedElsewhere, PhotosNotSent } from './marker_form_bloc'
+import { objectsTexts as texts } from './objects_texts'
+
+/**
+ * Reports that something wasn't saved. If another phone has changed or deleted the object, this offers to save it as a new
+ * one and returns true when the user accepts. On other pages it only shows a message: the form stays on the map, and the
+ * next attempt asks.
+ */
+export function useReportSaveFailure(): (error: unknown, words: string) => Promise<boolean> {
+  const feedback = useInstance(Feedback)
+  const isOnTop = useIsOnTop()
+  return useCallback(
+    async (error, message) => {
+      const isHere = isOnTop()
+      // On another page, a message about the connection alone wouldn't say what it is about.
+      const options = { force: !isHere }
+      if (error instanceof DeletedElsewhere) {
+        if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))
+        feedback.showFailure(error.cause, message, options)
+      } else if (error instanceof PhotosNotSent) {
+        feedback.showFailure(error.cause, texts.photosNotSent, options)
+      } else if (AppFailure.from(error).kind === 'unclear') {
+        feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
+      } else feedback.showFailure(error, message, options)
+      return false
+    },
+    [feedback, isOnTop],
+  )
+}

@@ -1,0 +1,35 @@
+import { useCallback } from 'react'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { LocationDialog } from './location_dialog'
+import { mapTexts as texts } from './map_texts'
+import { useRememberMapPlace } from './use_remember_map_place'
+
+/**
+ * Returns a function that finds the user's location. If access is off, it shows how to allow it, then tries again. `onDismissed`
+ * is called if the user closes that dialog. No message is shown if the user has moved on meanwhile.
+ */
+export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
+  const location = useInstance(LocationUseCase)
+  const feedback = useInstance(Feedback)
+  const rememberPlace = useRememberMapPlace()
+  return useCallback(async () => {
+    for (;;) {
+      const isStillHere = rememberPlace()
+      const point = await location.getCurrentLocation()
+      if (point) return point
+      if (!isStillHere()) return undefined
+      const status = location.status.value
+      if (status !== 'permissionDenied' && status !== 'locationDisable') {
+        feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+        return undefined
+      }
+      if (!(await feedback.dialog(LocationDialog, status))) {
+        onDismissed?.()
+        return undefined
+      }
+    }
+  }, [location, feedback, rememberPlace, onDismissed])
+}

@@ -1,0 +1,45 @@
+import { ageMs } from '../../../../kernel/clock'
+import type { WeatherCurrentModel, WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
+import { daysBetween } from '../../../../utils/periods'
+import { localDateOf, todayAt } from '../../../../widgets/weather/weather_formats'
+import type { WeatherDataContainer } from './weather_use_case'
+
+const hourMs = 3_600_000
+
+type Hours = readonly WeatherPeriodHourlyModel[]
+
+/** Removes the hours that are over. */
+export const upcomingHours = (hours: Hours): Hours =>
+  hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
+
+/**
+ * The weather now. If the data is older than an hour, for example because there is no connection, this uses its forecast for
+ * the current hour instead of what was measured then.
+ */
+export function currentConditions(weather: WeatherDataContainer): WeatherCurrentModel {
+  const { current, loadedAt } = weather
+  const hour = ageMs(loadedAt) < hourMs ? undefined : upcomingHours(weather.hourlyByDay.flat())[0]
+  if (!hour) return current
+  const { datetime, tempF, feelsLikeF, windDirDeg, windDir, humidity, cloudCov, summary, icon } = hour
+  return {
+    ...current,
+    ...{ datetime, tempF, feelsLikeF, windDirDeg, windDir, humidity, cloudCov, summary, icon },
+    windSpeedMI: hour.windSpeedMi,
+    windGustMI: hour.windGustMi,
+    visibilityMI: hour.visibilityMi,
+    pressureIN: hour.pressureIn,
+  }
+}
+
+/** Removes past days and hours from weather data, which may have been loaded the day before. */
+export function withoutPastWeather(weather: WeatherDataContainer): WeatherDataContainer {
+  const daily = weather.daily.filter(({ datetime }) => daysBetween(todayAt(datetime), localDateOf(datetime)) >= 0)
+  const isNewDay = daily.length < weather.daily.length
+  const current = currentConditions(weather)
+  return {
+    ...weather,
+    current: isNewDay ? { ...current, sunmoon: daily[0]?.sunmoon ?? current.sunmoon } : current,
+    daily,
+    hourlyByDay: weather.hourlyByDay.map(upcomingHours),
+  }
+}

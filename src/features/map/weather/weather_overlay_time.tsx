@@ -1,0 +1,136 @@
+import { Clock, CloudOff } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { currentMinute } from '../../../kernel/clock'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
+import { useClock } from '../../../kernel/use_clock'
+import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
+import type { MapController } from '../../../map_sdk/map_controller'
+import unseen from '../../../theme/screen_reader_only.module.css'
+import text from '../../../theme/text.module.css'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
+import { Icon } from '../../../widgets/icons/icon'
+import { Spinner } from '../../../widgets/touch/spinner'
+import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { dayText, hourText } from '../../../widgets/weather/weather_formats'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapMode } from '../map_part'
+import { MapStyleBloc } from '../map_style_bloc'
+import { HoursSheet } from './hours_sheet'
+import styles from './map_weather.module.css'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { selectableHours } from './selectable_hours'
+
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+
+const localTimeOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
+
+/** Shows the hour of the weather overlay on the map. A tap lets the user choose another one. */
+export function MapPickerWidget({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const styleBloc = useInstance(MapStyleBloc)
+  const { weather, weatherTime } = useValue(styleBloc.layers)
+  const minute = useClock(currentMinute)
+  // When the chosen hour is over, the overlay returns to the current weather.
+  useEffect(() => {
+    if (weatherTime !== undefined && weatherTime + hourMs <= minute * minuteMs) styleBloc.setWeatherTime(undefined)
+  }, [styleBloc, weatherTime, minute])
+  const overlay = map.getFeature(WeatherOverlayFactory)
+  if (weather.length === 0 || !overlay) return null
+  const at = weatherTime === undefined ? undefined : localTimeOf(weatherTime)
+  const label = at ? `${dayText(Temporal.PlainDate.from(at))}, ${hourText(at)}` : texts.now
+  return <TimeButton overlay={overlay} label={label} onOpen={() => bloc.setMode(weatherTimeMode)} />
+}
+
+interface TimeButtonProps {
+  readonly overlay: WeatherOverlayFactory
+  readonly label: string
+  readonly onOpen: () => void
+}
+
+function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
+  // If loading fails, the map has no overlay, which would look like dry weather.
+  const hasFailed = useValue(overlay.progress) === 'failed'
+  return (
+    <>
+      <button
+        type="button"
+        className={`${styles.pill} ${text.labelLarge}`}
+        onClick={onOpen}
+        {...testAttributes('cameraMap_weather_time', { label: texts.weatherAt(label) })}
+      >
+        <OverlayProgress overlay={overlay} />
+        {hasFailed ? texts.notLoaded : label}
+      </button>
+      <p className={unseen.unseen} role="status">
+        {hasFailed && texts.weatherNotLoaded}
+      </p>
+    </>
+  )
+}
+
+function OverlayError({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
+  return useValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
+}
+
+/** Loading state of the overlay. The previous overlay stays until the new one is complete. */
+function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
+  const progress = useValue(overlay.progress)
+  return progress === 'loading' ? <Spinner /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
+}
+
+/** Sheet to choose the hour of the weather overlay, starting with the current one. */
+function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
+  const overlay = map.getFeature(WeatherOverlayFactory)
+  const styleBloc = useInstance(MapStyleBloc)
+  const [hours] = useState(() => selectableHours())
+  const shown = useMemo(() => hours.map(toStripHour), [hours])
+  const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
+  const isOff = useValue(styleBloc.layers, ({ weather }) => weather.length === 0)
+  useEffect(() => {
+    if (isOff) onClose()
+  }, [isOff, onClose])
+  const selected =
+    time === undefined
+      ? 0
+      : Math.max(
+          0,
+          hours.findLastIndex(at => at <= time),
+        )
+  return (
+    <HoursSheet
+      title={texts.weatherForecast}
+      sign={
+        overlay && (
+          <>
+            <OverlayProgress overlay={overlay} />
+            <OverlayError overlay={overlay} />
+          </>
+        )
+      }
+      onClose={onClose}
+    >
+      <HourStrip
+        label={texts.hours}
+        hours={shown}
+        selected={selected}
+        onSelect={index => styleBloc.setWeatherTime(index === 0 ? undefined : hours[index])}
+      />
+    </HoursSheet>
+  )
+}
+
+const weatherTimeMode: MapMode = { Content: WeatherTimeSheet }
+
+function toStripHour(at: number, index: number): StripHour {
+  const localTime = localTimeOf(at)
+  const label = index === 0 ? texts.now : hourText(localTime)
+  return {
+    key: at,
+    date: Temporal.PlainDate.from(localTime),
+    label,
+    content: <span className={text.titleMedium}>{label}</span>,
+  }
+}

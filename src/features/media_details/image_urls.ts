@@ -1,0 +1,17 @@
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
+import { isPanoramic } from '../../models/gallery/panorama'
+
+// URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
+
+export const fullSizeUrl = (item: GalleryItemModel, part: number): string =>
+  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isSeries(item) ? part : undefined)
+
+/** The smaller versions, smallest first. The gallery has already loaded one of them. */
+export function previewImageUrls(item: GalleryItemModel, part: number): readonly string[] {
+  const urls =
+    isPanoramic(item) || part > 0
+      ? [item.thumbnailUrls?.[part]]
+      : [item.thumbnailUrls?.[0], item.thumbnailUrl, previewUrls(item)[0]]
+  return urls.filter(url => url !== undefined && url !== '') as string[]
+}

@@ -1,0 +1,68 @@
+import { ChevronUp } from 'lucide-react'
+import { useDeferredValue, useLayoutEffect, useRef } from 'react'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
+import { BuckScoreButton } from './buck_score/buck_score_button'
+import { HqStatus } from './hq_status'
+import { currentItem, MediaDetailsBloc } from './media_details_bloc'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import styles from './media_footer.module.css'
+import type { MediaGestures } from './media_gestures'
+import { MediaTools } from './media_tools'
+import { ZoneMenu } from './zone_menu'
+
+/**
+ * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the toolbar.
+ */
+export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) {
+  const isZoomed = useValue(gestures.isZoomed)
+  const isRevealed = useValue(gestures.isInformationOpen)
+  // The image is rendered first.
+  const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, currentItem))
+  const foot = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { current } = foot
+    const bar = current?.lastElementChild
+    if (!current || !(bar instanceof HTMLElement)) return
+    const observer = new ResizeObserver(() => {
+      gestures.setBottomBar(bar.offsetHeight)
+      // For elements that have to stay above it.
+      current.parentElement?.style.setProperty('--foot', `${current.offsetHeight}px`)
+    })
+    observer.observe(current)
+    observer.observe(bar)
+    return () => {
+      observer.disconnect()
+      gestures.setBottomBar(0)
+    }
+  }, [gestures])
+
+  const isAside = isZoomed || isRevealed
+  return (
+    <div ref={foot} className={styles.foot}>
+      {item && (
+        <div className={styles.offers} data-hidden={isAside} inert={isAside}>
+          <button
+            type="button"
+            className={`${styles.more} ${text.labelLarge}`}
+            data-pulls
+            onClick={gestures.openInformation}
+            {...testAttributes('mediaDetails_more')}
+          >
+            <Icon of={ChevronUp} size={20} />
+            {texts.moreDetails}
+          </button>
+          <div className={styles.actions}>
+            <HqStatus item={item} />
+            <BuckScoreButton item={item} />
+            <ZoneMenu item={item} />
+          </div>
+        </div>
+      )}
+      <MediaTools place="foot" />
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import type { Size } from '../../widgets/touch/zoom'
+
+// Where a page or the information comes to rest after a drag. Speeds are in pixels per millisecond.
+
+/** The usual aspect ratio of the cameras' images. Used until an image is loaded. */
+export const defaultAspectRatio = 16 / 9
+
+const flingSpeed = 0.3
+
+interface Swipe {
+  /** The distance of the page from its place. With fast swipes, a drag can begin while the page is still coming in. */
+  readonly at: number
+  /** How far this drag has moved the page. */
+  readonly dragged: number
+  readonly speed: number
+  readonly width: number
+}
+
+/** The page that a horizontal drag ends on, relative to the current one. */
+export function pageAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 {
+  const isFling = Math.abs(speed) > flingSpeed
+  // A fling back to the current page.
+  if (isFling && Math.sign(speed) !== Math.sign(dragged)) return 0
+  if (!isFling && Math.abs(at) < width / 2) return 0
+  return (isFling ? dragged : at) < 0 ? 1 : -1
+}
+
+/** The displayed movement of something that the user drags beyond its end. Its resistance increases. */
+export function rubberBand(beyond: number, size: number): number {
+  const pull = Math.abs(beyond) / size
+  return Math.sign(beyond) * size * (1 - 1 / (pull * 0.55 + 1))
+}
+
+/** The offset of the open information, which is directly below the bar, the image and what belongs to it (`foot`). */
+export function openOffset({ width, height }: Size, bar: number, foot = 0): number {
+  return Math.max(0, height - Math.min(height - bar, width / defaultAspectRatio + foot) - bar)
+}
+
+const minPull = 50
+const frameMs = 16
+
+interface Pull {
+  /** The offsets at the start and at the end of the drag. */
+  readonly from: number
+  readonly to: number
+  /** Positive if upwards. */
+  readonly speed: number
+  /** The offset of the open information, and the one that shows the end of a long text. */
+  readonly open: number
+  readonly end: number
+  readonly bar: number
+}
+
+/**
+ * The offset at which the information comes to rest: closed, open, or anywhere within a text that is longer than the screen.
+ */
+export function offsetAfterPull({ from, to, speed, open, end, bar }: Pull): number {
+  const reached = to + speed * frameMs
+  if (from < open) return reached > minPull ? open : 0
+  if (from === open && reached < open) return open - reached > minPull ? 0 : open
+  if (reached < open + bar && reached < from) return open
+  const glide = 300
+  return Math.min(Math.max(to + speed * glide, open), end)
+}

@@ -1,0 +1,339 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import type { ReadonlyValue } from '../../kernel/state'
+import { type GestureHandlers, watchGestures } from '../../widgets/touch/gestures'
+import {
+  adaptZoomToFrame,
+  afterDoubleTap,
+  afterPinch,
+  fitInto,
+  isZoomed,
+  limitZoom,
+  notZoomed,
+  type Pinch,
+  type Size,
+  settleZoom,
+  type TouchPoint,
+  type Zoom,
+  type ZoomFrame,
+} from '../../widgets/touch/zoom'
+import { defaultAspectRatio, offsetAfterPull, openOffset, pageAfterDrag, rubberBand } from './media_gesture_rules'
+import { type ElementTransform, TransformAnimation } from './transform_animation'
+
+/** The pages that the user swipes through. */
+interface Pages {
+  readonly canStep: (by: -1 | 1) => boolean
+  /** Renders the new pages before it returns. */
+  readonly step: (by: -1 | 1) => void
+  readonly largestZoom: () => number
+}
+
+/**
+ * `track` contains the pages side by side, `lift` raises them when the information opens, `sheet` is the information, `text`
+ * its scrolling content, and `picture` the page that can be zoomed.
+ */
+type Part = 'track' | 'lift' | 'sheet' | 'text' | 'picture'
+type Gesture = 'nothing' | 'paging' | 'pulling' | 'panning' | 'pinching'
+
+const turnMs = 280
+const pullMs = 240
+const zoomMs = 260
+/** After a fling, a zoomed image glides as far as it would move in this time at the speed of the finger. */
+const panGlideMs = 180
+const revealedOffset = 50
+
+/**
+ * Handles all gestures of the page: swiping between items, zooming, and pulling up the information. Sets the transforms of
+ * the elements directly. React only learns about lasting changes.
+ */
+export class MediaGestures implements GestureHandlers {
+  /** Single taps. A double tap zooms instead. */
+  readonly taps = new Subject<void>()
+  readonly #parts: Partial<Record<Part, HTMLElement>> = {}
+  readonly #isZoomed = new BehaviorSubject(false)
+  readonly #isRevealed = new BehaviorSubject(false)
+
+  readonly #turn = new TransformAnimation({ x: 0 }, ({ x }) => this.#transforms('track', `translateX(${x}px)`))
+  readonly #zoom = new TransformAnimation<{ x: number; y: number; scale: number }>(
+    { ...notZoomed },
+    ({ x, y, scale }) => this.#transforms('picture', `translate(${x}px, ${y}px) scale(${scale})`),
+  )
+  readonly #pull = new TransformAnimation({ offset: 0 }, ({ offset }) => {
+    const shown = Math.min(offset, this.#openOffset)
+    const raised = this.#openOffset === 0 ? 0 : (shown / this.#openOffset) * this.#liftHeight
+    return [
+      ...this.#transforms('lift', `translateY(${-raised}px)`),
+      ...this.#transforms('sheet', `translateY(${-shown}px)`),
+      ...this.#transforms('text', `translateY(${shown - offset}px)`),
+    ]
+  })
+
+  #size: Size = { width: 1, height: 1 }
+  #bar = 0
+  #bottomBar = 0
+  /** The height of what is below the current image and moves up with it. */
+  #foot = 0
+  #hasInformation = false
+  #ratio = defaultAspectRatio
+  #gesture: Gesture = 'nothing'
+  /** The positions at the start of the current drag or pinch. */
+  #gestureStart = { x: 0, offset: 0, end: 0, zoom: notZoomed as Zoom, pinch: { x: 0, y: 0, spread: 1 } }
+
+  constructor(private readonly pages: Pages) {}
+
+  get isZoomed(): ReadonlyValue<boolean> {
+    return this.#isZoomed
+  }
+  /** Whether the information is open or opening. */
+  get isInformationOpen(): ReadonlyValue<boolean> {
+    return this.#isRevealed
+  }
+
+  readonly refs = {
+    track: (element: HTMLElement | null) => this.#attach('track', element),
+    lift: (element: HTMLElement | null) => this.#attach('lift', element),
+    sheet: (element: HTMLElement | null) => this.#attach('sheet', element),
+    text: (element: HTMLElement | null) => this.#attach('text', element),
+    picture: (element: HTMLElement | null) => this.#attach('picture', element),
+  }
+
+  watch(surface: HTMLElement): () => void {
+    return watchGestures(surface, this)
+  }
+
+  /** Call this when the size of the view has changed, or the height of the bar at its top. */
+  layOut(size: Size, bar: number, hasInformation: boolean): void {
+    const before = this.#frame
+    this.#size = size
+    this.#bar = bar
+    this.#hasInformation = hasInformation
+    const { sheet } = this.#parts
+    if (sheet) sheet.style.height = `${this.#openOffset}px`
+    this.#turn.moveTo({ x: 0 })
+    this.#pullTo(this.#isRevealed.value ? this.#openOffset : 0, 0)
+    this.#zoomTo(adaptZoomToFrame(this.#zoom.at, before, this.#frame), 0)
+  }
+
+  /** Sets the aspect ratio of the current image as soon as it is known. */
+  setRatio(ratio: number): void {
+    if (ratio === this.#ratio) return
+    const before = this.#frame
+    this.#ratio = ratio
+    if (this.#isZoomed.value) this.#zoomTo(adaptZoomToFrame(this.#zoom.at, before, this.#frame), 0)
+  }
+
+  /** Sets the height of the bar that covers the bottom of the view. A zoomed image can be moved above it. */
+  setBottomBar(height: number): void {
+    this.#bottomBar = height
+  }
+
+  /** Reserves space below the current image until the returned function is called. */
+  reserveFooter(height: number): () => void {
+    const set = (foot: number) => {
+      this.#foot = foot
+      const { sheet } = this.#parts
+      if (sheet) sheet.style.height = `${this.#openOffset}px`
+      if (this.#isRevealed.value) this.#pullTo(this.#openOffset, pullMs)
+    }
+    set(height)
+    return () => set(0)
+  }
+
+  openInformation = (): void => this.#pullTo(this.#openOffset, pullMs)
+  closeInformation = (): void => this.#pullTo(0, pullMs)
+
+  /** Call this when the text has changed. Scrolls back if it is shorter now. */
+  fitInformation(): void {
+    const { offset } = this.#pull.at
+    if (offset > this.#openOffset && offset > this.#endOffset) this.#pullTo(this.#endOffset, pullMs)
+  }
+
+  /** Turns to the next or previous page, as after a swipe. */
+  turn(by: -1 | 1, from = this.#turn.at.x): void {
+    if (this.pages.canStep(by)) {
+      this.pages.step(by)
+      this.#turn.moveTo({ x: from + by * this.#size.width })
+    }
+    this.#turn.glideTo({ x: 0 }, turnMs)
+  }
+
+  onDown(): void {
+    this.#gesture = 'nothing'
+    this.#turn.stop()
+    this.#pull.stop()
+  }
+
+  onDragStart(direction: 'sideways' | 'upright'): void {
+    const { pinch } = this.#gestureStart
+    this.#gestureStart = {
+      x: this.#turn.at.x,
+      offset: this.#pull.at.offset,
+      end: this.#endOffset,
+      zoom: this.#zoom.at,
+      pinch,
+    }
+    if (this.#isZoomed.value || this.#gesture === 'pinching') this.#holdPicture('panning')
+    // If the finger has stopped a page that was still moving, it continues to move the page.
+    else if (direction === 'sideways' || this.#gestureStart.x !== 0) this.#gesture = 'paging'
+    else if (this.#openOffset > 0) this.#gesture = 'pulling'
+  }
+
+  onDrag({ x, y }: TouchPoint): void {
+    const start = this.#gestureStart
+    if (this.#gesture === 'paging') this.#turn.moveTo({ x: this.#withResistance(start.x + x) })
+    else if (this.#gesture === 'pulling') this.#pullBy(start.offset - y)
+    else if (this.#gesture === 'panning') this.#panBy(start.zoom, x, y)
+  }
+
+  onPinchStart(pinch: Pinch): void {
+    if (this.#pull.at.offset > 0) {
+      this.#gesture = 'nothing'
+      return
+    }
+    this.#holdPicture('pinching')
+    this.#turn.glideTo({ x: 0 }, turnMs)
+    this.#gestureStart = { ...this.#gestureStart, zoom: this.#zoom.at, pinch }
+  }
+
+  onPinch(pinch: Pinch): void {
+    if (this.#gesture !== 'pinching') return
+    const zoom = afterPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
+    this.#zoom.moveTo(zoom)
+    this.#setZoomed(zoom)
+  }
+
+  onRelease(speed: TouchPoint): void {
+    const gesture = this.#gesture
+    this.#gesture = 'nothing'
+    if (gesture === 'panning' || gesture === 'pinching') {
+      this.#releasePicture(speed)
+      return
+    }
+    this.#releasePage(speed)
+    this.#releaseInformation(gesture === 'pulling' ? -speed.y : undefined)
+  }
+
+  onTap(): void {
+    this.taps.next()
+  }
+
+  onDoubleTap(at: TouchPoint): void {
+    if (this.#pull.at.offset > 0) return
+    this.#zoomTo(afterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
+  }
+
+  get #openOffset(): number {
+    return this.#hasInformation ? openOffset(this.#size, this.#bar, this.#foot) : 0
+  }
+
+  /** How far the image moves up, to end directly below the bar. */
+  get #liftHeight(): number {
+    const { width, height } = this.#size
+    return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultAspectRatio) / 2
+  }
+
+  /** The offset that shows the end of a long text. */
+  get #endOffset(): number {
+    return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
+  }
+
+  get #frame(): ZoomFrame {
+    return { visible: this.#size, image: fitInto(this.#ratio, this.#size), top: this.#bar, bottom: this.#bottomBar }
+  }
+
+  #attach(part: Part, element: HTMLElement | null): void {
+    if (!element) {
+      // When the user leaves a page, its image is no longer zoomed.
+      if (part === 'picture') this.#parts.picture?.style.removeProperty('transform')
+      delete this.#parts[part]
+      return
+    }
+    this.#parts[part] = element
+    if (part === 'track') this.#turn.moveTo(this.#turn.at)
+    else if (part === 'picture') this.#zoomTo(notZoomed, 0)
+    else {
+      if (part === 'sheet') element.style.height = `${this.#openOffset}px`
+      this.#pull.moveTo(this.#pull.at)
+    }
+  }
+
+  #transforms(part: Part, transform: string): ElementTransform[] {
+    const element = this.#parts[part]
+    return element ? [{ element, transform }] : []
+  }
+
+  /** Adds resistance when the user drags beyond the first or the last page. */
+  #withResistance(x: number): number {
+    return x === 0 || this.pages.canStep(x > 0 ? -1 : 1) ? x : rubberBand(x, this.#size.width)
+  }
+
+  #pullBy(offset: number): void {
+    const inside = Math.min(Math.max(offset, 0), this.#gestureStart.end)
+    this.#pull.moveTo({ offset: offset < 0 ? 0 : inside + rubberBand(offset - inside, this.#size.height) })
+    this.#setRevealed(inside)
+  }
+
+  #pullTo(offset: number, durationMs: number): void {
+    if (durationMs > 0) this.#pull.glideTo({ offset }, durationMs)
+    else this.#pull.moveTo({ offset })
+    this.#setRevealed(offset)
+  }
+
+  #panBy(start: Zoom, x: number, y: number): void {
+    const wanted = { x: start.x + x, y: start.y + y, scale: start.scale }
+    const inside = limitZoom(wanted, this.#frame)
+    const { width, height } = this.#size
+    this.#zoom.moveTo({
+      x: inside.x + rubberBand(wanted.x - inside.x, width),
+      y: inside.y + rubberBand(wanted.y - inside.y, height),
+      scale: wanted.scale,
+    })
+  }
+
+  #releasePage(speed: TouchPoint): void {
+    const { x } = this.#turn.at
+    if (x === 0) return
+    const by = pageAfterDrag({ at: x, dragged: x - this.#gestureStart.x, speed: speed.x, width: this.#size.width })
+    if (by === 0) this.#turn.glideTo({ x: 0 }, turnMs)
+    else this.turn(by, x)
+  }
+
+  /**
+   * Opens or closes the information after a drag. Without a speed it wasn't dragged, but the finger may have stopped it
+   * while it was moving.
+   */
+  #releaseInformation(speed: number | undefined): void {
+    const { offset: to } = this.#pull.at
+    if (speed === undefined && (to === 0 || to >= this.#openOffset)) return
+    const { offset: from, end } = this.#gestureStart
+    this.#pullTo(offsetAfterPull({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }), pullMs)
+  }
+
+  /** Gives the image its own layer while fingers move it. At rest, the layer would make it blurry. */
+  #holdPicture(gesture: 'panning' | 'pinching'): void {
+    this.#gesture = gesture
+    this.#parts.picture?.style.setProperty('will-change', 'transform')
+  }
+
+  #releasePicture(speed: TouchPoint): void {
+    this.#parts.picture?.style.removeProperty('will-change')
+    const { x, y, scale } = this.#zoom.at
+    const thrown = { x: x + speed.x * panGlideMs, y: y + speed.y * panGlideMs, scale }
+    const { pinch } = this.#gestureStart
+    this.#zoomTo(settleZoom(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
+  }
+
+  #zoomTo(zoom: Zoom, durationMs: number): void {
+    if (durationMs > 0) this.#zoom.glideTo({ ...zoom }, durationMs)
+    else this.#zoom.moveTo({ ...zoom })
+    this.#setZoomed(zoom)
+  }
+
+  #setZoomed(zoom: Zoom): void {
+    if (isZoomed(zoom) !== this.#isZoomed.value) this.#isZoomed.next(isZoomed(zoom))
+  }
+
+  #setRevealed(offset: number): void {
+    const isRevealed = offset > revealedOffset
+    if (isRevealed !== this.#isRevealed.value) this.#isRevealed.next(isRevealed)
+  }
+}

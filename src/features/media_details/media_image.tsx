@@ -1,0 +1,134 @@
+import { type SyntheticEvent, useState } from 'react'
+import { useFlag } from '../../diagnostics/use_flag'
+import { commonTexts } from '../../kernel/common_texts'
+import { useInstance } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
+import { cacheKey } from '../../media/media_address'
+import { ObjectUrls } from '../../media/object_urls'
+import type { RequestPriority } from '../../media/request_priority'
+import { usePicture } from '../../media/use_picture'
+import { type ColorizationType, colorizedUrl } from '../../models/gallery/colorization'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isSeries, isVideo } from '../../models/gallery/media_url'
+import { isPanoramic } from '../../models/gallery/panorama'
+import text from '../../theme/text.module.css'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { LoadingView } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { fullSizeUrl, previewImageUrls } from './image_urls'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import styles from './media_page.module.css'
+
+interface MediaPictureProps {
+  readonly item: GalleryItemModel
+  /** The part of a panorama or series. */
+  readonly part?: number
+  readonly version?: ColorizationType
+  readonly group?: RequestPriority['group']
+  readonly isCurrent: boolean
+  readonly onSize?: ((width: number, height: number) => void) | undefined
+  readonly onExpired: () => void
+  /** Shown if the server doesn't have the image yet. */
+  readonly missing?: Missing | undefined
+  /** Retries several images together. Without it, each is retried separately. */
+  readonly onTryAgain?: () => void
+}
+
+interface Missing {
+  readonly text: string
+  readonly label: string
+  readonly onTap: () => void
+}
+
+/** Shows the small image at once, and the full-size one on top as soon as it is loaded. A video has only the small one. */
+export function MediaImage(props: MediaPictureProps) {
+  const [attempt, setAttempt] = useState(0)
+  return <Attempt key={attempt} onTryAgain={() => setAttempt(attempt + 1)} {...props} />
+}
+
+function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
+  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
+  const [wasCurrent, setWasCurrent] = useState(isCurrent)
+  if (isCurrent && !wasCurrent) setWasCurrent(true)
+  const loadsWhole = wasCurrent && !isVideo(item)
+  const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, fullSizeUrl(item, part)) : ''
+  const urls = useInstance(ObjectUrls)
+  const smaller = previewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
+  // The choice is final: changing to another version would only cause flickering.
+  const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
+  const small = usePicture(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
+  const whole = usePicture(wholeUrl, { group, order: 0 }, onExpired)
+  const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
+  const colored = usePicture(coloredUrl, { group, order: 1 }, onExpired)
+  const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
+    onSize?.(naturalWidth, naturalHeight)
+
+  const isFailed = loadsWhole && whole.status === 'failed'
+  const hasSmall = small.status === 'shown'
+  const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
+  const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
+  const hasNoColors = coloredUrl !== '' && colored.status === 'failed'
+  return (
+    <>
+      {hasSmall && (
+        <img
+          className={styles.picture}
+          src={small.url}
+          alt=""
+          data-fresh={small.isFresh}
+          decoding="sync"
+          draggable={false}
+          onLoad={measure}
+          onError={small.onBroken}
+        />
+      )}
+      {loadsWhole && whole.status === 'shown' && (
+        <img
+          className={styles.picture}
+          src={whole.url}
+          alt={part > 0 && isSeries(item) ? '' : describe(item)}
+          decoding="async"
+          draggable={false}
+          onLoad={measure}
+          onError={whole.onBroken}
+        />
+      )}
+      {colored.status === 'shown' && (
+        <img
+          className={styles.picture}
+          src={colored.url}
+          alt=""
+          data-fresh={colored.isFresh}
+          decoding="async"
+          draggable={false}
+          onError={colored.onBroken}
+          {...testAttributes('mediaDetails_colored', { value: version })}
+        />
+      )}
+      {loadsWhole && (whole.status === 'loading' || colored.status === 'loading') && (
+        <div className={hasSmall ? styles.sharpening : styles.waiting}>
+          <LoadingView />
+        </div>
+      )}
+      {(isFailed || hasNoColors) && !missing && (
+        <span className={`${styles.notice} ${text.labelMedium}`}>
+          {isFailed ? texts.previewOnly : texts.colorsFailed}
+          <Button onClick={onTryAgain}>{commonTexts.actionTryAgain}</Button>
+        </span>
+      )}
+      {missing && (
+        <div className={styles.missing}>
+          {missing.text}
+          <Button look="outlined" onClick={missing.onTap}>
+            {missing.label}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function describe(item: GalleryItemModel): string {
+  return texts.takenBy(isPanoramic(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
+}

@@ -1,0 +1,32 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import text from '../../theme/text.module.css'
+import { OnDemandWidget, onDemandStep } from '../../widgets/states/on_demand_widget'
+import { currentItem, MediaDetailsBloc } from './media_details_bloc'
+import type { MediaGestures } from './media_gestures'
+import styles from './on_demand_progress.module.css'
+
+/** The progress of an on-demand request to the camera of the current item. */
+export function OnDemandProgress({ gestures }: { readonly gestures: MediaGestures }) {
+  const item = useValue(useInstance(MediaDetailsBloc).place, currentItem)
+  const isZoomed = useValue(gestures.isZoomed)
+  const isRevealed = useValue(gestures.isInformationOpen)
+  return item && !isZoomed && !isRevealed && <Progress item={item} />
+}
+
+function Progress({ item }: { readonly item: GalleryItemModel }) {
+  const id = item.device?.physicalDeviceIdentifier ?? ''
+  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
+  const moment = useValue(useInstance(OnDemandBloc).requestStates).get(id)
+  const step = onDemandStep(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
+  // "Just came in" would seem to refer to the item on the screen. A message announces the new one.
+  if (!step || step.tone === 'done') return null
+  return (
+    <div className={`${styles.state} ${text.bodyMedium}`}>
+      <OnDemandWidget step={step} />
+    </div>
+  )
+}

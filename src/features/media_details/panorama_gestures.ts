@@ -1,0 +1,145 @@
+import type { GestureHandlers } from '../../widgets/touch/gestures'
+import {
+  afterPinch,
+  isZoomed,
+  notZoomed,
+  type Pinch,
+  type Size,
+  type TouchPoint,
+  type Zoom,
+} from '../../widgets/touch/zoom'
+import { rubberBand } from './media_gesture_rules'
+import {
+  copyCount,
+  limitPosition,
+  maxGlide,
+  type PanoramaLayout,
+  partPositions,
+  partWidth,
+  zoomAtPoint,
+} from './panorama_rules'
+import { TransformAnimation } from './transform_animation'
+
+/** After a fling, the panorama glides as far as it would move in this time at the speed of the finger. */
+const glideMs = 350
+const settleMs = 260
+
+/** Handles the gestures on a panorama: drag, pinch and fling. Moves the elements directly, without React. */
+export class PanoramaGestures implements GestureHandlers {
+  readonly #motion = new TransformAnimation<{ x: number; y: number; scale: number }>(
+    { ...notZoomed },
+    ({ x, y, scale }) =>
+      this.#strip ? [{ element: this.#strip, transform: `translate(${x}px, ${y}px) scale(${scale})` }] : [],
+  )
+  #strip: HTMLElement | undefined
+  #around: PanoramaLayout
+  #places: readonly number[] = []
+  #gestureStart: Zoom = notZoomed
+  #pinch: Pinch | undefined
+  /** The part at the left edge when the panorama opens. Undefined after the first layout. */
+  #start: number | undefined
+
+  constructor(
+    parts: number,
+    isEndless: boolean,
+    start: number,
+    private readonly largest: number,
+  ) {
+    this.#around = { view: { width: 1, height: 1 }, parts, isEndless }
+    this.#start = start
+  }
+
+  readonly attach = (strip: HTMLElement | null): void => {
+    this.#strip = strip ?? undefined
+    this.#places = []
+    if (strip) this.#moveTo(this.#motion.at)
+  }
+
+  /** Adapts to the size of the view. Returns how many copies of the parts are necessary. */
+  layOut(view: Size): number {
+    const previousWidth = partWidth(this.#around)
+    const { x, scale } = this.#motion.at
+    this.#around = { ...this.#around, view }
+    const parts = this.#start ?? -x / (previousWidth * scale)
+    this.#start = undefined
+    this.#places = []
+    this.#moveTo(limitPosition({ x: -parts * partWidth(this.#around), y: 0, scale: 1 }, this.#around))
+    return copyCount(this.#around)
+  }
+
+  /** Turns by a number of parts. For the keyboard. */
+  turn(by: number): void {
+    const { x, y, scale } = this.#motion.at
+    this.#glideTo({ x: x - by * partWidth(this.#around) * scale, y, scale }, settleMs)
+  }
+
+  onDown(): void {
+    this.#motion.stop()
+  }
+
+  onDragStart(): void {
+    this.#gestureStart = this.#motion.at
+    this.#pinch = undefined
+  }
+
+  onDrag(by: TouchPoint): void {
+    const wanted = { ...this.#gestureStart, x: this.#gestureStart.x + by.x, y: this.#gestureStart.y + by.y }
+    const inside = limitPosition(wanted, this.#around)
+    this.#moveTo({ ...inside, x: inside.x + rubberBand(wanted.x - inside.x, this.#around.view.width) })
+  }
+
+  onPinchStart(pinch: Pinch): void {
+    this.#gestureStart = this.#motion.at
+    this.#pinch = pinch
+  }
+
+  onPinch(pinch: Pinch): void {
+    if (this.#pinch) this.#moveTo(afterPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
+  }
+
+  onRelease(speed: TouchPoint): void {
+    const at = this.#motion.at
+    const scale = Math.min(Math.max(at.scale, 1), this.largest)
+    const { width, height } = this.#around.view
+    const settled = scale === at.scale ? at : zoomAtPoint(at, this.#pinch ?? { x: width / 2, y: height / 2 }, scale)
+    const isThrown = Math.hypot(speed.x, speed.y) > 0.05
+    this.#glideTo(
+      { x: settled.x + speed.x * glideMs, y: settled.y + speed.y * glideMs, scale },
+      isThrown ? 2 * glideMs : settleMs,
+    )
+  }
+
+  onTap(): void {}
+
+  onDoubleTap(at: TouchPoint): void {
+    const current = this.#motion.at
+    this.#glideTo(zoomAtPoint(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
+  }
+
+  #moveTo(at: Zoom): void {
+    this.#positionParts(at, at)
+    this.#motion.moveTo({ ...at })
+  }
+
+  #glideTo(target: Zoom, durationMs: number): void {
+    const from = this.#motion.at
+    const maxDistance = maxGlide(this.#around, Math.min(from.scale, target.scale))
+    const x =
+      from.scale === target.scale ? from.x + Math.min(Math.max(target.x - from.x, -maxDistance), maxDistance) : target.x
+    const to = limitPosition({ ...target, x }, this.#around)
+    if (to.x === from.x && to.y === from.y && to.scale === from.scale) return
+    this.#positionParts(from.scale === to.scale ? from : to, to)
+    this.#motion.glideTo({ ...to }, durationMs)
+  }
+
+  /** Positions the parts. Updates only those that have moved to the other side. */
+  #positionParts(from: Zoom, to: Zoom): void {
+    const places = partPositions(this.#around, from, to)
+    const parts = this.#strip?.children ?? []
+    places.forEach((place, index) => {
+      const part = parts[index]
+      if (place !== this.#places[index] && part instanceof HTMLElement) part.style.left = `${place}px`
+    })
+    this.#places = places
+  }
+}

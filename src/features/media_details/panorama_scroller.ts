@@ -1,0 +1,92 @@
+import { BehaviorSubject } from 'rxjs'
+import type { ReadonlyValue } from '../../kernel/state'
+import { TransformAnimation } from './transform_animation'
+
+/** `track` contains the parts of the panorama side by side. `frame` marks the visible part on the strip below. */
+type Part = 'track' | 'frame'
+
+const turnMs = 150
+/** If the finger rests for this long, the visible part is loaded. */
+const settleDelayMs = 100
+
+/** The part of a panorama that is on the screen. Between two parts, the position is a fraction. */
+export class PanoramaScroller {
+  readonly #elements: Partial<Record<Part, HTMLElement>> = {}
+  readonly #position: BehaviorSubject<number>
+  readonly #settled: BehaviorSubject<number>
+  readonly #motion: TransformAnimation<{ at: number }>
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly count: number,
+    start: number,
+  ) {
+    this.#position = new BehaviorSubject(start)
+    this.#settled = new BehaviorSubject(start)
+    this.#motion = new TransformAnimation({ at: start }, ({ at }) => [
+      ...this.#transforms('track', `translateX(${-100 * at}%)`),
+      ...this.#transforms('frame', `translateX(${100 * at}%)`),
+    ])
+  }
+
+  readonly refs = {
+    track: (element: HTMLElement | null) => this.#attach('track', element),
+    frame: (element: HTMLElement | null) => this.#attach('frame', element),
+  }
+
+  /** The current position, or the target of an animation. */
+  get position(): ReadonlyValue<number> {
+    return this.#position
+  }
+
+  /** Like `position`, but without parts that a drag only passes. Loading those would be useless and slow down the drag. */
+  get settled(): ReadonlyValue<number> {
+    return this.#settled
+  }
+
+  moveTo(position: number): void {
+    this.#motion.moveTo({ at: this.#publish(position) })
+    this.settle()
+  }
+
+  glideTo(position: number): void {
+    this.#motion.glideTo({ at: this.#publish(position) }, turnMs)
+    this.settle()
+  }
+
+  /** Follows a drag. Call `settle` when it ends. */
+  follow(position: number): void {
+    // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image blurry.
+    this.#elements.track?.style.setProperty('will-change', 'transform')
+    this.#motion.moveTo({ at: this.#publish(position) })
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.#settled.next(this.#position.value), settleDelayMs)
+  }
+
+  settle(): void {
+    clearTimeout(this.#timer)
+    this.#elements.track?.style.removeProperty('will-change')
+    this.#settled.next(this.#position.value)
+  }
+
+  #publish(position: number): number {
+    const at = Math.min(Math.max(position, 0), this.count - 1)
+    this.#position.next(at)
+    return at
+  }
+
+  #attach(part: Part, element: HTMLElement | null): void {
+    if (!element) {
+      clearTimeout(this.#timer)
+      delete this.#elements[part]
+      return
+    }
+    this.#elements[part] = element
+    this.#motion.moveTo(this.#motion.at)
+  }
+
+  #transforms(part: Part, transform: string) {
+    const element = this.#elements[part]
+    return element ? [{ element, transform }] : []
+  }
+}

@@ -1,0 +1,17 @@
+import type { ComponentProps } from 'react'
+import text from '../../theme/text.module.css'
+import { LoadingView } from '../../widgets/states/state_views'
+import styles from './video_player.module.css'
+
+/** Shown while a video is loading or being converted, with an optional status text. */
+export function VideoLoading({ children, ...rest }: ComponentProps<'div'>) {
+  if (!children) return <LoadingView />
+  return (
+    <div className={styles.failed} role="status" {...rest}>
+      <div className={styles.ring}>
+        <LoadingView />
+      </div>
+      <span className={text.bodyMedium}>{children}</span>
+    </div>
+  )
+}

@@ -1,0 +1,96 @@
+import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
+import * as z from 'zod/mini'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { reportError } from '../../../kernel/internal_errors'
+import { type Get, inHome } from '../../../kernel/scope'
+import type { ReadonlyValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type DeviceReplacementRecord, replacementNotice } from '../../../models/camera/device_replacement'
+import { Choices, userChoice } from '../../../storage/choices'
+
+const Dismissal = z.object({
+  id: z.number(),
+  newDevice: z.string(),
+  oldDevice: z.string(),
+  /** Whether the server has been told, so that no phone copies anything any more. */
+  isTold: z.boolean(),
+})
+
+/** Replacements whose notice the user has dismissed, oldest first. */
+export const dismissedReplacements = userChoice('dismissed_replacements', z.array(Dismissal), [])
+const maxDismissed = 50
+
+/**
+ * Provides the progress of device replacements to the device cards. Loads the code that performs them only if there is one.
+ */
+export class ReplacementProgress {
+  static readonly provided = inHome(get => new ReplacementProgress(get))
+
+  readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
+  readonly #disposables = new Disposables()
+  #isLoaded = false
+
+  constructor(private readonly get: Get) {
+    const { records } = get(LocalCamerasUseCase).cameras
+    this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
+  }
+
+  /** The server's records by replacement ID. */
+  get records(): ReadonlyValue<ReadonlyMap<number, DeviceReplacementRecord>> {
+    return this.#records
+  }
+
+  get changes(): Observable<unknown> {
+    return merge(
+      this.#records,
+      this.get(Choices)
+        .of(dismissedReplacements)
+        .pipe(map(() => undefined)),
+    )
+  }
+
+  setRecord(id: number, record: DeviceReplacementRecord): void {
+    this.#records.next(new Map([...this.#records.value, [id, record]]))
+  }
+
+  noticeOf({ activeDeviceReplacement: replacement }: AppCameraModel): 'failed' | 'transferring' | undefined {
+    const id = replacement?.deviceReplacementId
+    if (id === undefined || this.isDismissed(id)) return undefined
+    const record = this.#records.value.get(id)
+    return replacementNotice(record ?? replacement ?? {}, record !== undefined)
+  }
+
+  isDismissed(id: number): boolean {
+    return this.get(Choices)
+      .of(dismissedReplacements)
+      .value.some(each => each.id === id)
+  }
+
+  /** Hides the notice permanently. Also works offline. */
+  dismiss({ id: newDevice, activeDeviceReplacement: replacement }: AppCameraModel): void {
+    const id = replacement?.deviceReplacementId
+    if (id === undefined || this.isDismissed(id)) return
+    const dismissal = { id, newDevice, oldDevice: replacement?.oldDevicePhysicalId ?? '', isTold: false }
+    this.get(Choices).change(dismissedReplacements, all => [...all, dismissal].slice(-maxDismissed))
+  }
+
+  dispose(): void {
+    this.#disposables.dispose()
+  }
+
+  #loadTransfersIfNeeded(cameras: readonly AppCameraModel[]): void {
+    const hasUnsent = this.get(Choices)
+      .of(dismissedReplacements)
+      .value.some(({ isTold }) => !isTold)
+    if (this.#isLoaded || !(hasUnsent || cameras.some(camera => camera.activeDeviceReplacement))) return
+    this.#isLoaded = true
+    import('../replacement/replacement_transfers').then(
+      ({ ReplacementTransfers }) => this.#disposables.isClosed || this.get(ReplacementTransfers).begin(),
+      error => {
+        this.#isLoaded = false
+        reportError('replacements', error)
+      },
+    )
+  }
+}

@@ -1,0 +1,127 @@
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { testAttributes } from '../../../kernel/test_attributes'
+import { type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
+import { isAtWork } from '../../../models/camera/activation_state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceKindName } from '../../../models/camera/device_kind'
+import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
+import { hasValidLocation } from '../../../models/location_coordinates'
+import { Button } from '../../../widgets/touch/button'
+import { moveOldPlan, resumeDeviceActivation, setUpDevice } from '../onboarding_doors'
+import { activationRoute } from '../onboarding_routes'
+import { onboardingCardTexts as texts } from './card_texts'
+import { resumeButtonNames } from './resume_button_names'
+
+const labels = {
+  onboardResumeContinueActivation: texts.onboardActionContinue,
+  onboardResumeAddToQuarrowCam: texts.onboardActionAdd,
+  onboardResumeActivation: texts.onboardActionResume,
+} as const satisfies Readonly<Record<ResumeMode, string>>
+
+/** Whether the device's photos are being moved to the one that replaces it. */
+const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
+  get(LocalCamerasUseCase).cameras.records.value?.some(
+    ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
+  ) ?? false
+
+export const canResume = (camera: AppCameraModel, get: Get): boolean =>
+  resumeModeOf(camera) !== undefined && !isBeingReplaced(get, camera)
+
+interface ResumeDependencies {
+  readonly router: Router
+  readonly analytics: Pick<AnalyticsUseCase, 'track'>
+  readonly gatekeeper: Pick<Gatekeeper, 'isOn'>
+}
+
+export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: ResumeDependencies): void {
+  const mode = resumeModeOf(camera)
+  if (!mode) return
+  // If the SIM card isn't active yet, the button activates it again.
+  const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
+  analytics.track(isReactivation ? 'Reactivate' : resumeButtonNames[mode], {
+    ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
+    ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
+    'IMEI Number': camera.imei,
+    'Device Type': deviceKindName(camera.model),
+  })
+  resumeDeviceActivation(router, camera, mode)
+}
+
+interface CardButtonProps {
+  readonly camera: AppCameraModel
+}
+
+/** Resumes the setup of a device. */
+export function ActivationButton({ camera }: CardButtonProps) {
+  const mode = resumeModeOf(camera)
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
+  if (!mode) return null
+  const label = labels[mode]
+  return (
+    <Button
+      look="outlined"
+      onPointerDown={() => void activationRoute.load().catch(() => {})}
+      onClick={() => resumeActivation(camera, { router, analytics, gatekeeper })}
+      {...testAttributes('deviceList_activate', { value: camera.name })}
+      aria-label={texts.of(label, camera.name)}
+    >
+      {label}
+    </Button>
+  )
+}
+
+/** Whether the device works and has a plan, but no location. */
+export const lacksLocation = (camera: AppCameraModel): boolean =>
+  isAtWork(camera) &&
+  !camera.isForeign &&
+  camera.hasSubscription &&
+  !camera.canBeReactivated &&
+  !camera.isLimitReached &&
+  camera.subscription?.subscriptionStatus !== 'activeNotPaid' &&
+  !hasValidLocation(camera) &&
+  // The location of the replaced device is still being copied.
+  (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
+
+export function SetLocationButton({ camera }: CardButtonProps) {
+  const router = useRouter()
+  return (
+    <Button
+      look="outlined"
+      onClick={() => void setUpDevice(router, camera)}
+      {...testAttributes('deviceList_place', { value: camera.name })}
+      aria-label={texts.of(texts.placeIt, camera.name)}
+    >
+      {texts.placeIt}
+    </Button>
+  )
+}
+
+/** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
+export const lacksOldPlan = (camera: AppCameraModel): boolean =>
+  isAtWork(camera) &&
+  !camera.isForeign &&
+  camera.isPlanKnown &&
+  !camera.hasSubscription &&
+  camera.activeDeviceReplacement !== undefined &&
+  isPlanToMove(camera.activeDeviceReplacement)
+
+export function ImportPlanButton({ camera }: CardButtonProps) {
+  const router = useRouter()
+  return (
+    <Button
+      look="outlined"
+      onClick={() => void moveOldPlan(router, camera)}
+      {...testAttributes('deviceList_import_plan', { value: camera.name })}
+      aria-label={texts.of(texts.movePlan, camera.name)}
+    >
+      {texts.movePlan}
+    </Button>
+  )
+}

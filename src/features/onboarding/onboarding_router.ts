@@ -1,0 +1,60 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { getReplaceableDevices } from '../../cloud/operations/onboarding'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import { inFlow } from '../../kernel/scope'
+import type { ActivationModel } from '../../models/camera/activation_model'
+import { isAtWork } from '../../models/camera/activation_state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraModel } from '../../models/camera/camera_model'
+import type { Model } from '../../models/camera/camera_type'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { activationRoute, onboardingFlow, simInformationRoute, simPageArgsOf, simRoute } from './onboarding_routes'
+import { onboardingTexts as texts } from './onboarding_texts'
+
+const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
+  !isForeign && deviceTypeOf(model) === 'camera'
+
+/** Chooses the next page when a device is added. Depends on the device and on feature flags. */
+export class OnboardingRouter {
+  static readonly provided = inFlow(
+    onboardingFlow,
+    get =>
+      new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),
+  )
+
+  constructor(
+    private readonly router: Pick<Router, 'replace'>,
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly feedback: Pick<Feedback, 'whileLoading'>,
+  ) {}
+
+  /** Whether the device uses the new onboarding flow. Feeders and weather stations always use the old one. */
+  usesNewFlow({ model }: Pick<ActivationModel, 'model'>): boolean {
+    return this.gatekeeper.isOn('newOnboardingFlow') && deviceTypeOf(model) === 'camera'
+  }
+
+  /** Replaces the current page with the next one. Rejects if the replaceable devices can't be loaded. */
+  async openNextPage(activation: ActivationModel): Promise<void> {
+    const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
+    const choice = simPageArgsOf(activation, listedDevice)
+    if (choice) this.router.replace(simRoute, choice)
+    else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
+      const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
+      this.router.replace(simInformationRoute, { activation, replaceableDevices })
+    } else this.router.replace(activationRoute, { activation })
+  }
+
+  async getReplaceableDevices(): Promise<readonly CameraModel[]> {
+    const devices = await this.cloud.send(getReplaceableDevices())
+    return devices.filter(device => isOwnCamera(device, device.deviceModel))
+  }
+
+  get #hasReplaceableCamera(): boolean {
+    return this.local.cameras.records.value?.some(each => isOwnCamera(each, each.model) && isAtWork(each)) ?? false
+  }
+}

@@ -1,0 +1,17 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+
+interface FailureReports {
+  readonly failed: () => void
+  /** Called if the user goes back instead of trying again. */
+  readonly left: () => void
+}
+
+/** Calls `failed` when the content of a page can't be loaded, and `left` if the user leaves the page then. */
+export function useFailureTracking(hasFailed: boolean, { failed, left }: FailureReports): void {
+  const report = useEffectEvent(failed)
+  useEffect(() => {
+    if (hasFailed) report()
+  }, [hasFailed])
+  useBackEvent(() => hasFailed && left())
+}

@@ -1,0 +1,56 @@
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import {
+  availablePlansRoute,
+  cameraPlanInfoRoute,
+  promoCodeFlowRoute,
+  removeCameraRoute,
+  suspendRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { useMovingNotice } from './use_moving_notice'
+
+const runningStatuses: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
+const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActive', 'reactivation']
+
+/** Actions for a device's plan besides changing it: pause, remove the device, redeem a promo code. */
+export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | undefined) {
+  const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
+  const feedback = useInstance(Feedback)
+  const showMovingNotice = useMovingNotice(camera)
+  const status = plan?.cameraPlan?.status
+  const isRunning = runningStatuses.includes(status)
+  return {
+    isRunning,
+    isOnTrial: status === 'trialPeriod',
+    isPaused: status === 'reactivation',
+    canPause: pausableStatuses.includes(status),
+    /** Opens the page that starts or changes a pause. Resolves to whether the user saved it. */
+    pause: async (): Promise<boolean> => {
+      if (!plan) return false
+      analytics.track(isRunning ? 'Device_Suspend' : 'Device_Change Suspend Schedule', camera)
+      if (isRunning) analytics.trackForPush('event_camera_suspend')
+      return (await router.push(suspendRoute, { camera, plan })) === 'paused'
+    },
+    /** Removes the device, then closes all pages about it. */
+    remove: async (): Promise<void> => {
+      if (await showMovingNotice()) return
+      analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
+      analytics.trackForPush('event_camera_remove')
+      if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return
+      router.popUntil(path => path !== availablePlansRoute.path && path !== cameraPlanInfoRoute.path)
+      feedback.showMessage(texts.removed(camera.name), { type: 'successful' })
+    },
+    redeem: (): void => {
+      if (!plan) return
+      analytics.trackOnPlan('Profile_Plan_Device_Redeem Promo Code', camera)
+      void router.push(promoCodeFlowRoute, { camera, plan })
+    },
+  }
+}
+
+export type PlanActions = ReturnType<typeof usePlanActions>

@@ -1,8 +1,0 @@
-const discontinuedPlan = 'Mossle Unlimited'
-
-/**
- * How to continue a plan that is about to pause. A plan that isn't sold anymore can't be renewed, the user has to choose
- * another one.
- */
-export const keepingAction = (planName: string | undefined): 'renew' | 'upgrade' =>
-  planName === discontinuedPlan ? 'upgrade' : 'renew'

@@ -1,0 +1,41 @@
+import type { CheckApplied } from '../../cloud/operation'
+import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/operations/plan_changes'
+import { getCameraPlanById } from '../../cloud/operations/plans'
+import { DevicePlans } from '../../domain/plans/device_plans'
+import { Feedback } from '../../kernel/feedback'
+import { inHome } from '../../kernel/scope'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
+import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
+import { PlanAnalytics } from './analytics/plan_analytics'
+import { plansTexts as texts } from './plans_texts'
+
+/** Removes live view from a plan, or restores it while it is still paid. Both methods resolve to whether it worked. */
+export class LiveViewSubscription {
+  static readonly provided = inHome(
+    get => new LiveViewSubscription(get(DevicePlans), get(Feedback), get(PlanAnalytics)),
+  )
+
+  constructor(
+    private readonly plans: Pick<DevicePlans, 'change'>,
+    private readonly feedback: Pick<Feedback, 'change'>,
+    private readonly analytics: Pick<PlanAnalytics, 'trackLiveViewChange'>,
+  ) {}
+
+  async remove(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
+    const work = this.plans.change(camera.id, removeFeatureSubscription(camera.id, feature.featureId))
+    const messages = { done: texts.liveViewRemoved(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, messages, { showsSuccess: true })
+    if (isDone) this.analytics.trackLiveViewChange(camera, feature, false)
+    return isDone
+  }
+
+  async restore(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
+    const hasLiveView: CheckApplied = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
+    const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, hasLiveView))
+    const messages = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, messages, { showsSuccess: true })
+    if (isDone) this.analytics.trackLiveViewChange(camera, feature, true)
+    return isDone
+  }
+}

@@ -1,0 +1,149 @@
+import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { planPriceText } from '../../../domain/plans/price_texts'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import type { CardModel } from '../../../models/plans/card_model'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { withPaymentCard } from '../cards/ask_for_card'
+import {
+  availablePlansRoute,
+  type CameraPlanActionsPageArgs,
+  liveViewActivationRoute,
+  type PurchaseResult,
+  processingPaymentErrorRoute,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** Finds a payment card for an action, then opens the page for it. Renews a plan directly. */
+export class CameraPlanActionsBloc {
+  #isClosed = false
+  #running: Promise<void> | undefined
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: CameraPlanActionsPageArgs,
+    private readonly close: (result?: PurchaseResult) => void,
+  ) {}
+
+  /** Runs once, even if the page is shown again. */
+  begin(): void {
+    this.#running ??= this.#run()
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  async #run(): Promise<void> {
+    try {
+      // Nothing to close if the next page has replaced this one.
+      const result = await this.#openNext()
+      if (result !== 'goesOn') this.close(result)
+    } catch (error) {
+      AppLogger.e(`The plan action ${this.args.action} failed`, error)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+      this.close()
+    }
+  }
+
+  async #openNext(): Promise<PurchaseResult | 'goesOn' | undefined> {
+    const { camera, planCard, source } = this.args
+    let { action } = this.args
+    if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
+    const current = await withPaymentCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
+    if (!current || this.#isClosed) return undefined
+    const router = this.get(Router)
+    // The pause has started meanwhile.
+    if (action === 'renew' && current.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
+    switch (action) {
+      case 'checkCard':
+        return 'done'
+      case 'renew':
+        return current.card && this.#renew(current.plan, current.card)
+      default: {
+        if (current.plan?.cameraPlan?.status === 'activeNotPaid') {
+          router.replace(processingPaymentErrorRoute, { camera })
+          return 'goesOn'
+        }
+        // A paused plan isn't changed: the user starts again with any plan.
+        const currentPlan = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
+        if (planCard) {
+          const receipt = {
+            kind: 'plan',
+            plan: planCard,
+            cameras: [camera],
+            cameraPlanAction: action,
+            present: currentPlan,
+          } as const
+          const isOffered =
+            action === 'subscribe' && !currentPlan && planCard.liveView && supportsLiveView(camera.model)
+          if (isOffered) router.replace(liveViewActivationRoute, { receipt })
+          else router.replace(subscriptionReceiptRoute, receipt)
+        } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: currentPlan })
+        return 'goesOn'
+      }
+    }
+  }
+
+  /** Asks for confirmation before a planned pause is canceled, because the plan will be charged again. */
+  async #confirmRenewal(): Promise<boolean> {
+    const { id, name, modelName = '' } = this.args.camera
+    const plan = await this.#waitFor(this.get(DevicePlans).fetchCurrent(id))
+    if (this.#isClosed) return false
+    const { kind, day } = plan ? planOutlookOf(plan) : {}
+    if (!plan || kind !== 'pauses') return true
+    const { title, message, action, decline } = texts.cancelPauseQuestion
+    const price = periodPrice(plan, modelName)
+    const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
+      title: title(name),
+      message: message(day ? formatBillingDay(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
+      action,
+      decline,
+    })
+    return isSure === true && !this.#isClosed
+  }
+
+  /** A cached plan will do: the receipt loads the current price anyway. */
+  async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
+    const plans = this.get(DevicePlans)
+    const { camera, action } = this.args
+    const cached = plans.of(camera.id)
+    const plan = cached.status === 'ready' ? cached.data.plan : await plans.fetchCurrent(camera.id)
+    // In the newer design the user sees the prices first, and the receipt asks for the card.
+    const choosesCardLater = action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+    return { plan, card: choosesCardLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
+  }
+
+  /** Continues the plan unchanged, with the valid payment card. */
+  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
+    const { id, name } = this.args.camera
+    const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
+    const operations = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
+    const messages = { done: texts.renewed(name), failed: texts.planNotChanged }
+    if (
+      !(await this.get(Feedback).change(this.get(DevicePlans).change(id, ...operations), messages, {
+        showsSuccess: true,
+      }))
+    )
+      return undefined
+    const planId = String(plan?.cameraPlan?.id ?? '')
+    this.get(PlanAnalytics).trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
+    return 'done'
+  }
+
+  #waitFor<T>(work: Promise<T>): Promise<T> {
+    return this.get(Feedback).whileLoading(work)
+  }
+}

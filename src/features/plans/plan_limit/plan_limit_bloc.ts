@@ -1,0 +1,141 @@
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { autoBuysMedia } from '../../../domain/plans/additional_media'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { NextPlanUseCase } from '../../../domain/plans/next_plan_use_case'
+import { itemReceipt } from '../../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { Choices } from '../../../storage/choices'
+import { formatMoney } from '../../../utils/money'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import {
+  cameraPlanActionsRoute,
+  type PlanLimitPageArgs,
+  type PlanLimitResult,
+  type PurchaseResult,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { LimitDialog } from './limit_dialog'
+import { planLimitTexts as texts } from './plan_limit_texts'
+import { PurchaseDialog } from './purchase_dialog'
+
+const eventNames = {
+  odVideo: {
+    asked: 'Ondemand_Video_Purchase',
+    cancel: 'Ondemand_Video_Cancel',
+    item: 'Ondemand_Video_Purchase 1 Video',
+    package: 'Ondemand_Video_Purchase Package',
+    dontAskAgain: 'Ondemand_Video_Purchase_Don’t Ask',
+    itemBought: 'Ondemand_Video_Purchase 1 Video_Success',
+  },
+  hqVideo: {
+    asked: 'HD video Download_Purchase',
+    cancel: 'HD Video Download_Purchase_Cancel',
+    item: 'HD Video Download_Purchase 1 Video',
+    package: 'HD Video Download_Purchase_Package',
+    dontAskAgain: 'HD Video Download_Purchase_Don’t Ask',
+    itemBought: 'HD Video Download_Purchase_1 Video_Success',
+  },
+} as const
+
+/** Handles a request that has exceeded the plan: offers a larger plan for photos, additional videos for videos. */
+export class PlanLimitBloc {
+  #isClosed = false
+  #running: Promise<void> | undefined
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: PlanLimitPageArgs,
+    private readonly close: (result?: PlanLimitResult) => void,
+  ) {}
+
+  /** Runs once, even if the page is shown again. */
+  begin(): void {
+    this.#running ??= this.#run()
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  async #run(): Promise<void> {
+    const { camera, itemType } = this.args
+    if (!hasPermission(camera, 'changeSubscription')) {
+      this.get(Feedback).showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
+      return this.close()
+    }
+    const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
+    const result = isVideo ? await this.#offerVideos(itemType) : await this.#offerPlan()
+    this.close(result)
+  }
+
+  async #offerPlan(): Promise<PlanLimitResult | undefined> {
+    const { camera } = this.args
+    const feedback = this.get(Feedback)
+    const next = await feedback.whileLoading(this.get(NextPlanUseCase).find(camera)).catch(() => undefined)
+    if (this.#isClosed) return undefined
+    const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
+    if (!choice) return undefined
+    const planCard = choice === 'next' ? next : undefined
+    return this.#isDone(
+      await this.get(Router).push(cameraPlanActionsRoute, { camera, action: 'upgrade', planCard }),
+      'again',
+    )
+  }
+
+  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitResult | undefined> {
+    const { camera, source } = this.args
+    const events = eventNames[itemType]
+    const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
+    track(events.asked)
+    const plans = this.get(DevicePlans)
+    const packagePrice = this.#findPackagePrice()
+    if (!plans.of(camera.id).data) {
+      await this.get(Feedback)
+        .whileLoading(plans.load(camera.id))
+        .catch(() => {})
+    }
+    if (this.#isClosed) return undefined
+    const plan = plans.of(camera.id).data?.plan
+    const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const choice = await this.get(Feedback).dialog(
+      PurchaseDialog,
+      {
+        price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
+        packagePrice: packagePrice.then(packageOf30 => packageOf30 && formatMoney(packageOf30, plan?.currencyCode)),
+        onToggle: () => track(events.dontAskAgain),
+      },
+      { closesOnOutsideTap: false },
+    )
+    track(events[choice?.what ?? 'cancel'])
+    if (!choice) return undefined
+    const router = this.get(Router)
+    const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source })
+    if (!hasCard) return undefined
+    const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
+    if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
+    // Only applies after the user has seen the price and agreed to it.
+    this.get(Choices).set(autoBuysMedia, choice.dontAskAgain)
+    if (choice.what === 'package') return 'again'
+    track(events.itemBought)
+    return 'forced'
+  }
+
+  /** Never rejects: the offer can be made without this price. */
+  async #findPackagePrice(): Promise<number | undefined> {
+    try {
+      const request = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
+      return (await request).immediatelyPaymentAmount
+    } catch (error) {
+      AppLogger.d(`Failed to load the price of a video package: ${error}`)
+      return undefined
+    }
+  }
+
+  #isDone(result: PurchaseResult | undefined, resultIfDone: PlanLimitResult): PlanLimitResult | undefined {
+    return result === 'done' ? resultIfDone : undefined
+  }
+}

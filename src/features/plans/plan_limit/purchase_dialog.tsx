@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react'
+import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import { CheckBox } from '../../../widgets/fields/check_box'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { planLimitTexts as texts } from './plan_limit_texts'
+
+interface Argument {
+  /** Price of one video. */
+  readonly price: string | undefined
+  /** Price of a package. It is added to the text when it has loaded. Never rejects. */
+  readonly packagePrice: Promise<string | 0 | undefined>
+  readonly onToggle: () => void
+}
+
+interface Answer {
+  readonly what: 'item' | 'package'
+  readonly dontAskAgain: boolean
+}
+
+/** Offers to buy this video or a package, when a plan's videos are used up. */
+export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
+  const [shownPackagePrice, setShownPackagePrice] = useState<string>()
+  useEffect(() => void packagePrice.then(price => setShownPackagePrice(price || undefined)), [packagePrice])
+  const [dontAskAgain, setDontAskAgain] = useState(false)
+  return (
+    <PlainDialog
+      title={texts.purchaseTitle}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton
+            label={texts.purchaseActions.package(videosPerPackage)}
+            onPressed={() => close({ what: 'package', dontAskAgain })}
+          />
+          <DialogTextButton
+            label={texts.purchaseActions.one_video}
+            onPressed={() => close({ what: 'item', dontAskAgain })}
+          />
+        </>
+      }
+      check={
+        <CheckBox
+          label={texts.doNotAskAgain}
+          isOn={dontAskAgain}
+          onChange={isOn => {
+            setDontAskAgain(isOn)
+            onToggle()
+          }}
+        />
+      }
+    >
+      {texts.purchaseMessage(price, shownPackagePrice)}
+    </PlainDialog>
+  )
+}

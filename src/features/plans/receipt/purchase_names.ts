@@ -1,0 +1,26 @@
+import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
+import type { ReceiptData } from '../../../domain/plans/receipt'
+import type { LiveViewReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** "Unlimited + for Creek Crossing" */
+export const planPurchaseName = ({ plan, cameras }: SubscriptionReceiptArgumentsModel): string =>
+  cameras.length === 1
+    ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
+    : texts.planForDevices(plan.displayName, cameras.length)
+
+/** Name of the purchase: live view, or more minutes for it. */
+export const liveViewPurchaseName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
+  texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
+
+/**
+ * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately, even
+ * if they are charged later.
+ */
+export const laterStartOf = (
+  { plan, currentPlan }: SubscriptionReceiptArgumentsModel,
+  { scheduledFeeDate, nextBillingDate }: ReceiptData,
+): Temporal.PlainDate | undefined =>
+  currentPlan && !isCurrentPlan(plan, currentPlan) && !isUpgrade(plan, currentPlan)
+    ? (scheduledFeeDate ?? nextBillingDate)
+    : undefined

@@ -1,0 +1,19 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { type OffboardingSurveyModel, sendCustomerMetrics } from '../../../cloud/operations/customer_metrics'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { useInstance } from '../../../kernel/page_context'
+
+/** Returns a function that sends the reason for removing or pausing a device. Never rejects: the answer is optional. */
+export function useSendOffboardingReason() {
+  const cloud = useInstance(CloudProvider)
+  const tokens = useInstance(TokenStorageUseCase)
+  return async (answer: Omit<OffboardingSurveyModel, 'userId'>): Promise<void> => {
+    try {
+      const userId = await tokens.getStoredUserId()
+      if (userId !== undefined) await cloud.send(sendCustomerMetrics({ userId, ...answer }))
+    } catch (error) {
+      AppLogger.d(`Failed to send the reason: ${error}`)
+    }
+  }
+}

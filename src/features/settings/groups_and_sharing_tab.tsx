@@ -1,0 +1,177 @@
+import { useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
+import { hasPermission } from '../../models/camera/access_rights'
+import text from '../../theme/text.module.css'
+import { TextField } from '../../widgets/fields/text_field'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { ActionRow } from '../../widgets/setting_rows/action_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { SwitchRow } from '../../widgets/setting_rows/switch_row'
+import { ErrorBar } from '../../widgets/states/loadable_view'
+import { Button } from '../../widgets/touch/button'
+import { myGroupsRoute } from '../groups/groups_routes'
+import { shareAccessRoute } from '../sharing/sharing_routes'
+import styles from './fields.module.css'
+import { ReadOnlyRow, SettingsGroup } from './setting_rows'
+import { accessAnalyticsProperties } from './settings_analytics'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsView } from './use_setting'
+
+/** The tab for the device's groups and for sharing it. */
+export function GroupsAndSharingTab() {
+  const { camera } = useSettingsView()
+  return (
+    <>
+      <ReadOnlyRow name={texts.name} value={camera.name} />
+      {hasPermission(camera, 'grouping') && <GroupsSection />}
+      {hasPermission(camera, 'viewSharedDevices') && <SharedSection />}
+    </>
+  )
+}
+
+/** Returns a function that tracks that the user opens this tab, or one of the pages behind it. */
+export function useAccessTracking() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { groups } = useInstance(LocalCamerasUseCase)
+  const { camera } = useSettingsView()
+  return (action?: 'Groups' | 'Shared Access') =>
+    analytics.track('Device Settings_more', accessAnalyticsProperties(camera, groups.records.value ?? [], action))
+}
+
+function GroupsSection() {
+  const useCase = useInstance(CamerasGroupUseCase)
+  const local = useInstance(LocalCamerasUseCase)
+  const router = useRouter()
+  const track = useAccessTracking()
+  const groups = useValue(local.groups.records)
+  const { camera, canChange } = useSettingsView()
+  const [{ status }, load] = useLoaded(() => useCase.getGroups())
+
+  const put = (id: number, isIn: boolean) =>
+    isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
+  const edit = () => {
+    void router.push(myGroupsRoute)
+    track('Groups')
+  }
+  return (
+    <SettingsGroup title={texts.groups.groups}>
+      {status === 'failed' && !groups && <ErrorBar message={texts.groupsFailed} onRetry={() => void load()} />}
+      {groups?.map(({ id, name, devices }) => (
+        <SwitchRow
+          key={id}
+          name={name}
+          isOn={devices.includes(camera.id)}
+          isEnabled={canChange}
+          onChange={isIn => put(id, isIn)}
+        />
+      ))}
+      <NewGroup />
+      <LinkRow name={texts.editGroups} onOpen={edit} />
+    </SettingsGroup>
+  )
+}
+
+const minNameLength = 4
+const maxNameLength = 24
+
+/** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
+function NewGroup() {
+  const useCase = useInstance(CamerasGroupUseCase)
+  const { camera, canChange } = useSettingsView()
+  const [name, setName] = useState('')
+  const [error, setError] = useState<string>()
+  const [isAdding, setIsAdding] = useState(false)
+  const trimmedName = name.trim()
+
+  const add = async () => {
+    setIsAdding(true)
+    try {
+      await useCase.addToGroupNamed(trimmedName, camera.id)
+      setName('')
+    } catch {
+      // Keep the name for another try.
+      setError(texts.notSaved)
+    }
+    setIsAdding(false)
+  }
+  const type = (typed: string) => {
+    setError(undefined)
+    setName(typed)
+  }
+  const canAdd = canChange && trimmedName.length >= minNameLength
+  return (
+    <form
+      className={styles.field}
+      onSubmit={event => {
+        event.preventDefault()
+        if (canAdd && !isAdding) void add()
+      }}
+    >
+      <TextField
+        label={texts.newGroup}
+        value={name}
+        onValue={type}
+        error={error}
+        maxLength={maxNameLength}
+        readOnly={isAdding}
+        disabled={!canChange}
+        autoComplete="off"
+        enterKeyHint="done"
+        end={
+          <Button type="submit" disabled={!canAdd} isWorking={isAdding}>
+            {texts.actionAdd}
+          </Button>
+        }
+      />
+    </form>
+  )
+}
+
+function SharedSection() {
+  const useCase = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const cloud = useInstance(CloudProvider)
+  const track = useAccessTracking()
+  const { camera, canChange } = useSettingsView()
+  const share = () => {
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })
+    track('Shared Access')
+  }
+  const remove = async (email: string) => {
+    const isSure = await feedback.dialog(ConfirmationDialog, {
+      title: texts.unshareQuestion,
+      message: texts.unshareMessage(email, camera.name),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    if (isSure) await useCase.unshareDevices([email], [camera.id])
+  }
+  return (
+    <SettingsGroup title={texts.groups.shared}>
+      {camera.sharedWith.length === 0 && (
+        <p className={`${styles.nobody} ${text.bodyMedium}`}>{texts.sharedWithNobody}</p>
+      )}
+      {camera.sharedWith.map(email => (
+        <ActionRow
+          key={email}
+          name={email}
+          action={texts.actionRemove}
+          isPending={!canChange}
+          onTap={() => remove(email)}
+        />
+      ))}
+      {canChange && <LinkRow name={texts.shareMore} onOpen={share} testId="settings_share_more" />}
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,118 @@
+import type { FocusEvent } from 'react'
+import { useInstance } from '../../kernel/page_context'
+import { testAttributes } from '../../kernel/test_attributes'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
+import { TextField } from '../../widgets/fields/text_field'
+import styles from './fields.module.css'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { leaveOnEnter, useFieldDraft } from './use_field_draft'
+import { useSettingsView, useUnsentRecordHint } from './use_setting'
+
+/** Rejects 0, which is almost certainly a typing error. */
+function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
+  const degrees = Number(text)
+  return text.trim() !== '' && degrees !== 0 && isWithin(degrees)
+}
+const isLatitude = (text: string) => isDegrees(text, degrees => degrees >= -90 && degrees <= 90)
+const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180 && degrees < 180)
+
+/** The device's coordinates. Saved together when the user has left both fields. */
+export function PositionFields() {
+  const bloc = useInstance(SettingsBloc)
+  const { camera, device, canChange } = useSettingsView()
+  const { lon, lat } = device.factory.defaultLocation
+  // Without a location, shows the default one of the model. It's saved only if the user changes it.
+  const isPlaced = camera.lat !== undefined && camera.lon !== undefined
+  const shownLatitude = formatCoordinate(isPlaced ? (camera.lat ?? lat) : lat)
+  const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
+  const latitude = useFieldDraft(shownLatitude)
+  const longitude = useFieldDraft(shownLongitude)
+  const unsent = useUnsentRecordHint('coordinates')
+
+  const saveIfChanged = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (currentTarget.contains(relatedTarget)) return
+    const areBothValid = isLatitude(latitude.text) && isLongitude(longitude.text)
+    if (!isLatitude(latitude.text)) latitude.refuse(texts.latitudeRule)
+    if (!isLongitude(longitude.text)) longitude.refuse(texts.longitudeRule)
+    if (!areBothValid || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
+    const coordinates = { lat: Number(latitude.text), lon: Number(longitude.text) }
+    const saving = bloc.saveRecord({ coordinates })
+    void latitude.save(saving)
+    void longitude.save(saving)
+  }
+  const place = isPlaced ? `LocationCoordinates(lon: ${camera.lon}, lat: ${camera.lat})` : ''
+  const common = {
+    onKeyDown: leaveOnEnter,
+    // On some phones, the numeric keyboard has no minus sign.
+    inputMode: 'text',
+    autoComplete: 'off',
+    enterKeyHint: 'done',
+  } as const
+  return (
+    <fieldset
+      className={styles.pair}
+      {...testAttributes('settings_device_location', { value: place, label: texts.position })}
+      onBlur={saveIfChanged}
+    >
+      <TextField
+        {...common}
+        label={texts.latitude}
+        value={latitude.text}
+        onValue={typed => latitude.type(decimalInputFilter(latitude.text, typed))}
+        error={latitude.error}
+        help={unsent}
+        readOnly={latitude.isSaving || !canChange}
+        data-testid="settings_latitude"
+      />
+      <TextField
+        {...common}
+        label={texts.longitude}
+        value={longitude.text}
+        onValue={typed => longitude.type(decimalInputFilter(longitude.text, typed))}
+        error={longitude.error}
+        readOnly={longitude.isSaving || !canChange}
+        data-testid="settings_longitude"
+      />
+    </fieldset>
+  )
+}
+
+const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 360
+
+/** The direction that the device faces, in degrees. */
+export function DirectionField() {
+  const bloc = useInstance(SettingsBloc)
+  const { camera, canChange } = useSettingsView()
+  // Weather stations are set up facing north.
+  const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
+  const { rotateAngle = byDefault } = camera
+  const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
+  const { text, type, error, refuse, isSaving, save } = useFieldDraft(shown)
+  const unsent = useUnsentRecordHint('angle')
+  const saveIfChanged = () => {
+    if (text === shown) return
+    if (isDirection(text)) void save(bloc.saveRecord({ angle: Number(text) }))
+    else refuse(texts.directionRule)
+  }
+  return (
+    <div className={styles.field}>
+      <TextField
+        label={texts.direction}
+        value={text}
+        onValue={typed => type(typed.replace(/\D/g, ''))}
+        onBlur={saveIfChanged}
+        onKeyDown={leaveOnEnter}
+        error={error}
+        help={unsent}
+        readOnly={isSaving || !canChange}
+        inputMode="numeric"
+        maxLength={3}
+        autoComplete="off"
+        enterKeyHint="done"
+        data-testid="settings_direction"
+      />
+    </div>
+  )
+}

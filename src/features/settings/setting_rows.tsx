@@ -1,0 +1,122 @@
+import type { ReactNode } from 'react'
+import type { Settings } from '../../domain/devices/settings/settings'
+import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import { testAttributes } from '../../kernel/test_attributes'
+import text from '../../theme/text.module.css'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { SwitchRow } from '../../widgets/setting_rows/switch_row'
+import styles from './setting_rows.module.css'
+import { settingsTexts as texts } from './settings_texts'
+import { settingField, useSetting, useSettingsView } from './use_setting'
+
+/** Settings that are a single field of `SettingsModel`, with a value of this type. */
+type FieldOfType<Kind> = {
+  [Member in SettingsMember & Settings]: SettingValue<Member> extends Kind ? Member : never
+}[SettingsMember & Settings]
+type ChoiceMember = FieldOfType<string | number>
+type SwitchMember = FieldOfType<boolean>
+
+interface CommonProps<Member> {
+  readonly of: Member
+  readonly name: string
+  /** Whether the value can be copied to other cameras. */
+  readonly isCopyable?: boolean
+  readonly testId?: string
+  readonly valueKey?: string
+}
+
+interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Member> {
+  readonly textOf: (value: SettingValue<Member>) => string
+  /** By default, the values that the device's model supports. */
+  readonly options?: readonly SettingValue<Member>[]
+  /** Used if the app doesn't know which values the model supports. */
+  readonly fallbackOptions?: readonly SettingValue<Member>[]
+  readonly description?: ReactNode
+  readonly hintOf?: (value: SettingValue<Member>) => string | undefined
+  readonly secondOf?: (value: SettingValue<Member>) => string | undefined
+  readonly isAllowed?: (value: SettingValue<Member>) => boolean
+  readonly onStep?: (step: 'opened' | 'saved' | 'cancelled') => void
+  readonly onChanged?: (value: SettingValue<Member>) => void
+}
+
+/** A row for a setting with a few fixed values. Renders nothing if the device doesn't have the setting. */
+export function SettingChoiceRow<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
+  const { of, name, isCopyable = true, textOf, fallbackOptions = [], options, onChanged, ...rest } = props
+  const { device, shows } = useSettingsView()
+  const row = useSetting({ name, ...settingField(of), textOf, ...(isCopyable && { copiedAs: of }) })
+  if (!shows(of)) return null
+  const choices =
+    options ?? (device.factory.choices as { [M in Member]?: typeof fallbackOptions })[of] ?? fallbackOptions
+  const change = async (value: SettingValue<Member>) => {
+    await row.onChange(value)
+    onChanged?.(value)
+  }
+  return <ChoiceRow {...rest} {...row} onChange={change} options={withCurrentValue(choices, row.value)} />
+}
+
+/** Adds the current value if it's missing, so that the user can keep it. */
+function withCurrentValue<T>(options: readonly T[], current: T | undefined): readonly T[] {
+  const offered = options.filter(option => option !== 'undefined')
+  return current === undefined || current === 'undefined' || offered.includes(current) ? offered : [...offered, current]
+}
+
+interface MemberSwitchProps<Member extends SwitchMember> extends CommonProps<Member> {
+  readonly hint?: string
+  readonly confirm?: () => Promise<boolean | undefined>
+  readonly onChanged?: (isOn: boolean) => void
+}
+
+const onOrOff = (isOn: boolean) => (isOn ? texts.on : texts.off)
+
+/** A row for a setting that is on or off. Renders nothing if the device doesn't have the setting. */
+export function SettingSwitchRow<Member extends SwitchMember>(props: MemberSwitchProps<Member>) {
+  const { of, name, hint, isCopyable = true, confirm, onChanged, testId } = props
+  const { shows } = useSettingsView()
+  const setting = {
+    name,
+    hint,
+    members: [of],
+    read: (settings: SettingsModel) => settings[of] as boolean | undefined,
+    write: (isOn: boolean): SettingsModel => ({ [of]: isOn }),
+    textOf: onOrOff,
+    ...(isCopyable && { copiedAs: of }),
+  }
+  const { value, defaultValue, onChange, ...row } = useSetting(setting)
+  if (!shows(of)) return null
+  const change = async (isOn: boolean) => {
+    await onChange(isOn)
+    onChanged?.(isOn)
+  }
+  return (
+    <SwitchRow {...row} isOn={value ?? defaultValue ?? false} onChange={change} confirm={confirm} testId={testId} />
+  )
+}
+
+/** A group of rows with a title. Hidden if it has no rows. */
+export function SettingsGroup({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  return (
+    <section className={styles.group} aria-label={title}>
+      <h2 className={text.titleMedium}>{title}</h2>
+      {children}
+    </section>
+  )
+}
+
+interface FactRowProps {
+  readonly name: string
+  readonly value: string
+  readonly testId?: string
+  readonly valueKey?: string
+}
+
+/** A read-only value. Its text can be selected. */
+export function ReadOnlyRow({ name, value, testId, valueKey }: FactRowProps) {
+  return (
+    <div className={styles.fact} data-testid={testId}>
+      <span className={text.bodyLarge} {...(valueKey && testAttributes(valueKey, { value }))}>
+        {value}
+      </span>
+      <span className={text.bodyMedium}>{name}</span>
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
+import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { editLocationRoute } from '../map/map_routes'
+import { DirectionField, PositionFields } from './location_fields'
+import { OperatingRow } from './operating_row'
+import { SettingChoiceRow, SettingsGroup } from './setting_rows'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingCopy, useSettingsView, useUnsentRecordHint } from './use_setting'
+
+/** Settings for time, location and temperature. */
+export function TimeAndLocationGroup() {
+  const { device, shows } = useSettingsView()
+  return (
+    <SettingsGroup title={texts.groups.timeAndPlace}>
+      <TimeZoneRow />
+      <SettingChoiceRow
+        of="timeFormat"
+        name={texts.timeFormat}
+        textOf={format => texts.values.timeFormat[format]}
+        fallbackOptions={TimeFormat.members}
+        testId="settings-time-format"
+        valueKey="settings_time_format"
+      />
+      {shows('operating') && <OperatingRow />}
+      <SettingChoiceRow
+        of="active"
+        name={texts.operating}
+        textOf={mode => texts.values.operating[mode]}
+        fallbackOptions={['alwaysActive', 'day', 'night']}
+      />
+      <PositionFields />
+      <EditorRow mode="editLocation" />
+      {deviceTypeOf(device.model) !== 'feeder' && (
+        <>
+          <DirectionField />
+          <EditorRow mode="editDirection" />
+        </>
+      )}
+      <SettingChoiceRow
+        of="temperatureUnits"
+        name={texts.temperatureUnits}
+        textOf={units => texts.values.temperatureUnits[units]}
+        fallbackOptions={TemperatureUnits.members}
+        testId="settings-temperature"
+      />
+    </SettingsGroup>
+  )
+}
+
+/** Opens the map to set the location or direction there instead of typing numbers. */
+function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device, canChange } = useSettingsView()
+  if (!canChange) return null
+  const { id, imei, lat, lon, rotateAngle } = camera
+  const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
+  const isPlacing = mode === 'editLocation'
+  const open = () => {
+    void router.push(editLocationRoute, {
+      cameraId: id,
+      deviceModel: device.model,
+      mode,
+      currentPosition,
+      rotateAngle,
+      imei,
+    })
+    const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(device.model) }
+    if (isPlacing) analytics.track('Device Settings_Device Location_Edit', details)
+  }
+  return (
+    <LinkRow
+      name={isPlacing ? texts.placeOnMap : texts.turnOnMap}
+      onOpen={open}
+      testId={isPlacing ? 'settings_place_on_map' : 'settings_turn_on_map'}
+    />
+  )
+}
+
+/** The time zone. It's part of the device's record, not of its settings. */
+function TimeZoneRow() {
+  const bloc = useInstance(SettingsBloc)
+  const copy = useSettingCopy()
+  const { camera, canChange } = useSettingsView()
+  const unsent = useUnsentRecordHint('timezone')
+  const copying = copy<string>({
+    title: texts.timezone,
+    setting: 'timezone',
+    textOf: timeZoneLabel,
+    currentValueOf: target => (target.camera.timezone ? timeZoneLabel(target.camera.timezone) : ''),
+    run: (zone, targets) => bloc.copyTimeZone(zone, targets),
+  })
+  return (
+    <ChoiceRow
+      name={texts.timezone}
+      value={camera.timezone}
+      options={offeredTimeZones(camera.timezone)}
+      textOf={zone => timeZoneLabel(zone)}
+      hint={unsent}
+      isEnabled={canChange}
+      onChange={async zone => {
+        await bloc.saveRecord({ timezone: zone })
+        if (bloc.unsentOnRecord.value.timezone === undefined) copying?.offer(zone)
+      }}
+      panel={copying?.panel}
+      testId="settings-time-zone"
+      valueKey="settings_time_zone"
+    />
+  )
+}

@@ -1,0 +1,15 @@
+import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
+
+const firstSlot = '12:00'
+
+/** Returns the times as "08:05", in their stored order. If the text is empty or invalid, returns noon. */
+export function parseTimeSlots(text: string): readonly string[] {
+  try {
+    return text.trim() ? text.split(',').map(slot => timeOfDayText(parseTimeOfDay(slot))) : [firstSlot]
+  } catch {
+    return [firstSlot]
+  }
+}
+
+/** Formats times for the device: sorted and without duplicates. */
+export const formatTimeSlots = (slots: readonly string[]): string => [...new Set(slots)].toSorted().join(',')

@@ -1,0 +1,82 @@
+import { Users, X } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { testAttributes } from '../../kernel/test_attributes'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import text from '../../theme/text.module.css'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { ShareInvites } from '../../widgets/sharing/share_invites'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './shared_access_page.module.css'
+import { confirmedSuffix, sharingEvent } from './sharing_events'
+import type { SharedAccessSource } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+interface ForeignCamerasTabProps {
+  readonly cameras: readonly AppCameraModel[]
+  readonly source: SharedAccessSource
+}
+
+/** Share offers from others, and the devices that they share with the user. */
+export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
+  const hasInvites = useValue(useInstance(ShareInvitesBloc).invites).length > 0
+  return (
+    <>
+      <ShareInvites />
+      {cameras.length === 0 && !hasInvites && (
+        <PlaceholderWidget
+          image={Users}
+          title={texts.shareCameraNoForeignCameras}
+          message={texts.shareCameraNoForeignCamerasHint}
+          ignoreConnectivity
+        />
+      )}
+      <div className={styles.foreign}>
+        {cameras.map(camera => (
+          <ForeignCamera key={camera.id} camera={camera} source={source} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+interface ForeignCameraProps {
+  readonly camera: AppCameraModel
+  readonly source: SharedAccessSource
+}
+
+function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: ForeignCameraProps) {
+  const sharing = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const leave = async () => {
+    const event = sharingEvent('removeDevice', source)
+    analytics.track(event)
+    const isSure = await feedback.dialog(ConfirmationDialog, {
+      title: texts.leaveTitle,
+      message: texts.leaveMessage(name),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    if (!isSure) return analytics.track(`${event}_Cancel`)
+    analytics.track(`${event}_${confirmedSuffix(source)}`, { 'Device Model Name': name })
+    const messages = { done: texts.left(name), failed: texts.notLeft(name) }
+    await feedback.change(sharing.refuseAllShares([id]), messages, { showsSuccess: true })
+  }
+  return (
+    <div className={styles.person} {...testAttributes('shared_with_me', { value: name })}>
+      <span className={styles.words}>
+        <span className={text.bodyLarge}>{name}</span>
+        <span className={`${styles.second} ${text.bodyMedium}`}>
+          {[email && texts.ownedBy(email), myAccessRights && texts.rights[myAccessRights]].filter(Boolean).join(' · ')}
+        </span>
+      </span>
+      <IconButton icon={X} aria-label={texts.removeNamed(name)} onClick={() => void leave()} />
+    </div>
+  )
+}

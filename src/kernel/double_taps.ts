@@ -1,0 +1,67 @@
+/** The events of one tap, in the order in which browsers fire them. */
+const events = [
+  'pointerdown',
+  'touchstart',
+  'pointerup',
+  'touchend',
+  'mousedown',
+  'mouseup',
+  'click',
+] as const satisfies readonly (keyof WindowEventMap)[]
+
+const doubleTapMs = 300
+const reachPx = 24
+
+const never = Number.NEGATIVE_INFINITY
+
+type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
+
+interface Tap extends Place {
+  /** The tapped control and its state, and what was open. */
+  readonly met: readonly unknown[]
+}
+
+const isNear = (one: Place, other: Place | undefined): boolean =>
+  other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
+
+/**
+ * Ignores the second tap of an accidental double tap, which many people make, and gloves and old screens cause. This only
+ * applies if the first tap has changed something: the second one would undo it, open it again, or hit a control that has
+ * just appeared under the finger. The values of `whatIsOpen` change as soon as a page or dialog opens or closes.
+ */
+export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
+  let tap: Tap | undefined
+  let endedAt = never
+  let isStray = false
+
+  const begin = (event: PointerEvent) => {
+    const target = [...controlWithState(event.target), ...whatIsOpen()]
+    const isSecond = event.pointerType === 'touch' && event.timeStamp - endedAt < doubleTapMs && isNear(event, tap)
+    isStray = isSecond && target.some((each, at) => each !== tap?.met[at])
+    if (!isStray) tap = { clientX: event.clientX, clientY: event.clientY, met: target }
+  }
+  const watch = (event: UIEvent) => {
+    if (event.type === 'pointerdown') begin(event as PointerEvent)
+    // Two quick swipes are both intended.
+    if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
+    // A click without a pointer comes from the keyboard.
+    const isTyped = event.type === 'click' && event.detail === 0
+    if (!isStray || isTyped) return
+    event.stopImmediatePropagation()
+    if (!isPassive(event.type)) event.preventDefault()
+  }
+  for (const type of events) window.addEventListener(type, watch, { capture: true, passive: isPassive(type) })
+}
+
+/** Non-passive touch listeners would delay scrolling. */
+const isPassive = (type: string) => type.startsWith('touch')
+
+/** Includes the label: some buttons have no state, but change their label. */
+const states = ['aria-label', 'aria-pressed', 'aria-checked', 'aria-expanded'] as const
+
+function controlWithState(target: EventTarget | null): readonly unknown[] {
+  const control = target instanceof Element ? target.closest('button, a, label, input, textarea, [role]') : null
+  const box = control instanceof HTMLLabelElement ? control.control : control
+  const isChecked = box instanceof HTMLInputElement && box.checked
+  return [control, isChecked, ...states.map(state => control?.getAttribute(state))]
+}

@@ -1,0 +1,122 @@
+import { inHome } from './scope'
+
+/** Time in which pages and dialogs place the focus themselves. */
+const settleMs = 100
+
+/** Excludes text fields: focusing one would open the keyboard. */
+const focusable = 'button:not(:disabled), a[href], [tabindex="0"]'
+const fields = 'input, textarea'
+
+/** Where a removed element was. */
+interface Gap {
+  readonly list: Node | null
+  readonly next: Node | null
+  readonly previous: Node | null
+}
+
+type Interaction =
+  /** The finger or the mouse button is down. */
+  | 'pressing'
+  /** Something was tapped or chosen, and its effect may still follow. */
+  | 'waiting'
+  /** The user does something else by now: leave the focus alone. */
+  | 'other'
+
+/**
+ * Restores the focus when the tapped control is moved, removed or disabled by its own action: a list entry that is sorted
+ * or deleted, a "Try again" button. Otherwise users of a screen reader or a keyboard would start again at the top of the
+ * page. The focus follows a moved control, and goes to the next one if the control is gone, also after a dialog had it.
+ */
+export class FocusRestorer {
+  static readonly provided = inHome(() => new FocusRestorer(document))
+
+  readonly #closing = new AbortController()
+  readonly #changes = new MutationObserver(changes => this.#onChange(changes))
+  /** The last focused element on a page. */
+  #place: HTMLElement | undefined
+  #main: HTMLElement | null = null
+  #gap: Gap | undefined
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #interaction: Interaction = 'other'
+
+  constructor(private readonly page: Document) {
+    const options = { capture: true, passive: true, signal: this.#closing.signal }
+    page.addEventListener('focusin', ({ target }) => target instanceof HTMLElement && this.#watch(target), options)
+    // Some browsers don't focus a tapped button: there is nothing to restore then.
+    const onFocusOut = ({ relatedTarget }: FocusEvent) => {
+      if (this.#interaction === 'pressing' && !relatedTarget) this.#place = undefined
+    }
+    page.addEventListener('focusout', onFocusOut, options)
+    const set = (interaction: Interaction) => () => {
+      this.#interaction = interaction
+    }
+    page.addEventListener('pointerdown', set('pressing'), options)
+    page.addEventListener('keydown', set('other'), options)
+    // With a gap, the list has become shorter and scrolls by itself: the user hasn't.
+    const onScroll = ({ target }: Event) => {
+      if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#interaction = 'other'
+    }
+    page.addEventListener('scroll', onScroll, options)
+    const onClick = () => {
+      this.#interaction = 'waiting'
+      this.#checkSoon()
+    }
+    page.addEventListener('click', onClick, options)
+  }
+
+  dispose(): void {
+    this.#closing.abort()
+    this.#changes.disconnect()
+    clearTimeout(this.#timer)
+  }
+
+  #watch(focused: HTMLElement): void {
+    // Dialogs and menus are outside `#app`, and return the focus themselves.
+    if (!focused.closest('#app')) return
+    clearTimeout(this.#timer)
+    this.#changes.disconnect()
+    this.#place = focused.matches(fields) ? undefined : focused
+    this.#main = focused.closest('main')
+    this.#gap = undefined
+    for (let outer = focused.parentElement; outer; outer = outer.parentElement) {
+      this.#changes.observe(outer, { childList: true })
+    }
+  }
+
+  #onChange(changes: readonly MutationRecord[]): void {
+    const place = this.#place
+    if (!place || this.#interaction !== 'waiting') return
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(place)))
+    if (removal) this.#gap ??= { list: removal.target, next: removal.nextSibling, previous: removal.previousSibling }
+    this.#checkSoon()
+  }
+
+  #checkSoon(): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => {
+      const place = this.#place
+      if (!place || this.#interaction !== 'waiting' || !this.#isLost()) return
+      place.focus()
+      if (this.#isLost()) this.#focusNeighbor(place)
+    }, settleMs)
+  }
+
+  #isLost(): boolean {
+    return this.page.activeElement === null || this.page.activeElement === this.page.body
+  }
+
+  /** Focuses the next control, else the previous one, else the heading. */
+  #focusNeighbor(place: HTMLElement): void {
+    const { parentElement: list, nextSibling: next, previousSibling: previous } = place
+    const gap = this.#gap ?? { list, next, previous }
+    const controls = gap.list instanceof Element ? [...gap.list.querySelectorAll<HTMLElement>(focusable)] : []
+    const visible = controls.filter(control => control.getClientRects().length > 0)
+    const heading = this.#main?.querySelector<HTMLElement>('h1') ?? this.#main
+    const nearest =
+      visible.find(control => gap.next?.contains(control)) ??
+      visible.findLast(control => gap.previous?.contains(control)) ??
+      heading
+    if (nearest && nearest === heading && nearest.tabIndex < 0) nearest.tabIndex = -1
+    nearest?.focus({ preventScroll: true })
+  }
+}

@@ -1,0 +1,96 @@
+import { BehaviorSubject, merge, type Observable } from 'rxjs'
+import type { LifeCycle } from '../platform/life_cycle'
+import { ageMs } from './clock'
+import { Disposables } from './disposables'
+import { reportError } from './internal_errors'
+
+interface Details {
+  /** `everyMs` is called again whenever one of these emits. */
+  readonly triggers: readonly Pick<Observable<unknown>, 'pipe'>[]
+  /** The current polling interval; undefined if there is nothing to poll. */
+  readonly intervalMs: (isWatched: boolean) => number | undefined
+  /** Age up to which data counts as current when the user opens the page or returns to the app. `everyMs` by default. */
+  readonly freshForMs?: number
+  readonly poll: (signal: AbortSignal, isWatched: boolean) => Promise<void>
+}
+
+/**
+ * Polls while the app is in the foreground, at an interval that may change, and at once when a request is overdue. Never has
+ * two requests in flight; errors don't end it.
+ */
+export class ForegroundPoller {
+  readonly #opened = new Disposables()
+  readonly #watchers = new BehaviorSubject(0)
+  #askedAt = Date.now()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #asking: AbortController | undefined
+  #isGoing = false
+
+  constructor(
+    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly details: Details,
+  ) {
+    this.#opened.add(() => this.#stop())
+    const causes = merge(this.#watchers, ...[lifeCycle.state, ...details.triggers].map(cause => cause.pipe()))
+    this.#opened.add(causes.subscribe(() => this.#plan()))
+  }
+
+  /** Call this while a page shows the polled data. Returns a function that ends it. */
+  watch(): () => void {
+    this.#watchers.next(this.#watchers.value + 1)
+    return () => this.#watchers.next(this.#watchers.value - 1)
+  }
+
+  /** Aborts the request in flight and polls at once. Call this when the data is outdated. */
+  pollNow(): void {
+    this.#stop()
+    this.#askedAt = 0
+    this.#plan()
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  get #isWatched(): boolean {
+    return this.#watchers.value > 0
+  }
+
+  #plan(): void {
+    const isSeen = this.lifeCycle.state.value === 'resumed' && !this.#opened.isClosed
+    const everyMs = isSeen ? this.details.intervalMs(this.#isWatched) : undefined
+    if (everyMs === undefined) {
+      this.#stop()
+      return
+    }
+    if (this.#asking) return
+    clearTimeout(this.#timer)
+    const { freshForMs = everyMs } = this.details
+    const age = ageMs(this.#askedAt)
+    const isDue = age >= (this.#isGoing ? everyMs : freshForMs)
+    this.#isGoing = true
+    if (isDue) void this.#ask()
+    else this.#timer = setTimeout(() => void this.#ask(), everyMs - age)
+  }
+
+  async #ask(): Promise<void> {
+    const asking = new AbortController()
+    this.#asking = asking
+    this.#askedAt = Date.now()
+    try {
+      await this.details.poll(asking.signal, this.#isWatched)
+    } catch (error) {
+      if (!asking.signal.aborted) reportError('poller', error)
+    }
+    if (this.#asking !== asking) return
+    this.#asking = undefined
+    this.#plan()
+  }
+
+  #stop(): void {
+    this.#isGoing = false
+    clearTimeout(this.#timer)
+    this.#asking?.abort()
+    this.#asking = undefined
+  }
+}

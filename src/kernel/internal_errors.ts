@@ -1,0 +1,28 @@
+import { Subject } from 'rxjs'
+
+export interface InternalError {
+  readonly where: string
+  readonly error: unknown
+  /** An oddity is logged as a warning: the app can go on. */
+  readonly kind: 'failure' | 'oddity'
+}
+
+/** Errors inside the lower layers. These can't import the logger, so the logger subscribes here. */
+export const internalErrors = new Subject<InternalError>()
+
+export function reportError(where: string, error: unknown): void {
+  internalErrors.next({ where, error, kind: 'failure' })
+}
+
+export function reportWarning(what: string): void {
+  internalErrors.next({ where: what, error: undefined, kind: 'oddity' })
+}
+
+/** Runs a step and reports its exception instead of throwing, so that the next step runs as well. */
+export function runSafely(where: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    reportError(where, error)
+  }
+}

@@ -1,0 +1,18 @@
+import { useEffect, useEffectEvent } from 'react'
+import { filter } from 'rxjs'
+import { LifeCycle } from '../platform/life_cycle'
+import { useInstance } from './page_context'
+
+/**
+ * Calls `begin` when the page becomes visible and when the user returns to the app, for data that may be outdated by then.
+ * Also calls it when `about` changes.
+ */
+export function useOnVisible(begin: () => void, about?: unknown): void {
+  const lifeCycle = useInstance(LifeCycle)
+  const beginNow = useEffectEvent(begin)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: subscribing again calls `begin` at once
+  useEffect(() => {
+    const visits = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => beginNow())
+    return () => visits.unsubscribe()
+  }, [lifeCycle, about])
+}

@@ -1,0 +1,119 @@
+import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
+import { RecentResponses } from './recent_responses'
+
+/** The service has responded with an error. */
+export class MapServiceError extends Error {
+  constructor(
+    readonly status: number,
+    path: string,
+  ) {
+    super(`Map service: ${status} for ${path}`)
+  }
+
+  /** Whether a retry is pointless. */
+  get isFinal(): boolean {
+    return this.status >= 400 && this.status < 500 && ![408, 425, 429].includes(this.status)
+  }
+}
+
+/** The host has sent nothing for too long. */
+class IdleTimeoutError extends Error {}
+
+const idleLimitMs = 6000
+/** After this long without a response, a recent one is better. */
+const recentAfterMs = 2000
+/** For this long after a failure, cached responses are used without trying the host first. */
+const failureMemoryMs = 10_000
+/** A response this fast may come from the browser's cache, so it says nothing about the connection. */
+const cacheResponseMs = 200
+
+/** When each host last sent data, and when a request to it last failed. */
+const lastDataAt = new Map<string, number>()
+const lastFailureAt = new Map<string, number>()
+
+/** Room for some hundred tiles. */
+const recent = new RecentResponses(16 * 1024 * 1024)
+
+/** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
+export const liveDataSuffix = '#live'
+
+/**
+ * Resolves with the complete response. If the host can't be reached, an outdated one from the cache is used: an old map is
+ * better than none.
+ */
+export async function fetchWithCache(url: string, signal: AbortSignal, headers: HeadersInit = {}): Promise<Response> {
+  const { host } = new URL(url)
+  const startedAt = Date.now()
+  const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>
+    fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs, startedAt })
+  if (url.endsWith(liveDataSuffix)) return get('default')
+  const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
+  if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
+  try {
+    return await get('default', recent.get(url) && recentAfterMs)
+  } catch (error) {
+    if (signal.aborted || error instanceof MapServiceError) throw error
+    lastFailureAt.set(host, Date.now())
+    const cached = recent.get(url)
+    if (cached) return cached
+    // The aborted request has removed the outdated entry from the browser's cache.
+    if (error instanceof IdleTimeoutError) throw error
+    return get('force-cache')
+  }
+}
+
+interface FetchOptions {
+  readonly signal: AbortSignal
+  readonly headers: HeadersInit
+  readonly cache: RequestCache
+  /** How long the host may be silent before the response begins. */
+  readonly responseLimitMs: number
+  readonly startedAt: number
+}
+
+/**
+ * Loads a URL, for as long as the host sends any data: on a slow connection only some of many responses progress, on a dead
+ * one none of them does. Errors contain the URL's path without the query, which contains access keys.
+ */
+async function fetchWithIdleLimit(url: string, { signal, headers, cache, responseLimitMs, startedAt }: FetchOptions) {
+  const { host, pathname } = new URL(url)
+  const idleTimeout = new AbortController()
+  let currentLimitMs = responseLimitMs
+  let lastActivityAt = startedAt
+  const idleCheck = setInterval(() => {
+    const idleMs = Date.now() - Math.max(lastActivityAt, lastDataAt.get(host) ?? 0)
+    if (idleMs > currentLimitMs) idleTimeout.abort(new IdleTimeoutError(`Map service: no data for ${pathname}`))
+  }, 500)
+  const recordActivity = () => {
+    lastActivityAt = Date.now()
+    if (lastActivityAt - startedAt > cacheResponseMs) lastDataAt.set(host, lastActivityAt)
+  }
+  try {
+    const response = await fetch(url, { headers, signal: AbortSignal.any([signal, idleTimeout.signal]), cache })
+    currentLimitMs = idleLimitMs
+    recordActivity()
+    if (!response.ok) throw new MapServiceError(response.status, pathname)
+    // The login page of a guest network (captive portal).
+    if (response.headers.get('Content-Type')?.startsWith('text/html')) throw new MapServiceError(511, pathname)
+    const activityRecorder = new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, controller) {
+        recordActivity()
+        controller.enqueue(chunk)
+      },
+    })
+    const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
+    if (!url.endsWith(liveDataSuffix)) recent.add(url, body, response.headers)
+    return new Response(body, { headers: response.headers })
+  } finally {
+    clearInterval(idleCheck)
+  }
+}
+
+const maxPauseMs = 8000
+
+/** Waits before a retry: longer each time, but only until the phone is online again. Rejects if aborted. */
+export async function pauseBeforeRetry(previousRetries: number, signal: AbortSignal): Promise<void> {
+  const ms = Math.min(maxPauseMs, 500 * 2 ** previousRetries)
+  await firstValueFrom(race(timer(ms), fromEvent(window, 'online'), fromEvent(signal, 'abort')))
+  signal.throwIfAborted()
+}

@@ -1,0 +1,115 @@
+import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
+import { type Observable, Subject } from 'rxjs'
+import { reportWarning } from '../../kernel/internal_errors'
+import { fetchWithCache, MapServiceError, pauseBeforeRetry } from './cached_fetch'
+import { type MapServices, resolveAddress } from './map_services'
+
+const notFound = 404
+
+let mapCount = 0
+
+/**
+ * Result of a tile request. `late`: it failed and is retried; not reported if only the first attempt has failed quickly.
+ * `missing`: the service has no such tile.
+ */
+export interface TileResult {
+  readonly url: string
+  readonly outcome: 'came' | 'late' | 'refused' | 'missing'
+}
+
+const lateAfterMs = 3000
+
+/** The engine's workers may still request tiles this long after a map is closed, and need its protocols for that. */
+const protocolRemovalDelayMs = 10_000
+
+/**
+ * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until it is
+ * loaded or no longer visible. Fonts and icons get one attempt: tiles wait for them, and the engine can do without.
+ */
+export class MapRequestHandler {
+  readonly #closed = new AbortController()
+  /** URL protocol of tiles and sources. The built-in world map has its own protocol. */
+  readonly #retryingProtocol = `land${mapCount++}`
+  readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
+  /** Hosts that can't be reached, and errors they respond with. Each is reported once. */
+  readonly #reportedProblems = new Set<string>()
+  readonly #tileResults = new Subject<TileResult>()
+  /** Results of the requests for tiles. */
+  readonly tileResults: Observable<TileResult> = this.#tileResults
+
+  constructor(private readonly services: MapServices) {
+    addProtocol(this.#retryingProtocol, (parameters, { signal }) =>
+      this.#getWithRetries(this.#removeProtocol(parameters), signal),
+    )
+    addProtocol(this.#singleTryProtocol, (parameters, { signal }) =>
+      this.#get(this.#removeProtocol(parameters), signal),
+    )
+  }
+
+  /** Changes the URL of a request so that the engine sends it through this class. */
+  readonly transform = (address: string, type: ResourceType): RequestParameters => {
+    const url = resolveAddress(address, this.services)
+    if (!/^https?:/.test(url)) return { url }
+    return {
+      url: `${type === 'Tile' || type === 'Source' ? this.#retryingProtocol : this.#singleTryProtocol}://${url}`,
+    }
+  }
+
+  #removeProtocol(parameters: RequestParameters): RequestParameters {
+    return { ...parameters, url: parameters.url.slice(parameters.url.indexOf('://') + 3) }
+  }
+
+  async #getWithRetries(parameters: RequestParameters, signal: AbortSignal) {
+    const { url } = parameters
+    const { host } = new URL(url)
+    const startedAt = Date.now()
+    for (let tries = 0; ; tries += 1) {
+      try {
+        const response = await this.#get(parameters, signal)
+        // While the phone is offline, the response comes from the cache.
+        if (navigator.onLine) this.#reportedProblems.delete(host)
+        this.#tileResults.next({ url, outcome: 'came' })
+        return response
+      } catch (error) {
+        const isFinal = error instanceof MapServiceError && error.isFinal
+        const isAborted = signal.aborted || this.#closed.signal.aborted
+        if (isFinal) this.#tileResults.next({ url, outcome: error.status === notFound ? 'missing' : 'refused' })
+        const isLate = tries > 0 || Date.now() - startedAt > lateAfterMs
+        if (isLate && !isFinal && !isAborted) this.#tileResults.next({ url, outcome: 'late' })
+        if (isFinal && parameters.type !== 'json') throw this.#toNotFound(host, error)
+        if (isFinal || isAborted) throw error
+        this.#reportOnce(host, error)
+      }
+      await pauseBeforeRetry(tries, AbortSignal.any([signal, this.#closed.signal]))
+    }
+  }
+
+  /**
+   * Returns a "not found" error for the engine, which ignores missing tiles. It would report each refused one: hundreds if
+   * an access key has expired.
+   */
+  #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
+    // Unlike the host alone, this key isn't removed by the host's next successful response.
+    if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
+    return new AJAXError(notFound, message, '', new Blob())
+  }
+
+  #reportOnce(problem: string, detail: unknown): void {
+    if (!this.#reportedProblems.has(problem)) reportWarning(String(detail))
+    this.#reportedProblems.add(problem)
+  }
+
+  async #get({ url, headers, type }: RequestParameters, signal: AbortSignal) {
+    const response = await fetchWithCache(url, AbortSignal.any([signal, this.#closed.signal]), headers)
+    const data = type === 'json' ? await response.json() : await response.arrayBuffer()
+    return { data, cacheControl: response.headers.get('Cache-Control'), expires: response.headers.get('Expires') }
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+    setTimeout(() => {
+      removeProtocol(this.#retryingProtocol)
+      removeProtocol(this.#singleTryProtocol)
+    }, protocolRemovalDelayMs)
+  }
+}

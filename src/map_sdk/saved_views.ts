@@ -1,0 +1,28 @@
+/** Remembers where the map was before the app moved it, for each reason (such as an open card) that still applies. */
+export class SavedViews<View> {
+  readonly #views = new Map<string, View>()
+
+  /**
+   * Keeps only the first view for a reason: after viewing several devices, the map returns to where it was before all of
+   * them.
+   */
+  save(reason: string, view: View): void {
+    if (!this.#views.has(reason)) this.#views.set(reason, view)
+  }
+
+  /** Returns the view to go back to. Undefined while a later reason applies: that one then leads back to this view. */
+  take(reason: string): View | undefined {
+    const reasons = [...this.#views.keys()]
+    const view = this.#views.get(reason)
+    const laterReason = reasons[reasons.indexOf(reason) + 1]
+    this.#views.delete(reason)
+    if (!view || laterReason === undefined) return view
+    this.#views.set(laterReason, view)
+    return undefined
+  }
+
+  /** Call this when the user has moved the map: it stays where it is. */
+  clear(): void {
+    this.#views.clear()
+  }
+}

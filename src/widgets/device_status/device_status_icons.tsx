@@ -1,0 +1,102 @@
+import type { ReactNode } from 'react'
+import { testAttributes } from '../../kernel/test_attributes'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../models/camera/changed_event'
+import type { BatteryLevel, SignalStrength } from '../../models/camera/device_status'
+import { Hopper5, HopperPending } from '../icons/assets/status'
+import { batteryStatus } from '../icons/battery_status'
+import { Icon } from '../icons/icon'
+import styles from './device_status_icons.module.css'
+import { deviceStatusTexts as texts } from './device_status_texts'
+import { hopperLevel } from './hopper_level'
+
+interface SignProps {
+  readonly mark: { 'data-testid'?: string; 'aria-label'?: string }
+  readonly state?: string | undefined
+  readonly children: ReactNode
+}
+
+/** Icon for one status of a device, optionally with a value. */
+export function StatusIcon({ mark, state, children }: SignProps) {
+  return (
+    <span className={styles.sign} data-state={state} role="img" {...mark}>
+      {children}
+    </span>
+  )
+}
+
+interface DeviceProps {
+  readonly camera: AppCameraModel
+  /** Events that the device has reported. They override its levels. */
+  readonly events?: readonly ChangedEvent[]
+}
+
+const signals = {
+  excellent: { bars: 4, value: 'Excellent', says: texts.signal.excellent },
+  good: { bars: 3, value: 'Good', says: texts.signal.good },
+  fair: { bars: 2, value: 'Fair', says: texts.signal.fair },
+  poor: { bars: 1, value: 'Poor', says: texts.signal.poor },
+  notAvailable: { bars: 0, value: 'No Signal', says: texts.signal.none },
+  unknown: { bars: 0, value: 'No Signal', says: texts.signal.none },
+} as const satisfies Record<SignalStrength, { bars: number; value: string; says: string }>
+
+const bars = [1, 2, 3, 4].map(bar => `M${bar * 4.5 - 2.5} 16v${-bar * 3.2}h3V16z`)
+
+export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProps, 'camera'>) {
+  const { bars: filled, value, says } = signals[signal]
+  const mark = testAttributes('deviceList_signal', { device: name, value, label: says })
+  return (
+    <StatusIcon mark={mark} state={filled === 0 ? 'low' : undefined}>
+      <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
+        <path d={bars.slice(0, filled).join('')} />
+        <path d={bars.slice(filled).join('')} opacity={filled === 0 ? 0.5 : 0.3} />
+        {filled === 0 && <path d="M3 3l5 5m0-5l-5 5" stroke="currentColor" strokeWidth="2" strokeLinecap="round" />}
+      </svg>
+    </StatusIcon>
+  )
+}
+
+export function MainBatteryIcon({ camera: { name, battery }, events }: DeviceProps) {
+  const { icon, isLow, says } = batteryStatus(battery, events?.includes('lowBattery'))
+  const mark = testAttributes('deviceList_main_battery', {
+    device: name,
+    value: levelMark(battery),
+    label: texts.battery(says),
+  })
+  return (
+    <StatusIcon mark={mark} state={isLow ? 'low' : undefined}>
+      <Icon of={icon} size={20} />
+    </StatusIcon>
+  )
+}
+
+export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events }: DeviceProps) {
+  const { icon, isLow, says } = batteryStatus(feederBattery, events?.includes('feederLowMeterBattery'))
+  const value = feederBattery ? levelMark(feederBattery) : 'Pending'
+  return (
+    <StatusIcon
+      mark={testAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(says) })}
+      state={isLow ? 'low' : feederBattery ? undefined : 'unknown'}
+    >
+      <Icon of={icon} size={20} className={styles.lying} />
+    </StatusIcon>
+  )
+}
+
+/** Battery level for end-to-end tests. */
+const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : batteryStatus(level).says)
+
+export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceProps) {
+  const level = hopperLevel(feedLevel)
+  const says = level ? texts.hopper(level.value) : texts.hopperUnknown
+  const isEmpty = events?.includes('emptyFeedLevel')
+  return (
+    <StatusIcon
+      mark={testAttributes('deviceList_fill_level', { device: name, value: level?.value ?? 'Pending', label: says })}
+      state={isEmpty || level?.isLow ? 'low' : level ? undefined : 'unknown'}
+    >
+      <Icon of={isEmpty ? Hopper5 : (level?.icon ?? HopperPending)} size={20} />
+      {level?.value}
+    </StatusIcon>
+  )
+}

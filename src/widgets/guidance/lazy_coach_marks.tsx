@@ -1,0 +1,17 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { AppLogger } from '../../diagnostics/app_logger'
+import type { CoachMarksProps } from './coach_marks'
+
+/**
+ * Coach marks whose code is loaded when they are needed. If that fails, for example outdoors, they aren't shown this time.
+ */
+export function LazyCoachMarks(props: CoachMarksProps) {
+  const [Marks, setMarks] = useState<ComponentType<CoachMarksProps>>()
+  useEffect(() => {
+    import('./coach_marks').then(
+      ({ CoachMarks }) => setMarks(() => CoachMarks),
+      error => AppLogger.d(`The coach marks did not load: ${error}`),
+    )
+  }, [])
+  return Marks && <Marks {...props} />
+}

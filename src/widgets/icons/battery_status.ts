@@ -1,0 +1,39 @@
+import { defineTexts } from '../../kernel/texts'
+import { batteryPercent, isBatteryLow } from '../../models/camera/battery'
+import type { BatteryLevel } from '../../models/camera/device_status'
+import { Battery5, Battery25, Battery55, Battery75, Battery100, BatteryNo } from './assets/status'
+import type { IconShape } from './icon'
+
+const texts = defineTexts({
+  level: (percent: number) => `${percent}%`,
+  low: 'low',
+  unknown: 'unknown',
+})
+
+const icons: Readonly<Record<BatteryLevel, IconShape>> = {
+  level75: Battery100,
+  level55: Battery75,
+  level45: Battery55,
+  level25: Battery25,
+  level15: Battery5,
+  level5: Battery5,
+  unknown: BatteryNo,
+}
+
+interface BatterySign {
+  readonly icon: IconShape
+  readonly isLow: boolean
+  /** Level as text, used after the battery's name: "75%", "low", "unknown". */
+  readonly says: string
+}
+
+/**
+ * Icon and text for the level of a battery. `isReportedLow`: whether the device has reported a low battery, which overrides
+ * `level`.
+ */
+export function batteryStatus(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
+  if (isReportedLow) return { icon: Battery5, isLow: true, says: texts.low }
+  const percent = batteryPercent[level]
+  const says = percent === undefined ? texts.unknown : texts.level(percent)
+  return { icon: icons[level], isLow: isBatteryLow(level), says }
+}

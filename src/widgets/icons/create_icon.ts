@@ -1,0 +1,18 @@
+import { createLucideIcon, type LucideIconNode } from 'lucide-react'
+import type { IconShape } from './icon'
+
+/**
+ * Creates an icon in the style of the icon set: 24 by 24, with lines of 2. `filled` is for levels only. Pages only load the
+ * icons that they use.
+ */
+/* @__NO_SIDE_EFFECTS__ */
+export function createIcon(name: string, lines: string, filled?: string): IconShape {
+  const nodes: LucideIconNode[] = [['path', { d: lines, key: 'lines' }]]
+  if (filled) nodes.push(['path', { d: filled, key: 'filled', fill: 'currentColor', stroke: 'none' }])
+  return createLucideIcon(name, nodes)
+}
+
+/* @__NO_SIDE_EFFECTS__ */
+export function circlePath(x: number, y: number, radius: number): string {
+  return `M${x - radius} ${y}a${radius} ${radius} 0 1 0 ${2 * radius} 0a${radius} ${radius} 0 1 0 ${-2 * radius} 0`
+}

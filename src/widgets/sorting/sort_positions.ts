@@ -1,0 +1,42 @@
+/** An entry of the list that can be moved. `start` and `size` are in pixels, from the top of the list. */
+export interface SortableEntry {
+  readonly key: string
+  readonly start: number
+  readonly size: number
+}
+
+/** A drag in progress: the entry at index `from` is over the place of the entry at index `to`. */
+export interface SortDrag {
+  readonly entries: readonly SortableEntry[]
+  readonly from: number
+  readonly to: number
+}
+
+/**
+ * Returns the index that an entry is over after it has been dragged by some pixels. It takes the place of another entry when
+ * it passes that entry's center.
+ */
+export function targetIndexOf(entries: readonly SortableEntry[], from: number, movedPx: number): number {
+  const dragged = entries[from]
+  if (!dragged) return from
+  const top = dragged.start + movedPx
+  const middle = ({ start, size }: SortableEntry) => start + size / 2
+  if (movedPx > 0) return entries.findLastIndex((entry, at) => at <= from || top + dragged.size > middle(entry))
+  return entries.findIndex((entry, at) => at >= from || top < middle(entry))
+}
+
+/** Returns how far an entry has to move to make room for the dragged one, in pixels. */
+export function shiftOf({ entries, from, to }: SortDrag, key: string): number {
+  const dragged = entries[from]
+  const at = entries.findIndex(entry => entry.key === key)
+  if (!dragged || at < 0) return 0
+  if (at > from && at <= to) return -dragged.size
+  return at < from && at >= to ? dragged.size : 0
+}
+
+/** Returns the position of the dragged entry if it is dropped now. */
+export function dropPositionOf({ entries, from, to }: SortDrag): SortableEntry | undefined {
+  const [dragged, target] = [entries[from], entries[to]]
+  if (!dragged || !target) return undefined
+  return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }
+}

@@ -1,0 +1,23 @@
+import styles from './spinner.module.css'
+
+interface RingProps {
+  readonly size?: number
+  /**
+   * Whether the spinner appears immediately, for example on a button that was just tapped. By default, it only appears if
+   * the wait is longer.
+   */
+  readonly isImmediate?: boolean
+  readonly className?: string | undefined
+}
+
+/** Progress indicator for small areas, such as a button or a row. */
+export function Spinner({ size = 20, isImmediate = false, className = '' }: RingProps) {
+  return (
+    <span
+      className={`${styles.ring} ${className}`}
+      style={{ width: size, height: size }}
+      data-at-once={isImmediate}
+      aria-hidden="true"
+    />
+  )
+}
