@@ -7,7 +7,7 @@ import type { OpenPage } from './open_page'
 import type { Router } from './router'
 import type { ReadonlyValue } from './state'
 
-/** What every dialog and sheet gets: what its opener handed over, and the way to close with a result. */
+/** Props of every dialog and sheet: the argument from its opener, and a function that closes it with a result. */
 export interface DialogProps<Argument = void, Result = void> {
   readonly argument: Argument
   readonly close: (result?: Result) => void
@@ -15,28 +15,30 @@ export interface DialogProps<Argument = void, Result = void> {
 
 type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 
-/** A dialog or sheet. It belongs to the page that was on top when it opened: it finds its blocs and closes with it. */
+/**
+ * A dialog or sheet. It belongs to the page that was on top when it opened: it uses that page's scope and closes with it.
+ */
 export interface Overlay {
   readonly id: number
   readonly kind: 'dialog' | 'sheet'
   readonly page: OpenPage | undefined
-  /** Whether back closes it. */
+  /** Whether the back button closes it. */
   readonly isClosable: boolean
   readonly closesOnOutsideTap: boolean
-  /** A sheet of its own shape brings its frame along. */
+  /** `own`: the content draws the sheet's frame itself. */
   readonly frame: 'usual' | 'own'
   readonly Content: AnyDialog
   readonly argument: unknown
   readonly close: (result?: unknown) => void
 }
 
-/** What a user hears who has stopped waiting for a change that went on. Both name what was changed. */
+/** Messages about the result of a change, shown if the user has stopped waiting for it. Both say what was changed. */
 interface ResultMessages {
   readonly done: string
   readonly failed: string
 }
 
-/** Work that the user has to wait for. After a while they needn't any more. */
+/** Blocks the screen while the user waits. `dismiss` is set once they may stop waiting. */
 export interface Progress {
   readonly id: number
   readonly title: string | undefined
@@ -45,7 +47,7 @@ export interface Progress {
 
 type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
 
-/** What follows from what is said, for whoever wants it. */
+/** Button of a message. */
 export interface MessageAction {
   readonly label: string
   readonly onTap: () => void
@@ -61,57 +63,58 @@ export interface Message {
 
 export interface MessageOptions {
   readonly type?: MessageType
-  /** Shown as it is also when the phone is offline. */
+  /** Shows the text even if the phone is offline, instead of saying so. */
   readonly force?: boolean
-  /** Shown as it is whatever the app's situation. */
+  /** Always shows the text, also in demo mode. */
   readonly staticText?: boolean
-  /** Goes with the words: where others take their place it isn't there. */
+  /** Left out if another text is shown instead, as when offline. */
   readonly action?: MessageAction
-  /** For what was paid: the attempt that begins by itself after it doesn't take the words away. */
+  /** Keeps the message when progress is shown next. For payments, after which the app goes on by itself. */
   readonly staysDuringWork?: boolean
 }
 
 interface DialogOptions {
-  /** Without it only the dialog's own buttons close it. */
+  /** If false, only the dialog's own buttons close it. */
   readonly isClosable?: boolean
-  /** For an editor, whose changes a stray tap would lose. */
+  /** False for editors, in which an accidental tap would discard changes. */
   readonly closesOnOutsideTap?: boolean
   /** Closes the dialog without a result when this settles, because there is nothing left to decide. */
   readonly until?: Promise<unknown> | undefined
 }
 
 interface ChangeOptions {
-  /** For what isn't to be seen: the user hears at once that it is done, and not only when they have stopped waiting. */
+  /** Always reports success. By default only if the user has stopped waiting, since the page itself shows the change. */
   readonly showsSuccess?: boolean
-  /** What is being done, for what may take a while. */
+  /** Says what is being done, for changes that may take a while. */
   readonly title?: string
 }
 
 const repeatGuardMs = 3000
-const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
-const patienceMs = 5000
-/** Who says something and closes the page with the next breath means the page below. */
-const breathMs = 300
+const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
+/** After this time the user may stop waiting. */
+const dismissAfterMs = 5000
+/** A message shown this shortly before its page closes belongs to the page below. */
+const closingGraceMs = 300
 
-/** For a change that may have been done or not: whether it was the line's fault or the cloud's. */
+/** Message for a change that may have been applied, because of the connection or an outage of the server. */
 export const unknownOutcomeMessage = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
-/** The one place that shows progress, dialogs, sheets and short messages. */
+/** Shows progress, dialogs, sheets and messages. */
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
   readonly #progress = new BehaviorSubject<readonly Progress[]>([])
   readonly #message = new BehaviorSubject<Message | undefined>(undefined)
-  #last: { readonly text: string; readonly at: number; readonly page: OpenPage | undefined } = nothingSaid
+  #last: { readonly text: string; readonly at: number; readonly page: OpenPage | undefined } = noMessage
   #lastId = 0
 
   constructor(
     private readonly backButton: BackButton,
     private readonly router: Router,
-    /** Offline or in demo mode most messages would mislead: they give way to one that tells the real reason. */
+    /** Offline or in demo mode, most error messages are replaced by one that gives the real reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
   ) {
-    router.pages.subscribe(pages => this.#follow(pages))
+    router.pages.subscribe(pages => this.#onPagesChanged(pages))
   }
 
   get overlays(): ReadonlyValue<readonly Overlay[]> {
@@ -127,19 +130,18 @@ export class Feedback {
   }
 
   /**
-   * Blocks the screen until the work ends, well or badly, whether or not its page is still there. A user who has waited
-   * long enough may go on: then it fails as `cancelled`, and what it would have led to doesn't happen behind their back.
-   * The work itself goes on; a change tells by its late word how it has ended.
+   * Blocks the screen until the work settles. After some seconds the user may stop waiting: then this rejects with
+   * `cancelled`, so that the caller doesn't continue. The work itself goes on, and `messages` report its result.
    */
-  async whileLoading<T>(work: Promise<T>, title?: string, lateWord?: ResultMessages): Promise<T> {
+  async whileLoading<T>(work: Promise<T>, title?: string, messages?: ResultMessages): Promise<T> {
     let dismiss = () => {}
     const left = new Promise<never>((_, reject) => {
       dismiss = () => {
         reject(new AppFailure('cancelled', 'The user has stopped waiting'))
-        if (!lateWord) return
+        if (!messages) return
         work.then(
-          () => this.showMessage(lateWord.done, { type: 'successful' }),
-          error => this.#tellLate(AppFailure.from(error), lateWord),
+          () => this.showMessage(messages.done, { type: 'successful' }),
+          error => this.#showLateFailure(AppFailure.from(error), messages),
         )
       }
     })
@@ -151,7 +153,7 @@ export class Feedback {
     }
   }
 
-  /** Changes something while the user waits, and tells them when it fails. Says whether it is done. */
+  /** Waits for a change and reports its failure. Resolves to whether it succeeded. */
   async change(
     work: Promise<unknown>,
     words: ResultMessages,
@@ -167,7 +169,7 @@ export class Feedback {
     return true
   }
 
-  /** For work whose end only the caller knows. Ends with the function that it gives. */
+  /** Shows progress. Returns a function that hides it. */
   showProgress(title?: string, onLeave?: () => void): () => void {
     this.clearMessage()
     const id = ++this.#lastId
@@ -182,7 +184,7 @@ export class Feedback {
     const timer = setTimeout(() => {
       canLeave = true
       set(dismiss)
-    }, patienceMs)
+    }, dismissAfterMs)
     const hide = () => {
       clearTimeout(timer)
       removeBackHandler()
@@ -192,7 +194,7 @@ export class Feedback {
     return hide
   }
 
-  /** Awaited like a page: gives the dialog's result, or undefined when the user just closes it. */
+  /** Opens a dialog. Resolves to its result, or to undefined if the user closes it. */
   dialog<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
@@ -202,7 +204,7 @@ export class Feedback {
     return this.#open(overlay, Content as AnyDialog, argument, until) as Promise<Result | undefined>
   }
 
-  /** Content that is a `FlexibleBottomSheet` has a frame of its own. */
+  /** Opens a sheet. Pass `frame: 'own'` if the content is a `FlexibleBottomSheet`. */
   sheet<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
@@ -222,18 +224,18 @@ export class Feedback {
     this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, staysDuringWork })
   }
 
-  /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
+  /** Shows a message about a failure. Nothing for `cancelled`, since the user has left. */
   showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
     const failure = AppFailure.from(error)
     const { kind, code } = failure
-    // What the demo can do may fail there as well, and for another reason than that it is the demo.
+    // Even in demo mode, only this error code means that the demo doesn't support it.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(unknownOutcomeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 
-  /** By now the user does something else: what is said has to name what it is about. */
-  #tellLate(failure: AppFailure, { done, failed }: ResultMessages): void {
+  /** Reports a failure to a user who does something else by now, so the message has to say what it is about. */
+  #showLateFailure(failure: AppFailure, { done, failed }: ResultMessages): void {
     if (failure.kind === 'unclear') {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
     } else {
@@ -243,8 +245,8 @@ export class Feedback {
   }
 
   /**
-   * Call this when the user taps. Returns a function that tells whether they are still in the same place: no other page,
-   * dialog or sheet has opened since, and the page hasn't closed. Ask it after a wait, before opening anything.
+   * Call this when the user taps. Returns a function to call after an `await`, before opening anything: it tells whether the
+   * user is still in the same place, with no other page, dialog or sheet opened since.
    */
   rememberPlace(): () => boolean {
     const page = this.#page
@@ -252,7 +254,7 @@ export class Feedback {
     return () => this.#page === page && this.#overlays.value.every(overlay => overlays.includes(overlay))
   }
 
-  /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */
+  /** Runs the action, or says at once that the phone is offline. */
   async runIfConnected(action: () => void | Promise<void>): Promise<void> {
     if (this.situation() === 'offline') this.showMessage(commonTexts.noInternetConnectionError)
     else await action()
@@ -262,9 +264,9 @@ export class Feedback {
     if (this.#message.value?.id === id) this.#message.next(undefined)
   }
 
-  /** For a new attempt: what was said of the last one is no longer true, or has to be said again. */
+  /** Call this at a new attempt. Removes the message about the previous one, and allows the same message again. */
   clearMessage(): void {
-    this.#last = nothingSaid
+    this.#last = noMessage
     if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
   }
 
@@ -274,7 +276,7 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
-    // What has worked has worked, also in the demo, or when the signal is gone by now.
+    // A success is reported as it is, also in demo mode or when the phone is offline by now.
     if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
     if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }
@@ -287,7 +289,7 @@ export class Feedback {
     argument: unknown,
     until?: Promise<unknown>,
   ): Promise<unknown> {
-    // It would lie on the answers of what opens.
+    // A message with a button would cover the buttons of the dialog.
     if (this.#message.value?.action) this.#message.next(undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId
@@ -307,11 +309,11 @@ export class Feedback {
     })
   }
 
-  /** What belongs to a page that has gone goes as well; a message also when another page covers its own. */
-  #follow(pages: readonly OpenPage[]): void {
+  /** Closes the dialogs of closed pages, and hides the message when another page is on top. */
+  #onPagesChanged(pages: readonly OpenPage[]): void {
     for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
     if (this.#last.page === pages.at(-1)) return
-    if (performance.now() - this.#last.at < breathMs) this.#last = { ...this.#last, page: pages.at(-1) }
+    if (performance.now() - this.#last.at < closingGraceMs) this.#last = { ...this.#last, page: pages.at(-1) }
     else if (this.#message.value) this.#message.next(undefined)
   }
 }

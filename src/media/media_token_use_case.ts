@@ -17,8 +17,8 @@ const secondAttemptAfterMs = 2000
 const retryAfterMs = 120_000
 
 /**
- * The key to pictures and videos on the media host. However many of them are refused at once, one request renews it
- * for all; after a renewal it rests for five seconds.
+ * Holds the token for photos and videos on the media host. If many requests are refused at once, the token is renewed only
+ * once, and not again for five seconds.
  */
 export class MediaTokenUseCase {
   static readonly provided = inApp(get => {
@@ -27,12 +27,12 @@ export class MediaTokenUseCase {
     return token
   })
 
-  /** Every new token. */
+  /** Emits each new token. */
   readonly updates = new Subject<string>()
   #current: string | undefined
   #running: Promise<void> | undefined
   #lastEndedAt = Number.NEGATIVE_INFINITY
-  /** Counts the users, so that an answer for the last one is not kept for the next. */
+  /** Increases at each sign-out, so that a late response for the previous user is dropped. */
   #owner = 0
 
   constructor(
@@ -44,12 +44,12 @@ export class MediaTokenUseCase {
     return this.#current
   }
 
-  /** Takes up the token of the last time, so that pictures show before the cloud has answered. */
+  /** Restores the stored token, so that photos can be loaded before the first response of the server. */
   async restore(): Promise<void> {
     this.#current ??= await this.store.read(mediaTokenKey)
   }
 
-  /** Ends when there is a new token or there can't be one now. Without force a valid token is kept. */
+  /** Renews the token. Never rejects. A valid token is only renewed with `force`. */
   async refresh({ force = false } = {}): Promise<void> {
     if (this.#running) return this.#running
     if (performance.now() - this.#lastEndedAt < cooldownMs) return
@@ -68,7 +68,7 @@ export class MediaTokenUseCase {
     return this.#current !== undefined && expiry !== undefined && Date.now() < expiry
   }
 
-  /** The time from which the token counts as expired, some minutes before it really is. */
+  /** Time from which the token counts as expired, some minutes before it really expires. */
   async readSafeExpiry(): Promise<number | undefined> {
     const expiry = Date.parse((await this.store.read(expiryKey)) ?? '')
     return Number.isNaN(expiry) ? undefined : expiry
@@ -77,7 +77,7 @@ export class MediaTokenUseCase {
   async clearToken(): Promise<void> {
     this.#owner++
     this.#current = undefined
-    // The next user needs a token of their own, at once.
+    // Reset the waiting time: the next user needs a token at once.
     this.#running = undefined
     this.#lastEndedAt = Number.NEGATIVE_INFINITY
     await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenKey, undefined)])
@@ -93,7 +93,8 @@ export class MediaTokenUseCase {
         if (owner !== this.#owner) return
         if (!accessToken) throw new Error('Incomplete token response')
         this.#current = accessToken
-        // Stored only beside a session that can be restored without unlocking. Guests have no stored session.
+        // Only store the token if the session is stored too and can be restored without unlocking: it gives access to all
+        // photos.
         const session = await this.store.read(sessionKey)
         if (owner !== this.#owner) return
         const isStored = session !== undefined && !isSealed(session)
@@ -108,7 +109,7 @@ export class MediaTokenUseCase {
         AppLogger.e(`[CloudFrontShortenURL] API failed (attempt ${attempt})`, error)
       }
     }
-    // The old token stays in use until then.
+    // Renewal failed: keep using the old token until the next attempt.
     await this.#writeExpiry(Date.now() + retryAfterMs)
   }
 

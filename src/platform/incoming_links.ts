@@ -4,12 +4,12 @@ interface LaunchQueue {
   setConsumer(consumer: (launch: { readonly targetURL?: string }) => void): void
 }
 
-/** What the app was opened with comes at once, and once more after a reload. Its address has told that already. */
+/** Links that arrive this soon are the one that the app was opened with, which is also in the URL. */
 const openingMs = 1000
 
 /**
- * Any page can open this one with a link, and any app hand one over. Only a notification that the app's own worker has
- * shown is surely the user's: what costs or changes something begins at once by its links, and by all others asks first.
+ * Origin of a link. Any website or app can send links (`outside`), so these ask before they cost or change anything. Only a
+ * link from a notification that the app itself has shown may act at once.
  */
 export type LinkSource = 'notification' | 'outside'
 
@@ -20,32 +20,33 @@ export interface IncomingLink {
 
 const tapped = new Subject<string>()
 
-/** For a link into the app that the user has tapped within it, as in a message: somebody else has written that. */
+/**
+ * Follows a link into the app that the user has tapped in a message. Counts as `outside`, since others write the messages.
+ */
 export const followLink = (link: string): void => tapped.next(link)
 
 /**
- * Links that come to an open app: by a notification that was tapped, by the phone when the app is installed, or from the
- * app itself.
+ * Emits links to the open app: from tapped notifications, from the phone if the app is installed, or from the app itself.
  */
 export const incomingLinks = new Observable<IncomingLink>(links => {
-  const hear = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {
+  const onMessage = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {
     if (typeof data?.link === 'string') links.next({ link: data.link, source: 'notification' })
   }
   const within = tapped.subscribe(link => links.next({ link, source: 'outside' }))
   const { serviceWorker } = navigator
-  serviceWorker?.addEventListener('message', hear)
+  serviceWorker?.addEventListener('message', onMessage)
   serviceWorker?.startMessages()
-  // A notification may have opened the app.
+  // Asks the service worker for the notification that may have opened the app.
   serviceWorker?.controller?.postMessage('opened')
   const since = performance.now()
   const { launchQueue } = globalThis as { launchQueue?: LaunchQueue }
   launchQueue?.setConsumer(({ targetURL }) => {
-    // By its icon it is opened as it is.
+    // The app's icon opens it without a link.
     const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
     if (isLink && performance.now() - since > openingMs) links.next({ link: targetURL, source: 'outside' })
   })
   return () => {
     within.unsubscribe()
-    serviceWorker?.removeEventListener('message', hear)
+    serviceWorker?.removeEventListener('message', onMessage)
   }
 })

@@ -1,22 +1,22 @@
-/** Bars of the browser that come and go take less. */
+/** Smaller changes of the height come from the browser's toolbars. */
 const leastKeyboard = 100
 
 /**
- * The keyboard of iPhones lies over the page instead of making it smaller, and what stands at a page's foot with it. So
- * the app keeps to what is left, by `--room` and `--keyboard`. Elsewhere the page has that height already.
+ * Keeps pages above the keyboard of iPhones, which covers the page instead of resizing it. Sets the CSS variables `--room`
+ * and `--keyboard` to the space that is left. Other phones resize the page themselves.
  */
 export function stayAboveKeyboard(root: HTMLElement, view = window.visualViewport): void {
   if (!view) return
   let wasCovered = false
   const fit = () => {
     const covered = root.clientHeight - view.height
-    // Who has enlarged the page with two fingers sees less of it too.
+    // A zoomed page also has a smaller viewport.
     const isCovered = covered > leastKeyboard && Math.abs(view.scale - 1) < 0.01
     if (!isCovered && !wasCovered) return
     const below = isCovered ? Math.max(0, covered - view.offsetTop) : 0
     root.style.setProperty('--room', isCovered ? `${view.offsetTop}px 0 ${below}px` : '0')
     root.style.setProperty('--keyboard', `${below}px`)
-    // The phone has shown the field where it stood before.
+    // The phone has scrolled to the field's old position.
     if (isCovered && !wasCovered) document.activeElement?.scrollIntoView({ block: 'nearest' })
     wasCovered = isCovered
   }

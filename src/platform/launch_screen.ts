@@ -1,4 +1,4 @@
-/** The picture that stands in the page before the app does. Whoever shows the first content takes it away. */
+/** The launch screen, which is part of the HTML page. Call `release` when the first content is shown. */
 export const LaunchScreen = {
   release(): void {
     document.getElementById('launch')?.remove()

@@ -3,7 +3,7 @@ import type { ReadonlyValue } from '../kernel/state'
 
 export type LifeCycleState = 'resumed' | 'paused' | 'detached'
 
-/** Whether the user looks at the app, has it in the background, or is closing it. */
+/** Whether the app is in the foreground, in the background, or being closed. */
 export abstract class LifeCycle {
   abstract readonly state: ReadonlyValue<LifeCycleState>
 }
@@ -15,7 +15,7 @@ export class BrowserLifeCycle extends LifeCycle {
     super()
     const update = () => this.#set(page.visibilityState === 'visible' ? 'resumed' : 'paused')
     page.addEventListener('visibilitychange', update)
-    // A page that comes back from the browser's back-forward cache was told that it is being closed.
+    // A page restored from the back-forward cache has received `pagehide` before.
     page.defaultView?.addEventListener('pageshow', update)
     page.defaultView?.addEventListener('pagehide', () => this.#set('detached'))
     update()

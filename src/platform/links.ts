@@ -1,7 +1,7 @@
-/** Opens an address outside the app. Says whether the phone took it. */
+/** Opens a URL outside the app. Returns whether that worked. */
 export function openLink(address: string): boolean {
   const opened = window.open(address, '_blank', 'noopener=no')
-  // What opens there could lead the app itself elsewhere.
+  // Otherwise the opened page could navigate the app to another URL.
   if (opened) opened.opener = null
   return opened !== null
 }

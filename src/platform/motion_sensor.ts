@@ -4,14 +4,14 @@ import { inApp } from '../kernel/scope'
 const windowSize = 10
 const leastSamples = 5
 const sampleMs = 200
-/** Squared metres per second squared: what trembles less lies still. */
+/** Squared acceleration, in (m/s²)², below which the phone counts as still. */
 const stillBelow = 0.0484
 
-/** Whether the phone lies still, from its last movements without gravity. */
+/** Decides from the latest accelerations, without gravity, whether the phone is still. */
 export class Stillness {
   readonly #window: number[] = []
 
-  /** Undefined while too little is known. */
+  /** Undefined until there are enough samples. */
   add(x: number, y: number, z: number): boolean | undefined {
     this.#window.push(x * x + y * y + z * z)
     if (this.#window.length > windowSize) this.#window.shift()
@@ -24,11 +24,11 @@ interface MotionEvents {
   requestPermission?(): Promise<string>
 }
 
-/** Feels whether somebody carries the phone. One that can't tell says nothing. */
+/** Detects whether the phone is being carried. Emits nothing on phones without the sensor. */
 export class MotionSensor {
   static readonly provided = inApp(() => new MotionSensor())
 
-  /** Some phones ask the user first, and only right after a tap. */
+  /** Asks for permission, which some phones need. Call this right after a tap. */
   async requestPermission(): Promise<void> {
     await (globalThis.DeviceMotionEvent as MotionEvents | undefined)?.requestPermission?.().catch(() => undefined)
   }

@@ -1,5 +1,4 @@
-// What phones of some years ago lack and the app relies on. Only they load this file, before everything else; what it
-// brings is listed in scripts/old_browsers.ts.
+// Polyfills for old browsers. Only these load this file, before everything else. scripts/old_browsers.ts lists what it adds.
 
 const bring = (owner: object, name: string, value: unknown) => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })
@@ -58,19 +57,18 @@ bring(
   }),
 )
 
-/** How what style sheets say is said there. */
+/** Functions that replace CSS features that the browser lacks. */
 const translations: ((sheet: string) => string)[] = []
 
-// Sizes measured by what is around, or by the screen that is left, are unknown there. Nearly all of it fills the screen, so
-// that stands in.
+// Container units and dynamic viewport units: replaced by those of the screen, which is nearly the same.
 const unknown = ['cq', 'dv'].filter(unit => !CSS.supports('width', `1${unit}w`))
 if (unknown.length > 0) {
   const sizes = new RegExp(`(\\d)(${unknown.join('|')})([wh])`, 'g')
   translations.push(sheet => sheet.replace(sizes, '$1v$3'))
 }
 
-// Nor can things be moved or turned by a property of its own: pins would lie beside their places, and every wind would
-// come from the north.
+// The properties `translate` and `rotate`: replaced by `transform`. Otherwise map pins would be misplaced, and wind arrows
+// would all point in the same direction.
 if (!CSS.supports('translate', '0')) {
   const transformOf = (move: string, by: string) => `${move}(${by.replace(/^(\S+) (\S+)$/, '$1, $2')})`
   const moves = /([{;])(translate|rotate):([^;}]+)/g
@@ -98,7 +96,7 @@ if (translations.length > 0) {
   }
   const mendAll = (nodes: Iterable<Node>) => {
     for (const node of nodes) {
-      // One that doesn't come leaves the page as it is.
+      // Ignore a style sheet that can't be loaded.
       if (node instanceof HTMLLinkElement && node.rel === 'stylesheet') void mend(node).catch(() => {})
     }
   }
