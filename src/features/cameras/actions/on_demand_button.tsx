@@ -56,7 +56,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     look: 'outlined',
     icon: Camera,
     isWorking: isSending,
-    isResting: isAwaiting && !isSending,
+    ignoresTaps: isAwaiting && !isSending,
     children: (
       <span {...testAttributes(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>
     ),

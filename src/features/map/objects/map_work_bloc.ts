@@ -73,7 +73,7 @@ const storeDebounceMs = 300
 const storeTimeoutMs = 2000
 
 /** These modes have no content of their own: `MapObjects` shows the controls. */
-const baseMode = { Content: () => null, isAlone: true }
+const baseMode = { Content: () => null, hidesControls: true }
 /** A sheet with details closes with the next tap on the map. Unsaved work stays until the user ends it. */
 const viewingMode: MapMode = baseMode
 const editingMode: MapMode = { ...baseMode, staysBehindCards: true }

@@ -35,7 +35,7 @@ export default function BillingBannerPage({ close }: PageProps) {
 
   const payWithOtherCard = async () => {
     analytics.trackPurchase('Update Payment Method', {})
-    const args = { cardId: debt?.card?.cardId, need: { action: 'loginCardExpire' } } as const
+    const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
     if ((await router.push(addCardRoute, args)) === 'success') await pay()
   }
   const logOut = () => {

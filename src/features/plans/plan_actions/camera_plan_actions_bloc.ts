@@ -85,7 +85,7 @@ export class CameraPlanActionsBloc {
             plan: planCard,
             cameras: [camera],
             cameraPlanAction: action,
-            present: currentPlan,
+            currentPlan,
           } as const
           const isOffered =
             action === 'subscribe' && !currentPlan && planCard.liveView && supportsLiveView(camera.model)

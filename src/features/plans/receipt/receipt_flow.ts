@@ -265,7 +265,7 @@ export class ReceiptFlow {
     if (choice) this.#analytics.trackRefusedCard(this.args, choice)
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
-    const args = { cardId: card?.cardId, need: this.#cardNeed(card?.cardId) }
+    const args = { cardId: card?.cardId, purpose: this.#cardNeed(card?.cardId) }
     if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWithNewCard(card?.cardId)
   }
 
