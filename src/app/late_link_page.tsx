@@ -10,7 +10,10 @@ const texts = defineTexts({
   opensLater: 'It opens by itself when you have a signal.',
 })
 
-/** Shown if a link can't be opened offline. Opens it when the connection is back, since its notification is gone. */
+/**
+ * Shown if a link can't be opened offline. Opens the link when the connection is back: the user can't tap its notification
+ * again.
+ */
 export default function LateLinkPage({ argument: followAgain, close }: PageProps<() => void>) {
   const isOffline = useIsOffline()
   const retry = () => {

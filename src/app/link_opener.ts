@@ -38,7 +38,7 @@ export class LinkOpener {
 
   readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
   #isOpening = false
-  /** The waiting link about which the user has been informed. */
+  /** The waiting link for which the user was already told to sign in, so that the message appears only once. */
   #announced: IncomingLink | undefined
 
   constructor(
@@ -55,7 +55,7 @@ export class LinkOpener {
   start(): void {
     const { pathname, href } = location
     if (pathname.startsWith(openAppPath)) {
-      // Keep the state, which `BackButton` uses.
+      // Only reset the URL. Keep the state of the history entry, in which `BackButton` stores a number.
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }
@@ -78,7 +78,7 @@ export class LinkOpener {
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchRoute.path) this.#askToLogIn(this.#newest.value)
-    // If this home closes before its scope is ready, the next one opens the link.
+    // If the user signs out before the home is ready, the link stays and opens after the next sign-in.
     if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
   }
 
@@ -100,7 +100,7 @@ export class LinkOpener {
 
   async #open({ link, source }: IncomingLink, home: Scope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
-    // The attribution service handles these links itself and then sends the final one.
+    // Ignore short links of the attribution service: it resolves them itself and then sends the link that they lead to.
     if (url?.hostname === settings.attributionLinkHost) return
     home.get(LinkArrival).hasOpenedApp = true
     try {

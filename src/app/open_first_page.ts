@@ -31,7 +31,7 @@ export async function openFirstPage(root: Scope): Promise<void> {
     router.navigate(newAppVersionRoute)
   }
   const event = await root.get(SplashBloc).start(goToUpdate)
-  // The version check may have finished while the session was restored.
+  // Stay on the update page. It is open if the version check has finished while the session was being restored.
   if (isOutdated) return
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)

@@ -12,10 +12,10 @@ import { pause } from '../utils/pause'
 import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
-  // On a slow connection, loading the home takes longer than typing a password.
+  // Load the home before the user signs in: on a slow connection, this takes longer than typing a password.
   [launchRoute.path, { pauseMs: 1000, pages: [loginRoute, homeShell, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
-  // Only an update leads on from here, which the service worker loads.
+  // No other page can follow: the user has to update the app, and the service worker loads the new version.
   [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
   // Wait until the list's own requests are done, and don't disturb scrolling.
   [
@@ -34,10 +34,11 @@ export function preparePages(root: Scope): void {
     const next = likelyNext.get(path)
     if (!next || !likelyNext.delete(path)) return
     const loading = loadInTurn(next)
-    // The service worker fetches the whole app, which must not delay the home.
+    // The service worker downloads the whole app. Start it later on the home, so that it doesn't slow down the first
+    // requests.
     if (path !== camerasRoute.path) return void loading.then(() => worker.start())
     setTimeout(() => void worker.start(), workerPauseMs)
-    // The large files come last, when the home is complete.
+    // Cache the large files last, so that they don't delay the pages.
     void loading.then(() => worker.keepRest())
   })
 }

@@ -48,7 +48,8 @@ export class SplashBloc {
     void flags.startWithinLimit()
     void initAttribution(attribution)
 
-    // Only wait for the check if an update was required last time and there is a session that needs a current app.
+    // Only delay the first page for the version check if an update was already required at the last start, and if there is a
+    // session to restore, which needs a current app.
     const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
@@ -63,7 +64,7 @@ export class SplashBloc {
   async #recordFirstAppOpenDate(): Promise<void> {
     const { tokens } = this.services
     if (await tokens.read('firstAppOpenDate')) return
-    // Local time without a time zone.
+    // The date is stored in the phone's local time, without a time zone.
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })

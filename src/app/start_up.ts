@@ -17,7 +17,7 @@ export function startUp(root: Scope): void {
   )
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
-  // Loads code over the network. Earlier errors are only in the log.
+  // Error tracking first has to load its code over the network. Errors that occur before that are only in the log.
   step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentTag))
 }
 

@@ -4,7 +4,7 @@ import { pause } from '../utils/pause'
 import type { Connection } from './idle_timeout_fetch'
 import type { CheckApplied, Operation, Send } from './operation'
 
-/** Pauses before the retries, in which a gateway can recover or the server can finish the change. */
+/** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
 const patienceMs = 60_000
 
@@ -33,12 +33,17 @@ export class ChangeSender {
     return sent
   }
 
-  /** Sends waiting changes at once. Call this when the app may be closed. */
+  /**
+   * Sends changes that wait for a previous one at once. Call this when the app may be closed: otherwise they would be lost.
+   */
   flush(): void {
     this.#closing.next()
   }
 
-  /** A change that `flush` sent early is sent again after the previous one, which may have reached the server later. */
+  /**
+   * Sends a change after the previous one. If `flush` made it go first, sends it again afterwards: the server may have
+   * applied the previous one last.
+   */
   async #after<T>(previous: Promise<void>, send: () => Promise<T>): Promise<T> {
     const isInOrder = await firstValueFrom(
       merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
@@ -89,14 +94,15 @@ export class ChangeSender {
         const result = await wasDone(ask)
         if (result === true) return undefined
         isPast = result === 'unclear'
-        // After the first "no" the server may still be applying it: check once more.
+        // If the change isn't visible yet, the server may still be applying it: check once more before reporting a failure.
         if (isPast || first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
         if (last.kind === 'cancelled') throw last
       }
     }
-    // An unreadable response had a success status, which outweighs a list that doesn't show the change.
+    // If the response only couldn't be parsed, its status was a success. Then don't report a failure, even if the checks
+    // didn't find the change.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
     throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }

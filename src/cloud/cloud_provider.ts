@@ -42,14 +42,17 @@ export class CloudProvider {
   #user = new AbortController()
   readonly main: HttpClient
   readonly lookup: HttpClient
-  /** Renews the session and repeats requests that were refused with 401. Doesn't itself renew the session on a 401. */
+  /**
+   * Client that renews the session and repeats requests that were refused with 401. If it gets a 401 itself, it doesn't
+   * renew the session again, which would cause a loop.
+   */
   readonly session: HttpClient
 
   /** Client for third-party services. */
   readonly thirdParty: HttpClient
   readonly #changes: ChangeSender
 
-  /** `cloudHooks` only apply to our own server. */
+  /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
   constructor(
     hooks: readonly Interceptor[],
     cloudHooks: readonly Interceptor[] = [],
@@ -86,7 +89,7 @@ export class CloudProvider {
     hooks.push(this.#demo)
   }
 
-  /** Aborts when the user signs out. */
+  /** Abort signal for requests of the signed-in user. It aborts them at sign-out. */
   get userSignal(): AbortSignal {
     return this.#user.signal
   }

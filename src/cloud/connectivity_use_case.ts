@@ -30,7 +30,7 @@ export class ConnectivityUseCase implements Connection {
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()
-  /** Set while pinging, which ends with the first response. */
+  /** Ends the pings in progress, which the first response does. Undefined if there are none. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
   #relapses = 0
@@ -147,7 +147,8 @@ export class ConnectivityUseCase implements Connection {
   }
 
   #onAnswer(count: number): void {
-    // If the first ping succeeds, however late, the connection was only slow.
+    // If the first ping succeeds, however late, the connection was only slow: then requests in flight will still get their
+    // responses.
     this.#wasDead = !this.#isOnlySuspected || count > 0
     this.#stopPinging()
     if (this.isOnline) return

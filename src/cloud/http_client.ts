@@ -16,7 +16,7 @@ export interface CloudRequest {
   readonly cache: RequestCache
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
-  /** Connects the log entries of one request. */
+  /** Random ID that all log entries about this request contain. */
   readonly traceId: string
 }
 
@@ -55,7 +55,7 @@ export class HttpClient {
     return read(operation, request, await this.sendRequest(request))
   }
 
-  /** Sends a prepared request, which may come from another client. */
+  /** Sends a request that is already prepared, for example to repeat one of another client. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
@@ -166,7 +166,7 @@ function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudRe
   throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
 }
 
-/** Undefined for an empty body. Text that isn't JSON is returned as it is. */
+/** Parses the body of a response. Returns undefined if it's empty, and the text itself if it isn't JSON. */
 function parseJson(text: string): unknown {
   if (text === '') return undefined
   try {

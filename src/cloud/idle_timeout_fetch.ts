@@ -4,7 +4,7 @@ import type { ReadonlyValue } from '../kernel/state'
 /** State of the connection to the server, and the signs of life that requests report to it. */
 export interface Connection {
   readonly online: ReadonlyValue<boolean>
-  /** After a reconnect: whether the connection was really lost, and responses with it. A slow one still delivers them. */
+  /** After a reconnect, whether requests in flight can't get a response any more. False if the connection was only slow. */
   readonly lostRequests: boolean
   /** Whether the phone reports a network. Without one, no request can be sent. */
   readonly hasNetwork: boolean

@@ -14,8 +14,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export type Send = <Q>(question: Operation<Q>) => Promise<Q>
 
 /**
- * Checks with other requests whether a change was applied after its response was lost. `unclear`: it can't be found out any
- * more.
+ * Checks with other requests whether a change was applied after its response was lost. Resolves to `unclear` if this can't
+ * be determined any more.
  */
 export type CheckApplied = (ask: Send) => Promise<boolean | 'unclear'>
 
@@ -39,13 +39,13 @@ interface Details<T> {
    */
   readonly ifOutcomeUnknown?: 'repeat' | CheckApplied
   /**
-   * Error codes that may mean that the change has been applied already. Browsers repeat a request by themselves if a kept
-   * connection breaks, and the app only sees the second response.
+   * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves if a
+   * reused connection breaks, and the app only sees the second response.
    */
   readonly alreadyAppliedCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
   readonly keepalive?: boolean
-  /** Used instead of the client's token. */
+  /** Access token for this request. By default, the client's own token is sent. */
   readonly accessToken?: string | undefined
 }
 
@@ -70,7 +70,8 @@ export function operation<T = void>(
 
 /**
  * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
- * retried, since the first one may still be at the bank: `resultOfCharge` finds out how it has ended.
+ * retried: the bank may still be processing the first one, and the user would pay twice. `resultOfCharge` determines the
+ * outcome instead.
  */
 export const charging = { idleTimeoutMs: 90_000 } as const
 

@@ -9,7 +9,10 @@ export type PushMessage = z.infer<typeof PushNews>
 
 const longestPauseMs = 60_000
 
-/** Emits messages of the push service and reconnects by itself. After each connect, an empty message comes first. */
+/**
+ * Emits messages of the push service and reconnects by itself. Emits an empty message after each connect, so that the inbox
+ * is reloaded: it may have changed in the meantime.
+ */
 export function pushMessages(url: string): Observable<PushMessage> {
   const line = new Observable<PushMessage>(news => {
     const socket = new WebSocket(url)

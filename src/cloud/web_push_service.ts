@@ -91,9 +91,9 @@ export class WebPushService extends PushService {
 
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
-    // A guest's data must not stay on the phone: no notifications after the app is closed.
+    // Guests get no notifications while the app is closed, since their data must not stay on the phone.
     const isGuest = this.clearCache.due === 'guest'
-    // Without a connection, the browser's `subscribe` never settles.
+    // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
     if (isEnabled && !isGuest && this.permission.isGranted && settings.pushKey) void this.#subscribe()
   }
 
@@ -104,7 +104,8 @@ export class WebPushService extends PushService {
 
   async reset(): Promise<void> {
     this.#inbox = newInbox()
-    // At a start that finishes a sign-out, the channel hasn't been read yet.
+    // Read the stored channel first: if the app was closed during a sign-out and this is the next start, it isn't in memory
+    // yet.
     await this.#restore()
     const channel = this.#channel.value
     this.#channel.next(undefined)
@@ -124,7 +125,7 @@ export class WebPushService extends PushService {
   async refreshInbox(): Promise<void> {
     await this.#restore()
     const [channel, inbox] = [this.#channel.value, this.#inbox]
-    // No channel: signed out or in demo mode.
+    // Without a channel, the user is signed out or in demo mode: show an empty inbox.
     if (!channel) return inbox.setCached([])
     const request = inbox.startRequest()
     const messages = new Map((await this.cloud.send(getInbox(channel))).map(message => [message.id, message]))

@@ -56,7 +56,10 @@ export class AnalyticsUseCase {
     this.#waiting.add(sending)
   }
 
-  /** Sends an event to the push service, which targets its messages by these. In every region. */
+  /**
+   * Sends an event to the push service, which selects the recipients of its messages by such events. Unlike other events,
+   * these are sent in every region.
+   */
   async trackForPush(name: string, properties: Properties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
@@ -71,7 +74,7 @@ export class AnalyticsUseCase {
     this.pushService.setNamedUser(namedUser(userId))
   }
 
-  /** Sends all user properties by default. */
+  /** Sends user properties to the analytics service, by default all of them. */
   async updateUserProperties(properties?: Properties): Promise<void> {
     if (!this.isEnabled) return
     try {

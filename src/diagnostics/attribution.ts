@@ -1,12 +1,12 @@
 import { AppLogger } from './app_logger'
 
-/** Third-party service that attributes installations to campaigns. */
+/** Third-party service that finds out which advertising campaign has led to an installation. */
 export abstract class AttributionClient {
   abstract start(): Promise<void>
   abstract logEvent(name: string): void
 }
 
-/** Used in browsers, where the service doesn't exist. Records the events. */
+/** Replaces the attribution service in browsers, where it doesn't exist. Only records the events in memory. */
 export class RecordingAttributionClient extends AttributionClient {
   readonly events: string[] = []
 

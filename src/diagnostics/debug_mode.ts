@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { inApp } from '../kernel/scope'
 import type { ReadonlyValue } from '../kernel/state'
 
-/** Shows technical details for support. Always off after a start of the app. */
+/** Shows technical details for support. It is off again after the next start of the app. */
 export class DebugMode {
   static readonly provided = inApp(() => new DebugMode())
 

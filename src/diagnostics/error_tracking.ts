@@ -6,7 +6,9 @@ import { CrashReporter, type Tags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
 
-/** Features by path segment. The last known segment of a page's path decides. */
+/**
+ * Name of the feature in error reports, by segment of the page's path. If several segments are listed, the last one counts.
+ */
 const features: Readonly<Record<string, string>> = {
   gallery: 'gallery',
   camera_map: 'camera_map',
@@ -35,7 +37,7 @@ const loginPath = '/api/v1/location-lookup/login'
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',
-  // While online, this means that files of a release are missing, which has to be reported.
+  // Only ignore a failed `import()` while offline. Otherwise files of the release are missing, which has to be reported.
   (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
   (_, text) =>
     /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
@@ -79,7 +81,7 @@ export class SentryErrorTrackingService {
     if (!harmless.some(isHarmless => isHarmless(error, String(error)))) this.#send(error, {})
   }
 
-  /** Reports an error response of the server. Only those of the sign-in are sent. */
+  /** Reports an error response of the server if it is the response to a sign-in. Ignores all others. */
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {

@@ -27,7 +27,7 @@ export class Gatekeeper {
     return this.#flags.value.get(key) ?? byDefault
   }
 
-  /** Whether a feature is on that all users in the US region have, and others only with its flag. */
+  /** Whether a regional feature is on: always for users in the US region, for others only if its flag is on. */
   isRegionFeatureOn(key: string): boolean {
     return AppConfig.userRegion === 'us' || this.#flags.value.get(key) === true
   }

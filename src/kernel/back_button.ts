@@ -53,7 +53,7 @@ export class BackButton {
         frames.noteEntry(entries)
       }
       clearTimeout(timer)
-      // With frame entries in the history, the user's next step back could go unnoticed: don't wait for it.
+      // If iframes have added entries, remove the surplus at once: the app could miss the user's next step back.
       timer = setTimeout(removeSurplus, frames.areThere ? 0 : reuseMs)
     }
     window.addEventListener('popstate', ({ state }) => {
@@ -62,13 +62,13 @@ export class BackButton {
       pendingSteps = Math.max(0, pendingSteps - steps)
       entries = numberOf(state)
       if (wasPressed) this.press()
-      // Some handlers are removed only after the next render.
+      // Update the history a moment later, since some handlers are only removed after the next render.
       setTimeout(sync)
     })
-    // A `history.go()` during a reload would cancel the reload.
+    // Don't call `history.go()` while the page reloads: it would cancel the reload.
     window.addEventListener('beforeunload', () => clearTimeout(timer))
     this.#changed = () => queueMicrotask(sync)
-    // Entries from before a reload.
+    // Remove history entries left over from before a reload.
     removeSurplus()
     sync()
   }
@@ -92,11 +92,11 @@ class FrameSteps {
     const onLoad = (event: Event) => {
       const target = event.target as Element
       if (target.tagName !== 'IFRAME') return
-      // The first page of a frame adds no entry.
+      // Only count a frame from its second page on, since the first one adds no history entry.
       this.areThere ||= this.#loadedFrames.has(target)
       this.#loadedFrames.add(target)
     }
-    // `load` events of frames don't bubble.
+    // Listen in the capture phase, since `load` events of frames don't bubble.
     window.document.addEventListener('load', onLoad, true)
   }
 

@@ -17,7 +17,10 @@ const never = Number.NEGATIVE_INFINITY
 type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
 
 interface Tap extends Place {
-  /** The tapped control and its state, and what was open. */
+  /**
+   * The tapped control, its state, and what was open. If any of these differs at the second tap, the first one has had an
+   * effect.
+   */
   readonly met: readonly unknown[]
 }
 
@@ -42,9 +45,9 @@ export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => rea
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
-    // Two quick swipes are both intended.
+    // Only taps can be accidental: if the finger moves twice in a row, both swipes are intended.
     if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
-    // A click without a pointer comes from the keyboard.
+    // A click without a pointer comes from the keyboard, so it can't be part of a double tap.
     const isTyped = event.type === 'click' && event.detail === 0
     if (!isStray || isTyped) return
     event.stopImmediatePropagation()

@@ -36,7 +36,10 @@ export class AppFailure extends Error {
     this.body = more.body
   }
 
-  /** Whether the connection failed rather than the server refusing. A change may have been applied all the same. */
+  /**
+   * Whether the request failed because of the connection, not because the server rejected it. A change may have been applied
+   * nevertheless.
+   */
   get isConnectionFailure(): boolean {
     return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'
   }

@@ -63,11 +63,11 @@ export interface Message {
 
 export interface MessageOptions {
   readonly type?: MessageType
-  /** Shows the text even if the phone is offline, instead of saying so. */
+  /** Shows this text even if the phone is offline. By default, the message then only says that there is no connection. */
   readonly force?: boolean
-  /** Always shows the text, also in demo mode. */
+  /** Always shows this text. By default, most messages are replaced while the phone is offline or in demo mode. */
   readonly staticText?: boolean
-  /** Left out if another text is shown instead, as when offline. */
+  /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: MessageAction
   /** Keeps the message when progress is shown next. For payments, after which the app goes on by itself. */
   readonly staysDuringWork?: boolean
@@ -85,13 +85,13 @@ interface DialogOptions {
 interface ChangeOptions {
   /** Always reports success. By default only if the user has stopped waiting, since the page itself shows the change. */
   readonly showsSuccess?: boolean
-  /** Says what is being done, for changes that may take a while. */
+  /** Text beside the progress indicator that says what is being done, for changes that may take a while. */
   readonly title?: string
 }
 
 const repeatGuardMs = 3000
 const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
-/** After this time the user may stop waiting. */
+/** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
 /** A message shown this shortly before its page closes belongs to the page below. */
 const closingGraceMs = 300
@@ -228,7 +228,7 @@ export class Feedback {
   showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
     const failure = AppFailure.from(error)
     const { kind, code } = failure
-    // Even in demo mode, only this error code means that the demo doesn't support it.
+    // In demo mode, only this error code means that the demo doesn't support the action. Show other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(unknownOutcomeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
@@ -276,7 +276,7 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
-    // A success is reported as it is, also in demo mode or when the phone is offline by now.
+    // Never replace the message about a success, even in demo mode or if the phone has gone offline since.
     if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
     if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }
@@ -289,7 +289,7 @@ export class Feedback {
     argument: unknown,
     until?: Promise<unknown>,
   ): Promise<unknown> {
-    // A message with a button would cover the buttons of the dialog.
+    // Hide a message with a button, which would cover the buttons of the dialog.
     if (this.#message.value?.action) this.#message.next(undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId

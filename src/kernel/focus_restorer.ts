@@ -1,6 +1,6 @@
 import { inHome } from './scope'
 
-/** Time in which pages and dialogs place the focus themselves. */
+/** Wait this long before restoring the focus, since a page or dialog may set it itself. */
 const settleMs = 100
 
 /** Excludes text fields: focusing one would open the keyboard. */
@@ -52,7 +52,8 @@ export class FocusRestorer {
     }
     page.addEventListener('pointerdown', set('pressing'), options)
     page.addEventListener('keydown', set('other'), options)
-    // With a gap, the list has become shorter and scrolls by itself: the user hasn't.
+    // If the user scrolls, leave the focus alone. Right after an element was removed, the list scrolls by itself, which
+    // doesn't count.
     const onScroll = ({ target }: Event) => {
       if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#interaction = 'other'
     }
@@ -71,7 +72,7 @@ export class FocusRestorer {
   }
 
   #watch(focused: HTMLElement): void {
-    // Dialogs and menus are outside `#app`, and return the focus themselves.
+    // Ignore dialogs and menus, which are outside `#app`: they return the focus themselves.
     if (!focused.closest('#app')) return
     clearTimeout(this.#timer)
     this.#changes.disconnect()

@@ -5,11 +5,14 @@ import { Disposables } from './disposables'
 import { reportError } from './internal_errors'
 
 interface Details {
-  /** `everyMs` is called again whenever one of these emits. */
+  /** Emit when the polling interval may have changed: then `intervalMs` is called again. */
   readonly triggers: readonly Pick<Observable<unknown>, 'pipe'>[]
   /** The current polling interval; undefined if there is nothing to poll. */
   readonly intervalMs: (isWatched: boolean) => number | undefined
-  /** Age up to which data counts as current when the user opens the page or returns to the app. `everyMs` by default. */
+  /**
+   * Age up to which data counts as current when the user opens the page or returns to the app. By default, this is the
+   * polling interval.
+   */
   readonly freshForMs?: number
   readonly poll: (signal: AbortSignal, isWatched: boolean) => Promise<void>
 }

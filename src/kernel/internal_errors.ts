@@ -3,7 +3,7 @@ import { Subject } from 'rxjs'
 export interface InternalError {
   readonly where: string
   readonly error: unknown
-  /** An oddity is logged as a warning: the app can go on. */
+  /** A `failure` is logged as an error, an `oddity` only as a warning. */
   readonly kind: 'failure' | 'oddity'
 }
 

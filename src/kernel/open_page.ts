@@ -70,7 +70,7 @@ export class OpenPage {
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
       reportError(`page ${this.path}`, error)
-      // Otherwise instances created before the error would live on beside those of the next attempt.
+      // Dispose the instances that were created before the error, since the next attempt creates new ones.
       this.#own?.dispose()
       this.#own = undefined
       this.#state.next({ status: 'failed' })

@@ -18,7 +18,7 @@ interface ListRequest<T> {
  */
 export class OptimisticList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
-  /** The records without the overrides of `hold`. */
+  /** The records without the overrides from `setOverrides`. */
   #all: readonly T[] = []
   #held: ReadonlyMap<string, Partial<T>> = new Map()
   /** Logical clock: increases with each local change and each request. */
@@ -104,7 +104,8 @@ export class OptimisticList<T extends object> {
             const told = fields.get(key)
             if (!told) return record
             const newest = this.#withoutNewer(key, told, askedAt)
-            // A slow answer to an earlier request must not undo these.
+            // Remember when these fields were requested, so that a late response to an earlier request doesn't overwrite
+            // them.
             this.#noteFields(key, newest, askedAt)
             return this.#keepSame(record, { ...record, ...newest })
           }),
@@ -169,7 +170,7 @@ export class OptimisticList<T extends object> {
     this.#changedAt.set(key, changedAt)
   }
 
-  /** Requests from now on include these changes in their response. */
+  /** Forgets local changes that are older than this request: all responses from now on include them. */
   #forgetBefore(askedAt: number): void {
     for (const [key, fields] of this.#changedAt) {
       for (const [field, at] of fields) if (at <= askedAt) fields.delete(field)

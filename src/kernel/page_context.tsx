@@ -41,8 +41,8 @@ function ScopeOf({ page, children }: { readonly page: OpenPage; readonly childre
 }
 
 /**
- * Creates an instance for this component and disposes it on unmount. Unlike the cleanup of an effect, this doesn't happen
- * while another page covers this one.
+ * Creates an instance for this component and disposes it on unmount. The instance survives while another page covers this
+ * one, when the cleanup of an effect would run.
  */
 export function useDisposable<T extends { dispose(): void }>(make: (get: Get) => T): T {
   const scope = useContext(ScopeContext)

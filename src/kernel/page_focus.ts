@@ -18,7 +18,7 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     if (!isOnTop || !view) return
     return () => {
       const { activeElement } = document
-      // Focusing a text field again would open the keyboard.
+      // Don't return the focus to a text field later: it would open the keyboard.
       const canReturn = activeElement instanceof HTMLElement && !activeElement.matches('input, textarea')
       left.current = canReturn && view.contains(activeElement) ? activeElement : undefined
     }
@@ -33,7 +33,7 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
-    // The first page is announced by the browser.
+    // Leave the focus alone on the first page, which the browser announces itself.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
     left.current = undefined

@@ -26,7 +26,7 @@ export interface Shell {
 
 export interface RouteOptions {
   readonly enter?: 'slide' | 'fade' | 'none'
-  /** The page below stays visible, as behind a banner. */
+  /** Whether the page below stays visible, for example behind a banner. */
   readonly isTransparent?: boolean
   /** Path of the shell that contains the page when it is at the bottom of the stack. */
   readonly shellPath?: string

@@ -179,9 +179,9 @@ export class Router {
       if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
-    // Code that awaited the page above may open the next one first.
+    // Wait a moment before closing the finished page: the code that awaited the page above it may open another one first.
     if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
-    // On the bottom page, back leaves the app.
+    // The bottom page gets no handler, so that the back button leaves the app there.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {
       if (this.#removeBackHandler.has(page)) continue
       this.#removeBackHandler.set(

@@ -58,7 +58,7 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: OpenPage
-  /** The page itself, or the one inside it if it is a shell. */
+  /** The page that the user sees: `page` itself or, if that is a shell, the page inside it. */
   readonly shown: OpenPage
   readonly isOnTop: boolean
   readonly isInert: boolean
@@ -95,7 +95,7 @@ const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && 
 
 interface PageHostProps extends RouterViewProps {
   readonly page: OpenPage
-  /** The page inside a shell. */
+  /** If `page` is a shell, the page inside it. */
   readonly inside?: OpenPage | undefined
   readonly children?: ReactNode
 }

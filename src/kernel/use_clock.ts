@@ -30,7 +30,7 @@ export function useClock<T>(read: () => T): T {
   )
   return useSyncExternalStore(subscribe, () => {
     const previous = last.current
-    // Reading the time is too slow for a list that renders many times a second while scrolling.
+    // Return the cached value until the next tick: reading the time is too slow for lists that render many times a second.
     if (previous && previous.read === read && !previous.isOld) return previous.now
     const now = read()
     last.current = { read, now: previous && String(previous.now) === String(now) ? previous.now : now, isOld: false }

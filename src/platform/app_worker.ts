@@ -3,7 +3,7 @@ import { inApp } from '../kernel/scope'
 import { withPatience } from '../utils/with_patience'
 import { goodLine } from './good_line'
 
-/** The worker takes control of a page that was opened before it within moments, or never. */
+/** How long to wait until a new service worker controls this page. If it hasn't happened by then, it never will. */
 const takeOverLimitMs = 3000
 
 /** Registers the service worker, which caches the app's files and helps to play videos. Some web views don't have one. */
@@ -41,7 +41,7 @@ export class AppWorker {
       await withPatience(controlled, takeOverLimitMs)
       return serviceWorker.controller !== null
     } catch (error) {
-      // Private windows refuse it, or the connection breaks. The next call tries again.
+      // Private windows don't allow service workers, or the connection was lost. The next call tries again.
       reportError('app worker', error)
       this.#started = undefined
       return false

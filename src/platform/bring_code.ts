@@ -6,7 +6,9 @@ const checkTimeoutMs = 2000
 
 /** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
 const forgetsFailures = 'userAgentData' in navigator
-/** Whether an `import()` has failed although its files had been loaded. */
+/**
+ * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app helps.
+ */
 let hasLostOne = false
 /** Modules that failed to load, by their files. */
 const failedModules = new Set<string>()
@@ -26,7 +28,8 @@ export async function bringCode<T>(load: () => Promise<T>, needed: readonly stri
     hasFiles = true
     return await load()
   } catch (error) {
-    // A module without files belongs to an optional service, which some users block in their browser.
+    // Never reload the app for a module without files: it belongs to an optional service, which some users block in their
+    // browser.
     if (needed.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
     const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())
@@ -40,7 +43,7 @@ export async function bringCode<T>(load: () => Promise<T>, needed: readonly stri
   }
 }
 
-/** All files of a version are in the same folder. */
+/** Returns the URL of one of the app's files. All files of a version are in the same folder as this one. */
 const urlOf = (file: string): string => new URL(file.replace(/^.*\//, './'), import.meta.url).pathname
 
 /** Whether a new version was deployed while the app was open, and the files of this one were deleted. */

@@ -14,7 +14,7 @@ export interface Host {
 interface HostCall<Argument, Answer> {
   readonly method: string
   readonly answer: z.ZodMiniType<Answer>
-  /** Used instead in a plain browser. */
+  /** Replaces the call in a plain browser, where there is no native app. */
   readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
 }
 
@@ -93,7 +93,7 @@ export class ChannelProvider {
     await this.call(clearBadgeNumber)
   }
 
-  /** In megabytes. */
+  /** Resolves to the phone's free storage space in megabytes. */
   getFreeStorageSpace(): Promise<number> {
     return this.call(getFreeStorageSpace)
   }

@@ -6,7 +6,10 @@ const events: readonly unknown[] = ['ready', 'success', 'cancel', 'error'] satis
 interface FramedForm {
   readonly frame: HTMLIFrameElement
   readonly url: string
-  /** Called each time the form needs the entries, since a token may have been renewed. */
+  /**
+   * Returns the values that the form needs, such as tokens. Called for each of its pages, since a token may have been
+   * renewed in the meantime.
+   */
   readonly entries: () => Readonly<Record<string, string>>
   readonly onEvent: (event: FormEvent) => void
 }

@@ -8,7 +8,10 @@ const connection = () => (globalThis.navigator as { readonly connection?: Connec
 /** Whether the connection is fast enough for large files. True if the browser doesn't say. */
 export const isLineGood = (): boolean => !connection()?.saveData && (connection()?.effectiveType ?? '4g') === '4g'
 
-/** Resolves when the connection is good. For large downloads that aren't urgent. */
+/**
+ * Resolves when the connection is fast enough for large files. Await this before downloads that aren't urgent, so that they
+ * don't slow down the user's own requests.
+ */
 export async function goodLine(): Promise<void> {
   while (!isLineGood()) {
     await new Promise(resolve => connection()?.addEventListener('change', resolve, { once: true }))

@@ -4,7 +4,10 @@ interface LaunchQueue {
   setConsumer(consumer: (launch: { readonly targetURL?: string }) => void): void
 }
 
-/** Links that arrive this soon are the one that the app was opened with, which is also in the URL. */
+/**
+ * Ignore a link from the phone that arrives this soon after the start: the app was opened with it, and already reads it from
+ * the URL.
+ */
 const openingMs = 1000
 
 /**
@@ -41,7 +44,7 @@ export const incomingLinks = new Observable<IncomingLink>(links => {
   const since = performance.now()
   const { launchQueue } = globalThis as { launchQueue?: LaunchQueue }
   launchQueue?.setConsumer(({ targetURL }) => {
-    // The app's icon opens it without a link.
+    // This is also called when the user opens the app by its icon, but then there is no link to follow.
     const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
     if (isLink && performance.now() - since > openingMs) links.next({ link: targetURL, source: 'outside' })
   })

@@ -1,4 +1,4 @@
-/** Smaller changes of the height come from the browser's toolbars. */
+/** Minimum height of a keyboard in pixels. Smaller changes of the visible height come from the browser's toolbars. */
 const leastKeyboard = 100
 
 /**
@@ -10,13 +10,13 @@ export function stayAboveKeyboard(root: HTMLElement, view = window.visualViewpor
   let wasCovered = false
   const fit = () => {
     const covered = root.clientHeight - view.height
-    // A zoomed page also has a smaller viewport.
+    // Zooming in also makes the viewport smaller, which must not count as a keyboard.
     const isCovered = covered > leastKeyboard && Math.abs(view.scale - 1) < 0.01
     if (!isCovered && !wasCovered) return
     const below = isCovered ? Math.max(0, covered - view.offsetTop) : 0
     root.style.setProperty('--room', isCovered ? `${view.offsetTop}px 0 ${below}px` : '0')
     root.style.setProperty('--keyboard', `${below}px`)
-    // The phone has scrolled to the field's old position.
+    // Scroll to the focused field again: the phone has scrolled to where it was before the page became smaller.
     if (isCovered && !wasCovered) document.activeElement?.scrollIntoView({ block: 'nearest' })
     wasCovered = isCovered
   }

@@ -15,7 +15,7 @@ export class BrowserLifeCycle extends LifeCycle {
     super()
     const update = () => this.#set(page.visibilityState === 'visible' ? 'resumed' : 'paused')
     page.addEventListener('visibilitychange', update)
-    // A page restored from the back-forward cache has received `pagehide` before.
+    // When the browser restores the page from its back-forward cache, end the `detached` state that `pagehide` has set.
     page.defaultView?.addEventListener('pageshow', update)
     page.defaultView?.addEventListener('pagehide', () => this.#set('detached'))
     update()

@@ -30,7 +30,10 @@ interface Vault {
  * as the page, so that the user can still sign in.
  */
 export class BrowserSecureStore extends SecureStore {
-  /** Texts that couldn't be stored, or undefined for those that couldn't be deleted. */
+  /**
+   * Changes that the browser refused to store, by key: the new text, or undefined for a deletion. They last as long as the
+   * page.
+   */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<void>>()
   readonly #open = sharedConnection(openVault)

@@ -5,7 +5,10 @@ import { ChannelProvider, hostCall } from './channel_provider'
 export interface SocketAddress {
   readonly url: string
   readonly headers: Readonly<Record<string, string>>
-  /** Replace the headers if the page opens the socket: browsers can't send headers with a WebSocket. */
+  /**
+   * WebSocket subprotocols that replace the headers if the page itself opens the socket, since browsers can't send headers
+   * with it.
+   */
   readonly protocols: readonly string[]
 }
 

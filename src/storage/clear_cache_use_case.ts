@@ -36,12 +36,12 @@ export class ClearCacheUseCase {
     return this.marks.get(dueKey) as DueReason | undefined
   }
 
-  /** Makes the next start delete all stored data. */
+  /** Makes the app delete all stored data at its next start, even if it is closed before it can do so now. */
   markDue(why: DueReason = 'user'): void {
     this.marks.set(dueKey, why)
   }
 
-  /** Call this when a guest chooses to be remembered after all. */
+  /** Call this when a guest chooses to be remembered after all: then the next start doesn't delete their data. */
   keepGuest(): void {
     if (this.due === 'guest') this.marks.set(dueKey, undefined)
   }

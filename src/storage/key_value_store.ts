@@ -20,14 +20,17 @@ interface EntriesSchema extends DBSchema {
 type Database = IDBPDatabase<EntriesSchema>
 type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, ['entries'], Mode>['store']
 
-/** Says whose records these are. Each clearing writes another word there; at first there is none. */
+/**
+ * Box and key of an entry that identifies the user whose records are stored. Each `clear` writes a new random value, by
+ * which other windows notice it. The entry is missing until the first `clear`.
+ */
 const ownerPlace: [string, string] = ['', 'owner']
 const unread = 'unread'
 
 /**
- * The app's one local database: JSON records under a key in a named box. Values that can't be read any more are
- * deleted when they are met. Without a database reads fail, and writes are skipped: a cache is not worth an error.
- * Another window may have cleared it for another user meanwhile: then this one finds nothing there, and writes nothing.
+ * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed are
+ * deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. If another window
+ * has cleared the database, it may contain another user's data: then this window reads no records and skips writes.
  */
 export class KeyValueStore {
   static readonly provided = inApp(get => {
@@ -36,7 +39,7 @@ export class KeyValueStore {
     return store
   })
 
-  /** Without a key the whole box has changed, without a box everything. */
+  /** Emits what has changed: one record, a whole box if `key` is missing, or the whole database if `box` is missing, too. */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
   readonly #connect = sharedConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
@@ -47,13 +50,13 @@ export class KeyValueStore {
   }
 
   /**
-   * Reads what somebody will surely want in a moment: the first who does finds it there. At a start each answer of the
-   * database would wait behind everything that is drawn meanwhile.
+   * Prefetches a box for the next call of `getAll`. While the app starts, the response of the database would otherwise wait
+   * until the first page is rendered.
    */
   readAhead(box: string): void {
     const entries = this.#readBox(box)
     this.#ahead.set(box, entries)
-    // Whoever wants it hears of it.
+    // `getAll` reports the error. This only prevents an "unhandled rejection".
     entries.catch(() => {})
   }
 
@@ -80,7 +83,7 @@ export class KeyValueStore {
     return record
   }
 
-  /** The record under the key, at once and after each change. */
+  /** Emits the record with this key, first its current state, then each change. */
   watch(box: string, key: string): Observable<JsonRecord | undefined> {
     return defer(() =>
       this.#changes.pipe(
@@ -96,7 +99,9 @@ export class KeyValueStore {
     return (await this.#read(async store => store.index('box').count(box))) ?? 0
   }
 
-  /** Says whether it wrote: what must not be lost has to tell the user when there is no database. */
+  /**
+   * Resolves to whether the record was stored. Check this for data that must not be lost, and tell the user if it failed.
+   */
   put(box: string, key: string, value: JsonRecord): Promise<boolean> {
     return this.putAll(box, { [key]: value })
   }
@@ -106,8 +111,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Makes each record anew of what is stored by then, all in one step: so two who change a record at the same time both
-   * have their say. A function that gives nothing leaves its record as it is.
+   * Updates records in one transaction. Each function gets the stored record and returns the new one, or undefined to leave
+   * it unchanged. If two windows change the same record at the same time, neither change is lost.
    */
   async change(
     box: string,
@@ -131,7 +136,7 @@ export class KeyValueStore {
     return isWritten
   }
 
-  /** The box holds exactly these values afterwards; it is never seen empty or half full in between. */
+  /** Replaces all records of the box in one transaction, so that nobody reads an empty or incomplete box in between. */
   async replaceAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
     const entries = Object.entries(values).map(([key, value]) => ({ box, key, valueJson: JSON.stringify(value) }))
     const isWritten = await this.#write(async store => {
@@ -160,7 +165,10 @@ export class KeyValueStore {
     await this.replaceAll(box, {})
   }
 
-  /** All boxes: whatever this user has brought into them. From now on the store is this window's. */
+  /**
+   * Deletes the records of all boxes. Other windows that are already open can't use the database any more: they may still
+   * show the previous user's data.
+   */
   async clear(): Promise<void> {
     const owner = String(Math.random())
     const isWritten = await this.#write(async store => {
@@ -209,10 +217,11 @@ export class KeyValueStore {
         entries.createIndex('box', 'box')
         entries.createIndex('box_key', ['box', 'key'], { unique: true })
       },
-      // Browsers drop a connection now and then, for example when the phone is short of memory.
+      // Browsers sometimes close the connection, for example when the phone is short of memory. The next call opens a new
+      // one.
       terminated: onLost,
     })
-    // A newer version of the app in another window must be able to upgrade.
+    // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the database.
     db.addEventListener('versionchange', () => {
       db.close()
       onLost()

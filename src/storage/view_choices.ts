@@ -2,9 +2,9 @@ import * as z from 'zod/mini'
 import { camerasViewModes, galleryModes, measurementUnits } from '../models/view_choices'
 import { phoneChoice } from './choices'
 
-// Choices of taste that several features read. Those of one feature stand in its own folder.
+// Display preferences that several features use. Preferences of a single feature are in its own folder.
 
-/** Undefined as long as the user leaves it to the app. */
+/** How the list of cameras is displayed. Undefined until the user selects a view: until then the app decides. */
 export const camerasViewMode = phoneChoice('cameras_view_mode', z.optional(z.enum(camerasViewModes)), undefined)
 export const measurementUnit = phoneChoice('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
 export const galleryMode = phoneChoice('gallery_modes', z.enum(galleryModes), 'instant')

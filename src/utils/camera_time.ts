@@ -7,7 +7,7 @@ export interface CameraTime {
 
 export interface CalendarDay {
   readonly year: number
-  /** 1 to 12. */
+  /** Month from 1 to 12, unlike in `Date`. */
   readonly month: number
   readonly day: number
 }

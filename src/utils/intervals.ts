@@ -27,7 +27,7 @@ export class Interval implements TimeRange {
 type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 
 interface SplitOptions {
-  /** Longer intervals, for a table. */
+  /** Whether to use longer intervals, so that a table has fewer rows than the chart has points. */
   readonly coarse?: boolean
   /** Adds the day before and after a week, so that a line continues to the edges. */
   readonly additionalPeriod?: boolean

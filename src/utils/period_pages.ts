@@ -26,13 +26,13 @@ export class PeriodPages {
     readonly bounds: DayBounds,
   ) {}
 
-  /** Pages up to today. */
+  /** Returns pages of which the first one ends today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPages {
     const bounds = { first: earliest(first, today), last: today }
     return new PeriodPages(type, latestAnchor(type, bounds), bounds)
   }
 
-  /** Pages of which one begins with the given day. Only relevant for weeks, which can begin on any day. */
+  /** Returns pages of which one begins with the given day. This only matters for weeks, which can begin on any day. */
   static around(
     day: Temporal.PlainDate,
     type: TrackerType,
@@ -45,7 +45,7 @@ export class PeriodPages {
     return new PeriodPages(type, day.add({ weeks }), pages.bounds)
   }
 
-  /** Returns the pages with another first day, once that is known. */
+  /** Returns pages that go back to another first day. Call this when the date of the oldest data has been loaded. */
   since(first: Temporal.PlainDate): PeriodPages {
     const bounds = { first: earliest(first, this.bounds.last), last: this.bounds.last }
     const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
@@ -56,7 +56,7 @@ export class PeriodPages {
     return BoundedDateRange.forPeriod(this.type, this.anchor, this.bounds, page)
   }
 
-  /** Page of the oldest period. */
+  /** Number of the page with the oldest period. */
   get lastPage(): number {
     const { first, last } = this.bounds
     if (this.type === 'month' || this.type === 'quarter') return monthsBetween(first, this.anchor)
@@ -66,7 +66,7 @@ export class PeriodPages {
     return Math.max(0, Math.ceil(daysBetween(first, this.anchor) / 7))
   }
 
-  /** Page that begins with this day, or with its month. */
+  /** Returns the number of the page that begins with this day, or with its month. */
   pageOf(day: Temporal.PlainDate): number {
     const steps =
       this.type === 'month' || this.type === 'quarter'

@@ -71,7 +71,7 @@ export class BoundedDateRange {
     return daysBetween(this.start, this.end) + 1
   }
 
-  /** Unique for these days. */
+  /** Identifies the range: two ranges with the same days have the same key. */
   get key(): string {
     return `${this.start}-${this.end}`
   }
@@ -132,7 +132,7 @@ function lastOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.with({ day: day.daysInMonth })
 }
 
-/** Negative if `to` is before `from`. */
+/** Returns the number of days between two dates, which is negative if `to` is before `from`. */
 export function daysBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
   return from.until(to, { largestUnit: 'days' }).days
 }

@@ -3,12 +3,12 @@ import { formatTexts } from './format_texts'
 
 // Formats of times and numbers in device settings, for the server and for users.
 
-/** "01:15" for 75 seconds. Has no hours: "62:05". */
+/** Formats seconds as minutes and seconds: "01:15". There are no hours: an hour is "60:00". */
 export function formatMinutesSeconds(seconds: number): string {
   return minutesAndSeconds(seconds).join(':')
 }
 
-/** "1 min 15 s", "5 s", "2 min" */
+/** Formats seconds for users: "1 min 15 s", "5 s", "2 min". */
 export function formatDelay(seconds: number): string {
   const [minutes, rest] = minutesAndSeconds(seconds).map(Number)
   const parts = [minutes && formatTexts.minutes(minutes), (rest || !minutes) && formatTexts.seconds(rest ?? 0)]
@@ -21,7 +21,7 @@ export function parseMinutesSeconds(text: string): number {
   return minutes * 60 + seconds
 }
 
-/** "09:05" */
+/** Formats a time of day in device settings: "09:05". */
 export function timeOfDayText({ hour, minute }: TimeOfDay): string {
   return `${twoDigits(hour)}:${twoDigits(minute)}`
 }
@@ -37,7 +37,7 @@ export function decimalInputFilter(former: string, typed: string): string {
   return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
 }
 
-/** "44.123400" */
+/** Formats a latitude or longitude with six decimals: "44.123400". */
 export function formatCoordinate(degrees: number): string {
   return degrees.toFixed(6)
 }

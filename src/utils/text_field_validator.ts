@@ -1,4 +1,5 @@
-// Validation of text fields. Returns the key of the violated rule; the forms contain the texts.
+// Validation of text fields. The functions return the key of the violated rule, for which each form has its own error
+// message.
 
 const rules = {
   /** Names of people in any language, including combining accents. */

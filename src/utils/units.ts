@@ -40,7 +40,7 @@ export abstract class MeasurementFormatter {
   }
 }
 
-/** Stored in degrees Fahrenheit. */
+/** Formats temperatures, which are stored in degrees Fahrenheit. */
 export class TemperatureFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -68,7 +68,7 @@ export class TemperatureFormatter extends MeasurementFormatter {
 
 const millibarsInInchHg = 33.8639
 
-/** Stored in inches of mercury. */
+/** Formats air pressure, which is stored in inches of mercury. */
 export class PressureFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -97,7 +97,7 @@ export class PressureFormatter extends MeasurementFormatter {
 
 const metersInSecondPerMph = 0.44704
 
-/** Stored in miles per hour, or in meters per second for the user's own weather stations. */
+/** Formats wind speeds, which are stored in miles per hour, or in meters per second for the user's own weather stations. */
 export class WindFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -129,7 +129,7 @@ function convertWind(speed: number, from: MeasurementUnit, to: MeasurementUnit):
 
 const metersInYard = 0.9144
 
-/** Distances on the ground, stored in yards. */
+/** Formats distances on the ground, which are stored in yards. */
 export class DistanceYdAndMetersFormatter extends MeasurementFormatter {
   unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.meter : formatTexts.yard
@@ -147,7 +147,7 @@ export class DistanceYdAndMetersFormatter extends MeasurementFormatter {
 
 const kilometersInMile = 1.6093435
 
-/** Long distances, stored in miles. */
+/** Formats long distances, which are stored in miles. */
 export class DistanceMiAndKmFormatter extends MeasurementFormatter {
   unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.km : formatTexts.mi
@@ -166,7 +166,7 @@ export class DistanceMiAndKmFormatter extends MeasurementFormatter {
 const millimetersInInch = 25.4
 const inchesInMillimeter = 0.0393701
 
-/** Short lengths, stored in inches by default. */
+/** Formats short lengths, which are stored in inches by default. */
 export class DistanceInchAndMmFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -193,7 +193,7 @@ export class DistanceInchAndMmFormatter extends MeasurementFormatter {
   }
 }
 
-/** Rain, stored in millimeters. */
+/** Formats amounts of rain, which are stored in millimeters. */
 export class RainfallInchAndMmFormatter extends MeasurementFormatter {
   unitLabel(style?: UnitStyle): string {
     if (this.unit === 'metric') return formatTexts.mm
@@ -210,7 +210,7 @@ export class RainfallInchAndMmFormatter extends MeasurementFormatter {
   }
 }
 
-/** Amount of feed, in pounds for all users. */
+/** Formats amounts of feed. They are in pounds for all users, even those who have chosen metric units. */
 export class FeedFormatter extends MeasurementFormatter {
   unitLabel(): string {
     return formatTexts.pounds

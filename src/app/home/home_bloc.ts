@@ -22,10 +22,10 @@ export class HomeBloc {
 
   constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
-    // The flags loaded at startup may have been those of another user.
+    // Load the feature flags again: those from startup may belong to another user.
     void flags.startWithinLimit()
     analytics.track('Homepage')
-    // Every first page needs the list of devices.
+    // Load the list of devices now, since every page of the home needs it.
     void cameras.refreshIfStale()
 
     const firstList = cameras.container.pipe(

@@ -39,14 +39,14 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
-  // Back leads to the first tab, and leaves the app from there.
+  // The back button returns to the first tab. On the first tab it leaves the app.
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
   const scope = use(ScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
   const choose = (tab: HomeTab) => {
     if (!scope) return
     if (tab.path !== path) return tab.open(scope.get)
-    // Opening the current tab again would lose its state.
+    // Never open the current tab again, since that would lose its state.
     if (tab.onTapWhileOpen) tab.onTapWhileOpen(scope.get)
     else scrollToTop(shownTab.current)
   }
@@ -58,7 +58,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
         className={styles.tab}
         data-from={shown.from}
         onAnimationEnd={({ target, currentTarget }) => {
-          // Otherwise the animation would be repeated when a page on top of it closes.
+          // Remove the animation once it has ended: otherwise it would run again when a page on top of this tab closes.
           if (target === currentTarget) setShown({ place, from: 'nowhere' })
         }}
       >

@@ -3,7 +3,7 @@ import { loadDateTypes } from '../../platform/date_types'
 
 /** Shell of the home with its tabs. Its scope ends when the user is back on the launch page. */
 export const homeShell = shell('/home', async () => {
-  // The pages of the home need `Temporal`; earlier ones don't.
+  // Load `Temporal` together with the home: its pages need it, but those for signing in don't.
   const [page] = await Promise.all([import('./home_page'), loadDateTypes()])
   return page
 })

@@ -125,7 +125,7 @@ const findings: readonly { imageGuid: string; tagId: number; name: string; coord
 
 export const userTags = findings.map(({ imageGuid, tagId, name }) => ({ imageGuid, tagId, name }))
 
-/** Returns the recognized animals by the GUID of their photo. Photos without any are missing. */
+/** Returns the recognized animals by the GUID of their photo. Photos without recognized animals are left out. */
 export function tagBoxesOf(imageGuids: readonly string[]) {
   const asked = findings.filter(finding => imageGuids.includes(finding.imageGuid))
   return Object.fromEntries(
@@ -160,7 +160,7 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     colorizedImageUrls,
     hqImageUrl: '',
     hqPhotoStatus: 'NotRequested',
-    // All night photos of the demo were taken on demand.
+    // Only night photos have a colorized version. In the demo, all of these were taken on demand.
     isGrayscale: colorized !== undefined,
     isOnDemand: colorized !== undefined,
     filename: files[0]?.split('.')[0],

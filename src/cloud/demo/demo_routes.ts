@@ -109,7 +109,8 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', '/api/v2/file-manager/images/animal-recognition', ({ body }) =>
     json(tagBoxesOf((body as readonly { imageGuid: string }[]).map(item => item.imageGuid))),
   ),
-  // Depending on the version, the camera's ID follows the GUID. Longer paths are other requests about the item.
+  // The path ends with the photo's GUID or, in newer versions, with the camera's ID after it. Longer paths are other
+  // requests, which the demo doesn't support.
   ...['v2', 'v3'].map(version =>
     below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
       const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
@@ -177,7 +178,10 @@ function json(data: unknown, status = 200): CloudResponse | undefined {
   return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
 }
 
-/** Responses about account and devices. Their latest date is a camera's sync. */
+/**
+ * Creates a response about the account or devices. Shifts its dates so that the latest sync of a camera was less than a day
+ * ago.
+ */
 const account = (data: unknown) => (data === undefined ? undefined : json(shiftDatesToToday(data, newestSync)))
 
 const photos = (data: unknown) => json(shiftDatesToToday(data, newestPhoto))

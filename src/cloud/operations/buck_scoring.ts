@@ -18,10 +18,10 @@ const BuckMassModel = z.object({ h1: inches, h2: inches, h3: inches, h4: inches 
 
 /** Measurements of a buck's antlers, estimated from a photo. */
 const BuckScoreResultModel = z.object({
-  /** From 0 to 1. */
+  /** How reliable the estimate is, from 0 to 1. */
   confidence: optional(z.number()),
   score_class: optional(z.string()),
-  /** In years. */
+  /** Estimated age of the deer in years. */
   age_estimate: optional(z.number()),
   net_estimate: inches,
   gross_estimate: inches,

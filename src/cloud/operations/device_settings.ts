@@ -34,7 +34,7 @@ interface SentSettings {
   readonly isThere: (told: DeviceValues | undefined) => boolean
 }
 
-/** Settings that aren't listed stay as they are. */
+/** Changes some settings of a device. Those that are missing in `settings` keep their values. */
 export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
@@ -57,7 +57,8 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
   })
 
 /**
- * Resolves to the IDs of devices that rejected the settings, or to undefined if all were applied but the response was lost.
+ * Changes settings of several devices. Resolves to the IDs of devices that rejected them, or to undefined if all were
+ * applied but the response was lost.
  */
 export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {

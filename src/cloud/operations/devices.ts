@@ -77,7 +77,7 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
     responseSchema: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
-/** No camera delivers a photo faster than this. */
+/** No camera delivers a photo faster than this. So an idle camera this soon after a request hasn't received it. */
 const minResponseMs = 10_000
 
 /** Requests a photo or video. `force` only applies to videos. `former` is the camera's state before the request. */
@@ -93,7 +93,7 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
       if (isAwaited(current) || (hasEnded && current !== former)) return true
-      // After that time an idle camera may have delivered already, and the photo been charged.
+      // Later, an idle camera may have delivered the photo already. Requesting another one could be charged again.
       return ageMs(askedAt) < minResponseMs ? false : 'unclear'
     },
     alreadyAppliedCodes: ['ODStateNotSupported'],

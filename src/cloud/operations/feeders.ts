@@ -3,7 +3,7 @@ import { FeederStateModel } from '../../models/camera/feeder_state'
 import { answeredList } from '../../models/json'
 import { operation } from '../operation'
 
-// Feeders are identified by their cloud IDs. Don't call these without any.
+// Feeders are identified by their cloud IDs. Pass at least one ID to these functions.
 
 /** What each feeder is doing now: idle, feeding or measuring. */
 export const getFeederStates = (cloudIds: readonly number[]) =>

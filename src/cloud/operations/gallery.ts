@@ -33,10 +33,10 @@ interface UpdateTagModel {
 const bulkLimitMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
-/** A short list, of which every item may be invalid. */
+/** Schema for short lists of media. Leaves out invalid items, even if none remains; `AllMediaItems` fails in that case. */
 export const MediaItems = listOf(MediaItem, 'media item')
 const AllMediaItems = answeredList(MediaItem, 'media item')
-/** A missing list counts as an empty one. */
+/** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
 const MediaItemsIfAny = z.pipe(
   z.transform(items => items ?? []),
   AllMediaItems,
@@ -75,7 +75,7 @@ export const getImages = (request: FilterRequestModel, version: FileManagerVersi
     responseSchema: CloudImageListModel,
   })
 
-/** Media without a filter, or those in the trash. */
+/** Loads media without a filter, or the media in the trash. */
 export const getImagesList = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
   operation('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,
@@ -124,7 +124,9 @@ export const deleteUserImages = (request: FilterRequestModel) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** With `force` a video is bought if the plan has none left. */
+/**
+ * Requests the HQ version of a photo or video from the camera. With `force`, a video is charged if the plan has none left.
+ */
 export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
   operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },
@@ -216,7 +218,7 @@ export const restoreImages = (images: readonly ImageIdModel[]) =>
     alreadyAppliedCodes: ['ImageNotFound'],
   })
 
-/** Deletes everything in the trash permanently, with exceptions. */
+/** Permanently deletes everything in the trash, except for the media with these GUIDs. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   operation('DELETE', '/api/v1/file-manager/trash/all', {
     body: { exceptGuids },

@@ -28,14 +28,14 @@ export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: b
     keepalive: true,
   })
 
-/** The first zone is 1. */
+/** Rotates the camera to one of its zones, which are numbered from 1. */
 export const rotateLiveView = (id: string, zone: number) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 
 /** Uploading a long log takes a while on a slow connection, without any data in return. */
 const uploadLimitMs = 300_000
 
-/** The server expects the file before the other fields. */
+/** Uploads a log of the live view. The file has to be the first field of the form: the server expects this. */
 export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)

@@ -22,7 +22,7 @@ const instantOf = (wall: string | undefined): string | null =>
 
 export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   operation('POST', `${base}/category/filter`, {
-    // Includes the whole last minute, which may be the current one.
+    // End with the last second of the minute: if it is the current one, objects that were just created would be missing.
     body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
     isReadOnly: true,
     responseSchema: MapObjects,
@@ -37,7 +37,7 @@ const Stats = z.object({ oldestMarker: optional(z.object({ createdDateTime: z.st
 
 export const getMapObjectsStats = () => operation('GET', `${base}/stat`, { responseSchema: Stats })
 
-/** `ownerId` is needed for a marker opened by another user's link. */
+/** Loads a marker with all its details. Pass `ownerId` if it belongs to another user, who has shared its link. */
 export const getMarker = (markerId: string, ownerId?: number) =>
   operation('GET', path`/api/v1/marker-management/marker/${markerId}`, {
     query: { ownerId },
@@ -49,7 +49,10 @@ type IsIt<T> = (listed: T) => boolean
 const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: Send) =>
   (await ask(filterMapObjects(allObjects)))[kind].some(isIt as IsIt<unknown>)
 
-/** Resolves to undefined if the response was lost: then find the marker in the list with `isIt`. */
+/**
+ * Creates a marker. After a lost response, `isIt` recognizes the new marker in the list of all markers. This then resolves
+ * to undefined, and the caller has to find the marker's ID in the list.
+ */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('POST', `${base}/marker`, {
     body: { markerId: null, ...markerToJson(marker) },
@@ -57,7 +60,7 @@ export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     ifOutcomeUnknown: isListed('markers', isIt),
   })
 
-/** The object's new ID. */
+/** Response to a change of a map object: its new ID. */
 const NewId = optional(z.object({ markerId: z.string() }))
 
 /** If a change arrives twice, the second one fails because the first has given the object a new ID. */
@@ -70,14 +73,17 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     ifOutcomeUnknown: async ask => {
       const listed = (await ask(filterMapObjects(allObjects))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
-      // The list doesn't include the days of a rain station.
+      // Load the marker itself to compare its rain station: the list doesn't include the station's days.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
       return sameValue(rainStationInfo, marker.rainStationInfo)
     },
     alreadyAppliedCodes: idHasChanged,
   })
 
-/** Deletes a marker, line or area. `isLeft` finds it in the list even if another phone's change has given it a new ID. */
+/**
+ * Deletes a marker, line or area. After a lost response, `isLeft` checks whether the object still exists, perhaps with a new
+ * ID because another phone has changed it.
+ */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   operation('DELETE', path`/api/v1/marker-management/marker/${markerId}`, {
     ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allObjects))),

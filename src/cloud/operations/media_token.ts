@@ -4,7 +4,7 @@ import { operation } from '../operation'
 
 const MediaTokenExpiryResponse = z.object({
   accessToken: optional(z.string()),
-  /** In milliseconds. */
+  /** When the token expires, in milliseconds since 1970. */
   expiredUnixTime: optional(z.number()),
 })
 

@@ -14,7 +14,7 @@ export const removePushEndpoint = (channelId: string) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** The server counts the new photos of each camera for its notifications. */
+/** Resets the number of new photos that the server counts for each camera, to show it in notifications. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
   operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },

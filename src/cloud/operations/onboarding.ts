@@ -100,7 +100,7 @@ const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
   newPhysicalDeviceIdentifier: newDevice,
 })
 
-/** Flags that aren't listed stay as they are. */
+/** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
 export const setReplacementTransferFlags = (pair: ReplacementPair, flags: TransferFlags) =>
   operation('PUT', `${replacements}/transfer-flags`, {
     query: pairQuery(pair),

@@ -1,11 +1,14 @@
 import { operation } from '../operation'
 
-/** The server reads the email from the query, its older versions from the body. */
+/**
+ * Sends the user a link for a new password. The request contains the email address twice, since older versions of the server
+ * read it from the body instead of the query.
+ */
 export const resetPassword = (email: string) =>
   operation('POST', '/api/v1/location-lookup/users/password/reset', {
     host: 'lookup',
     query: { email },
     body: { email },
-    // If this sends two emails, both links work.
+    // This can be repeated safely: if the user gets two emails, both links work.
     ifOutcomeUnknown: 'repeat',
   })

@@ -5,14 +5,14 @@ import { charging, operation } from '../operation'
 
 const user = '/api/v1/user-management'
 
-/** The default one first. */
+/** Loads the user's payment cards, the default card first. */
 export const getCards = () =>
   operation('GET', `${user}/user/cards`, { responseSchema: answeredList(CardModel, 'payment card') })
 
 export const checkPaymentStatus = () =>
   operation('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
 
-/** Charges everything that is owed. */
+/** Pays all outstanding amounts with this card. */
 export const repayArrears = (paymentCardId: string) =>
   operation('POST', '/api/v4/subscription-management/repay-arrears', { ...charging, query: { paymentCardId } })
 

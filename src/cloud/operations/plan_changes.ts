@@ -3,12 +3,15 @@ import { optional } from '../../models/json'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
 import { type CheckApplied, charging, operation, path } from '../operation'
 
-// What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
-// subscription.
+// Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem to
+// expect a subscription's ID.
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
-/** The state that the device is to be in: sent twice, it is bought once. */
+/**
+ * The complete plan that the device should have afterwards, not the difference. So the plan is only bought once even if the
+ * request arrives twice.
+ */
 interface AddCameraPlanModel {
   readonly basicSubscriptionId: number
   readonly physicalDeviceIdentifier: string
@@ -16,7 +19,7 @@ interface AddCameraPlanModel {
   /** In months. */
   readonly duration?: number | undefined
   readonly promoCodes?: readonly string[]
-  /** All seconds of live view that the device is to have. */
+  /** Total seconds of live view that the device should have, including those it already has. */
   readonly liveViewSeconds?: number | undefined
 }
 
@@ -25,7 +28,7 @@ const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
   liveViewDuration: liveViewSeconds === undefined ? undefined : formatTimeSpan(liveViewSeconds),
 })
 
-/** Accepted is accepted, also when the answer doesn't tell what was paid. */
+/** Buys a plan for a device. A successful response without payment details still means that the plan was bought. */
 export const addCameraPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v2/subscription-management/camera-subscriptions', {
     ...charging,
@@ -47,14 +50,17 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
     responseSchema: optional(BundlePaymentResultModel),
   })
 
-/** These add up: sent twice, they are bought twice. */
+/** Buys additional transmissions. Never repeat this request: each one buys another package. */
 export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
   operation('PUT', '/api/v1/user-management/buy-additional-package', {
     ...charging,
     body: { paymentCardId, additionalTransmissions },
   })
 
-/** `wasAdded` is for a feature that is paid for already. */
+/**
+ * Adds a feature to the device's plan, which charges the user's card. If the feature is paid for already, pass `wasAdded`,
+ * which checks after a lost response whether the feature was added.
+ */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: CheckApplied) =>
   operation(
     'POST',
@@ -69,28 +75,31 @@ export const removeFeatureSubscription = (device: string, featureId: number) =>
     { ifOutcomeUnknown: 'repeat' },
   )
 
-/** Pauses the plan for so many months from the end of what is paid; 0 ends it. */
+/** Pauses the plan for `period` months, beginning at the end of the paid billing period. With 0, the plan ends then. */
 export const unsubscribeCameraPlan = (device: string, period = 0) =>
   operation('DELETE', path`/api/v3/subscription-management/camera-subscriptions/${device}`, {
     query: { period },
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Of a plan that is paused, or will be. */
+/** Changes for how many months a plan is paused, before or during the pause. */
 export const updateReactivationPeriod = (device: string, period: number) =>
   operation('PUT', path`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`, {
     query: { period },
     ifOutcomeUnknown: 'repeat',
   })
 
-/** What a paused plan goes on with. */
+/** Selects the plan with which the device continues after the pause. */
 export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
     body: planBody(plan),
     ifOutcomeUnknown: 'repeat',
   })
 
-/** A plan that doesn't end has nothing to cancel. */
+/**
+ * The server returns this error code if there is nothing to cancel. After a lost response, it means that the first request
+ * has succeeded.
+ */
 const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
 
 export const cancelUnsubscribing = (device: string) =>
@@ -99,7 +108,7 @@ export const cancelUnsubscribing = (device: string) =>
 export const cancelDowngrading = (device: string) =>
   operation('PUT', `${subscriptions}${path`/${device}/cancel-downgrading`}`, cancelling)
 
-/** The body is the card's id alone. */
+/** Changes the card that pays for the device's plan. The body is only the card's ID, not an object. */
 export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
   operation('PATCH', `${subscriptions}${path`/${device}/payment-card`}`, { body: cardId, ifOutcomeUnknown: 'repeat' })
 

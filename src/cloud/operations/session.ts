@@ -14,7 +14,7 @@ export const login = (email: string, password: string) =>
 export const refreshToken = (accessToken: string, refreshToken: string) =>
   operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
 
-/** The only request to the region lookup that needs the user's token. */
+/** Deletes the user's account. This is the only request to the region lookup that needs the user's token. */
 export const deleteAccount = (
   email: string,
   password: string,
@@ -25,7 +25,7 @@ export const deleteAccount = (
     host: 'lookup',
     query: { email, password },
     accessToken,
-    // The user has confirmed it: it has to go through even if they close the app.
+    // Complete the request even if the user closes the app now: they have confirmed the deletion.
     keepalive: true,
     ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword'] }),
   })

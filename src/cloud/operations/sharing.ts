@@ -60,7 +60,10 @@ export const unshareMultiple = (ids: readonly string[], users: readonly string[]
 export const getGroups = () =>
   operation('GET', '/api/v1/device-management/group', { responseSchema: answeredList(CameraGroupModel, 'group') })
 
-/** The name has to be unique: after a lost response, the group is found by it. */
+/**
+ * Creates a group. Its name must be unique: after a lost response, the app looks for this name to check whether the group
+ * was created.
+ */
 export const createGroup = (groupName: string) =>
   operation('POST', '/api/v1/device-management/group', {
     body: { groupName },
@@ -86,7 +89,7 @@ export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) 
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Expects all devices of the group. */
+/** Changes the order of devices in a group. `ids` must contain all of them. */
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
   operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
@@ -94,7 +97,7 @@ export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Expects all groups. */
+/** Changes the order of the user's groups. `groupIds` must contain all of them. */
 export const setGroupsOrder = (groupIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
@@ -102,7 +105,7 @@ export const setGroupsOrder = (groupIds: readonly number[]) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Expects all devices. */
+/** Changes the order of the user's devices. `cloudIds` must contain all of them. */
 export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
