@@ -17,7 +17,7 @@ const likelyNext = new Map([
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
   // No other page can follow: the user has to update the app, and the service worker loads the new version.
   [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
-  // Wait until the list's own requests are done, and don't disturb scrolling.
+  // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
   [
     camerasRoute.path,
     { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, settingsRoute, accountRoute] },

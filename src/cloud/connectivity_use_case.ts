@@ -9,7 +9,9 @@ import type { Connection } from './idle_timeout_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
-/** Frequent at first, while the user is waiting for the connection; later less often, to save battery. */
+/**
+ * Pauses between pings. They are short at first, while the user waits for the connection, and longer later, to save battery.
+ */
 const pingPausesMs = [...Array(60).fill(1000), ...Array(60).fill(5000)]
 const longestPauseMs = 10_000
 /**
@@ -17,7 +19,10 @@ const longestPauseMs = 10_000
  * between online and offline all the time when only pings get through.
  */
 const settledMs = 15_000
-/** On a slow connection, the response to an earlier ping counts even if later ones have been sent already. */
+/**
+ * Timeout of a ping. It is longer than the pauses between pings, since a response on a slow connection may only arrive after
+ * the next ping was sent.
+ */
 const pingLimitMs = 6000
 const doubtMs = 3000
 

@@ -10,7 +10,7 @@ type CloudHost = 'main' | 'lookup' | ThirdPartyHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Sends one request. */
+/** Function that sends one request and resolves to its parsed response. */
 export type Send = <Q>(question: Operation<Q>) => Promise<Q>
 
 /**

@@ -19,7 +19,7 @@ export interface AnalyticsUser {
 
 /** Provides the current user to feature flags and analytics, which can't import the session. */
 export abstract class CurrentUser {
-  /** Available even before the session has been renewed. */
+  /** Resolves to the user's ID, even before the session has been renewed. */
   abstract getId(): Promise<string | undefined>
   abstract forFlags(): Promise<FlagUser | undefined>
   /** Resolves to undefined if no user is signed in. */

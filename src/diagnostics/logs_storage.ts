@@ -40,7 +40,7 @@ export class LogsStorage {
     return this.#writing
   }
 
-  /** The files that aren't empty. */
+  /** Returns the log files, without empty ones. */
   async getLogFiles(): Promise<File[]> {
     await this.flush()
     const db = await this.#open()

@@ -1,6 +1,9 @@
 import { reportError } from './internal_errors'
 
-/** Polls until `ask` resolves to `done` or the poller is disposed. Never has two requests in flight; errors don't end it. */
+/**
+ * Calls `poll` again after each interval, until it resolves to `done` or the poller is disposed. Never has two requests in
+ * flight; errors don't end it.
+ */
 export class Poller {
   #timer: ReturnType<typeof setTimeout> | undefined
   #run: AbortController | undefined

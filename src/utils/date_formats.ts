@@ -65,7 +65,7 @@ export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesT
   return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
-/** "7:23 am", or "07:23" with a 24-hour clock. */
+/** Formats a time without a leading zero: "7:23 am". With a 24-hour clock, the zero stays: "07:23". */
 export function spokenTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
   const text = formatTimeOfDay(time, twelveHours)
   return twelveHours ? text.replace(/^0/, '') : text
@@ -131,12 +131,12 @@ export function monthName({ month }: Pick<CalendarDay, 'month'>): string {
   return monthNames[month - 1] ?? ''
 }
 
-/** "May" */
+/** Returns the abbreviated name of the month, such as "Jan". */
 export function shortMonthName(date: Pick<CalendarDay, 'month'>): string {
   return monthName(date).slice(0, 3)
 }
 
-/** "Mon" */
+/** Returns the abbreviated name of the weekday, such as "Mon". */
 export function shortWeekdayName({ dayOfWeek }: { readonly dayOfWeek: number }): string {
   return (weekdayNames[dayOfWeek - 1] ?? '').slice(0, 3)
 }

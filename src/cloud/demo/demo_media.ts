@@ -98,7 +98,7 @@ const items: readonly Item[] = [
     colorized: 'hogs_colorized.jpeg',
   },
   {
-    // Taken while the camera's clock was wrong.
+    // This photo has a wrong date, since the clock of the camera was wrong at the time.
     imageGuid: doesGuid,
     camera: 'quarrowCam',
     type: 'CameraPhoto',

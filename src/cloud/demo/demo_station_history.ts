@@ -42,7 +42,7 @@ export function demoStationHistory(question: URLSearchParams) {
   const count = days[granularity]
   const { epochMs } = fromIso8601(question.get('startDate') ?? '')
   const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
-  // A request for a week begins with the day before it.
+  // Skip the first day of a request for a week, which is the day before that week.
   const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
   const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({

@@ -66,6 +66,6 @@ export const changePassword = (email: string, passwords: ChangePasswordModel, wa
 export const notifyPaymentProfileEdited = (cardId: string) =>
   operation('POST', path`/api/v1/user-management/user/payment-profile-edited/${cardId}`, { ifOutcomeUnknown: 'repeat' })
 
-/** The country decides on taxes, among other rules. */
+/** Tells the server the user's country, which determines their taxes, among other things. */
 export const sendUserCountry = (country: UserCountryModel) =>
   operation('POST', '/api/v1/user-management/user/location', { body: userCountryToJson(country) })

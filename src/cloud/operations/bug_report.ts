@@ -15,7 +15,7 @@ export interface BugReport {
 }
 
 const host: ThirdPartyHost = { baseUrl: () => settings.bugReportUrl }
-/** Uploading the log takes a while on a slow connection. */
+/** Longer than the default timeout, since uploading the log takes a while on a slow connection. */
 const idleTimeoutMs = 180_000
 
 export function sendBugReport(report: BugReport, attachment: File | undefined) {

@@ -21,7 +21,8 @@ export const getCameras = () =>
   })
 
 /**
- * Devices by ID; unknown ones are missing. Rejects if one can't be parsed: leaving it out would look as if it were deleted.
+ * Loads devices by ID. Unknown ones are left out. Rejects if one can't be parsed: leaving it out would look as if it were
+ * deleted.
  */
 export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {

@@ -32,7 +32,10 @@ interface NewProgram {
   readonly feederIds: readonly number[]
 }
 
-/** Resolves to the program, or to undefined if the response was lost. `known` are the programs that existed before. */
+/**
+ * Creates a feeding program. Resolves to undefined if the response was lost. `known` are the programs that existed before:
+ * after a lost response, they tell whether a new one was created.
+ */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   operation('PUT', '/api/v1/feeder/program', {
     body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },

@@ -15,7 +15,7 @@ export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
     ifOutcomeUnknown: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
-      // An idle feeder may have finished feeding already.
+      // An idle feeder may have finished feeding already, or never have got the request: the outcome stays unknown.
       if (!feeder || isAtRest(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
       return true
     },

@@ -95,7 +95,7 @@ const ForecastResponse = z.pipe(
 interface ForecastQuestion {
   readonly lat: number
   readonly lon: number
-  /** "11-05" */
+  /** Peak of the rut as month and day: "11-05". */
   readonly estrousDate: string | undefined
 }
 

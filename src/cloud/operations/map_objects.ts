@@ -94,7 +94,7 @@ export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => b
 export const shareMapObject = (markerId: string) =>
   operation('POST', path`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
 
-/** Large photos take a while on a slow connection. */
+/** Longer than the default timeout, since large photos take a while on a slow connection. */
 const uploadMs = 300_000
 
 const upload = (form: FormData) =>

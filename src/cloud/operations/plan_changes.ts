@@ -16,7 +16,7 @@ interface AddCameraPlanModel {
   readonly basicSubscriptionId: number
   readonly physicalDeviceIdentifier: string
   readonly paymentCardId: string
-  /** In months. */
+  /** Length of the billing period in months. */
   readonly duration?: number | undefined
   readonly promoCodes?: readonly string[]
   /** Total seconds of live view that the device should have, including those it already has. */

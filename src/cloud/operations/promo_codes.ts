@@ -7,7 +7,7 @@ const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 interface PromoCodeQuestion {
   readonly code: string
   readonly planId: number
-  /** In months. */
+  /** Length of the billing period in months. */
   readonly duration: number
 }
 
@@ -34,8 +34,8 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
   })
 
 /**
- * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated: then "already
- * activated" means that the first of two identical requests has redeemed them.
+ * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated: then
+ * "already activated" means that the first of two identical requests has redeemed them.
  */
 export const applyPromoCodes = (device: string, codes: readonly string[], ifOutcomeUnknown?: CheckApplied | 'repeat') =>
   operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {

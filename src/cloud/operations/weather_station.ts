@@ -71,7 +71,7 @@ export type StationHistory = Readonly<Partial<Record<RwsStatusAggregation, reado
 
 interface HistoryQuestion {
   readonly stationId: string
-  /** In the station's local time. */
+  /** Start of the requested period, in the station's local time. */
   readonly start: CameraTime
   readonly end: CameraTime
   readonly granularity: 'Minutes' | 'Hourly' | 'Daily' | 'Weekly'
