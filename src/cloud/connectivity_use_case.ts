@@ -20,8 +20,8 @@ const longestPauseMs = 10_000
  */
 const settledMs = 15_000
 /**
- * Timeout of a ping. It is longer than the pauses between pings, since a response on a slow connection may only arrive after
- * the next ping was sent.
+ * Timeout of a ping. It is longer than the first pauses between pings, since a response on a slow connection may only arrive
+ * after the next pings were sent.
  */
 const pingLimitMs = 6000
 const doubtMs = 3000

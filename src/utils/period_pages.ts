@@ -26,7 +26,7 @@ export class PeriodPages {
     readonly bounds: DayBounds,
   ) {}
 
-  /** Returns pages of which the first one ends today. */
+  /** Returns pages of which the first one contains today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPages {
     const bounds = { first: earliest(first, today), last: today }
     return new PeriodPages(type, latestAnchor(type, bounds), bounds)

@@ -124,9 +124,7 @@ export const deleteUserImages = (request: FilterRequestModel) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/**
- * Requests the HQ version of a photo or video from the camera. With `force`, a video is charged if the plan has none left.
- */
+/** Requests the HQ version of a photo or video. With `force`, a video is charged if the plan has none left. */
 export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
   operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },

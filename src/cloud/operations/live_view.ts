@@ -35,7 +35,7 @@ export const rotateLiveView = (id: string, zone: number) =>
 /** Uploading a long log takes a while on a slow connection, without any data in return. */
 const uploadLimitMs = 300_000
 
-/** Uploads a log of the live view. The file has to be the first field of the form: the server expects this. */
+/** Uploads a debug log. The file has to be the first field of the form: the server expects this. */
 export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)

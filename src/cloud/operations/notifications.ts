@@ -14,7 +14,7 @@ export const removePushEndpoint = (channelId: string) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Resets the number of new photos that the server counts for each camera, to show it in notifications. */
+/** Resets the number of new photos of each camera, which the server counts for its notifications. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
   operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },
