@@ -15,7 +15,7 @@ import {
 import { AppFailure } from '../kernel/failure'
 import type { Film, Sound } from './motion_jpeg'
 
-/** A smaller result isn't a valid video, even if the encoder reports success. */
+/** The minimum size of a valid video. If the result is smaller, encoding has failed, even if the encoder reports success. */
 const leastBytes = 500
 
 type VideoFile = Output<OutputFormat, BufferTarget>
@@ -35,7 +35,7 @@ function toBlob({ format, target: { buffer } }: VideoFile): Blob {
   return new Blob([buffer], { type: format.mimeType })
 }
 
-/** Encodes a film of single images in a format that this browser can encode, and therefore also play. */
+/** Converts a parsed Motion JPEG video into a format that this browser can encode, and therefore also play. */
 export async function encodeFilm(film: Film, onProgress: (done: number) => void, signal: AbortSignal): Promise<Blob> {
   const { codec, file } = await startFile()
   const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })

@@ -24,7 +24,7 @@ export class MediaTokenExpiryScheduler {
     private readonly gatekeeper: Gatekeeper,
     lifeCycle: LifeCycle,
   ) {
-    // The feature flags, which decide whether the token is needed, may arrive later.
+    // Also called when the feature flags have loaded, since they decide whether the token is needed.
     const update = () => {
       this.#cancel()
       this.#isAwake = lifeCycle.state.value === 'resumed'

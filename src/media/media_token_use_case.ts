@@ -68,7 +68,7 @@ export class MediaTokenUseCase {
     return this.#current !== undefined && expiry !== undefined && Date.now() < expiry
   }
 
-  /** Time from which the token counts as expired, some minutes before it really expires. */
+  /** Returns when to renew the token: some minutes before it expires, so that no request is refused. */
   async readSafeExpiry(): Promise<number | undefined> {
     const expiry = Date.parse((await this.store.read(expiryKey)) ?? '')
     return Number.isNaN(expiry) ? undefined : expiry
@@ -77,7 +77,7 @@ export class MediaTokenUseCase {
   async clearToken(): Promise<void> {
     this.#owner++
     this.#current = undefined
-    // Reset the waiting time: the next user needs a token at once.
+    // Reset the pause between renewals: the next user needs a token at once.
     this.#running = undefined
     this.#lastEndedAt = Number.NEGATIVE_INFINITY
     await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenKey, undefined)])

@@ -14,7 +14,7 @@ export interface Film {
   readonly width: number
   readonly height: number
   readonly picturesPerSecond: number
-  /** Undefined if there is none, or its format isn't supported. */
+  /** Undefined if the video has no sound, or its format isn't supported. */
   readonly sound: Sound | undefined
   readonly parts: readonly FilmPart[]
 }
@@ -34,7 +34,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
   while (at + 8 <= file.byteLength) {
     const name = nameAt(at)
     const size = file.getUint32(at + 4, true)
-    // A list consists of its name and its chunks.
+    // Skip only the list's header, so that the chunks in the list are read next.
     if (lists.includes(name)) {
       at += 12
       continue
@@ -45,7 +45,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
   }
 }
 
-/** Parses a Motion JPEG film. Undefined for other files. */
+/** Parses an AVI file with Motion JPEG video. Undefined for other files. */
 export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): Film | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (file.byteLength < 12 || file.getUint32(0) !== riff || file.getUint32(8) !== avi) return undefined
@@ -84,7 +84,7 @@ const [riff, avi, vids, auds] = ['RIFF', 'AVI ', 'vids', 'auds'].map(name =>
   [...name].reduce((sum, letter) => sum * 256 + letter.charCodeAt(0), 0),
 )
 
-/** Only supports uncompressed sound. Otherwise the film is silent. */
+/** Parses the format of the sound. Undefined if the sound is compressed, which isn't supported: then the video is silent. */
 function soundOf(file: DataView, at: number, number: number): (Sound & { number: number }) | undefined {
   const plain = 1
   const bits = file.getUint16(at + 14, true)

@@ -120,7 +120,10 @@ async function isPage(picture: Blob): Promise<boolean> {
   return /^\s*[<{]/.test(start)
 }
 
-/** Whether a retry may help. Not without a connection, which takes longer to return, nor after a refusal. */
+/**
+ * Whether a retry may help. It doesn't if there is no connection, since that takes longer to return, or if the server has
+ * refused the request.
+ */
 function isWorthRetry({ kind, status }: AppFailure): boolean {
   return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404
 }

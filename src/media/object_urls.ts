@@ -8,7 +8,7 @@ interface Shown {
   users: number
 }
 
-/** Enough for hundreds of thumbnails or a few large photos. */
+/** The maximum size of unused images to keep in memory: hundreds of thumbnails or a few large photos. */
 const mostUnusedBytes = 24 * 1024 * 1024
 
 /**
@@ -23,13 +23,13 @@ export class ObjectUrls {
   })
 
   readonly #shown = new Map<string, Shown>()
-  /** Least recently used first. */
+  /** Keys of images that aren't displayed any more. The least recently used ones come first and are dropped first. */
   readonly #unused = new Set<string>()
   #unusedBytes = 0
 
   constructor(private readonly addresses: Pick<AddressMaker, 'make' | 'drop'>) {}
 
-  /** Whether the image is available at once. */
+  /** Whether the image already has a URL, so that it can be displayed without loading. */
   has(key: string): boolean {
     return this.#shown.has(key)
   }

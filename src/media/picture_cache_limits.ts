@@ -1,4 +1,4 @@
-/** Name of the browser cache for images. The page fills it, and the ledger's worker limits its size. */
+/** Name of the browser cache for images. The page fills it, and a worker decides which images to delete. */
 export const pictureCacheName = 'pictures'
 
 /** Images beyond either limit are deleted, least recently used first. */

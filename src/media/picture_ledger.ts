@@ -3,14 +3,14 @@ import { goodLine } from '../platform/good_line'
 import { withPatience } from '../utils/with_patience'
 import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
 
-/** The database engine is a large download and isn't urgent, so it's loaded late. */
+/** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
 const openAfterMs = 60_000
 const writeAfterMs = 10_000
-/** If another window has the database open, it clears the database itself at sign-out. */
+/** How long to wait at sign-out until the database is cleared. If another window has it open, that window clears it. */
 const clearWithinMs = 3000
 const ledgerFolder = '.picture-ledger'
 
-/** Undefined in private windows of Safari, which don't support this. */
+/** Returns the browser's private file system, which contains the database. Undefined in private windows of Safari. */
 const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory().catch(() => undefined)
 

@@ -53,7 +53,7 @@ async function balance(db: Database): Promise<void> {
 function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
-    // URLs of the demo's images are relative.
+    // Store complete URLs, like the cache. Those of the demo's images are relative.
     for (const [key, at] of pictures) write.bind([new URL(key, self.location.origin).href, at]).stepReset()
     write.finalize()
   })
@@ -68,7 +68,7 @@ async function handle(message: LedgerMessage): Promise<LedgerAnswer> {
     opening ??= open()
     const db = await opening
     if (message.kind === 'used') return { evicted: note(db, message.pictures) }
-    // Otherwise deleted URLs stay in the file until they are overwritten.
+    // Erase the deleted URLs at once. Otherwise they would stay in the file until they are overwritten.
     db.exec('PRAGMA secure_delete = ON')
     db.exec('DELETE FROM pictures')
     return { isCleared: true }

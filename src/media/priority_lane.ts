@@ -6,7 +6,10 @@ interface Waiting {
   readonly start: () => Promise<unknown>
 }
 
-/** Shared instance, since scrolling a list cancels dozens of requests at once. */
+/**
+ * The error of all canceled tasks. It is created only once, since scrolling a list cancels dozens of requests at the same
+ * time.
+ */
 export const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
 
 /** Queue that runs a limited number of tasks at once, by priority. */

@@ -16,7 +16,7 @@ export async function redrawPhoto(photo: File): Promise<File> {
     canvas.height = Math.round(image.naturalHeight * scale)
     const drawing = canvas.getContext('2d')
     if (!drawing) throw new Error('The browser gives no canvas')
-    // Otherwise transparent areas would become black.
+    // Start with a white background. Otherwise transparent areas would become black.
     drawing.fillStyle = '#fff'
     drawing.fillRect(0, 0, canvas.width, canvas.height)
     drawing.imageSmoothingQuality = 'high'

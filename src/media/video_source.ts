@@ -9,7 +9,10 @@ import { toFullImageUrl } from '../utils/full_image_url'
 import { isExpiredStatus, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 
-/** The worker's request for the token for a URL. `refused` is the previous token, if the host has rejected it. */
+/**
+ * Message in which the service worker asks for the media token for a URL. `refused` is the previous token, if the host has
+ * rejected it.
+ */
 interface TokenQuestion {
   readonly source: string
   readonly refused?: string
@@ -58,7 +61,7 @@ export class VideoSource {
     }
   }
 
-  /** Whether the host delivers the file. If it doesn't play all the same, the browser doesn't support its format. */
+  /** Whether the file can be downloaded. If it can, but doesn't play, the browser doesn't support its format. */
   async isThere(url: string): Promise<boolean> {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http')) return false
@@ -81,7 +84,7 @@ export class VideoSource {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
     const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
-      // Other messages of the worker expect no response.
+      // Only requests for a token have a port for the response. Ignore the worker's other messages.
       if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
     }
     serviceWorker.addEventListener('message', answer)

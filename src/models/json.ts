@@ -4,7 +4,7 @@ import { reportError } from '../kernel/internal_errors'
 // Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types share a
 // name. Missing values are undefined, never null.
 
-/** Accepts missing values and null. */
+/** Makes a schema accept missing values and null. The result is undefined for both. */
 export function optional<T extends z.ZodMiniType>(schema: T) {
   return z.pipe(
     z.nullish(schema),
@@ -94,7 +94,7 @@ function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], 
   })
 }
 
-/** A list within a record. Invalid elements are left out, and a missing list is empty. */
+/** Schema for a list within a record. Invalid elements are left out, and a missing list becomes an empty one. */
 export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.nullish(z.array(z.unknown())),
@@ -103,8 +103,8 @@ export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
 }
 
 /**
- * A list that is a whole response. Fails if the list is missing or all elements are invalid: an empty result would look as
- * if the user had no data.
+ * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty result
+ * would look as if the user had no data.
  */
 export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
@@ -125,7 +125,8 @@ export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
  */
 export function wireEnum<const Names extends Readonly<Record<string, string | number>>>(names: Names) {
   type Member = keyof Names & string
-  // Stored records contain the members' names. If a name has both meanings, the server's wins.
+  // Accept the server's values and also the members' own names, which stored records contain. If they conflict, the server's
+  // value wins.
   const members = new Map<unknown, Member>([
     ...Object.keys(names).map(member => [member, member as Member] as const),
     ...Object.entries(names).map(([member, wire]) => [wire, member as Member] as const),
@@ -135,15 +136,15 @@ export function wireEnum<const Names extends Readonly<Record<string, string | nu
     members: Object.keys(names) as readonly Member[],
     toWire: (member: Member) => names[member],
     fromWire,
-    /** Undefined for an unknown member. */
+    /** Schema for a member of the enumeration. The result is undefined if the value is missing or unknown. */
     optional: z.pipe(z.optional(z.unknown()), z.transform(fromWire)),
-    /** Undefined for a missing member, the fallback for an unknown one. */
+    /** Like `optional`, but returns the fallback for an unknown value. */
     optionalOr: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),
         z.transform(wire => (wire === undefined || wire === null ? undefined : (fromWire(wire) ?? fallback))),
       ),
-    /** The fallback for an unknown or missing member. */
+    /** Like `optional`, but returns the fallback for an unknown or missing value. */
     or: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),

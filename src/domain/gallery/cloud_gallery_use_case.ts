@@ -31,14 +31,19 @@ import { nextTask } from '../../utils/next_task'
 import { sameValue } from '../../utils/same_value'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-/** Pages arrive while the user scrolls. Validating one at once would freeze an old phone for several frames. */
+/**
+ * A page of the gallery with items that aren't validated yet. That happens in small steps, since validating a whole page at
+ * once would interrupt scrolling on old phones.
+ */
 const UnreadPage = z.object({ images: withDefault(z.array(z.unknown()), []) })
 const validatedAtOnce = 5
 
-/** By cloud ID of the camera. All items of a camera share its record, since lists get long. */
+/**
+ * The user's cameras by cloud ID. All gallery items of a camera refer to the same object, which saves memory in long lists.
+ */
 type Devices = ReadonlyMap<number, Device>
 
-/** Requests of the gallery. Adds the camera to each loaded item. */
+/** Loads, changes and deletes photos and videos on the server. Adds the camera's details to each loaded item. */
 export class CloudGalleryUseCase {
   static readonly provided = inHome(
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
@@ -59,12 +64,15 @@ export class CloudGalleryUseCase {
     this.#opened.add(local.cameras.records.subscribe(() => this.#readDevices()))
   }
 
-  /** Undefined until the user's cameras are loaded. Changes only if something does that items show. */
+  /**
+   * The user's cameras by cloud ID. Undefined until they are loaded. Emits only if a detail changes that gallery items
+   * contain.
+   */
   get devices(): ReadonlyValue<Devices | undefined> {
     return this.#devices
   }
 
-  /** The number of photos that the user hasn't seen, by camera ID. The sum has the key undefined. */
+  /** The number of unseen photos by camera ID. The total of all cameras has the key `undefined`. */
   get newPhotoCounts(): Observable<ReadonlyMap<string | undefined, number>> {
     return this.local.cameras.records.pipe(
       map((cameras = []) =>
@@ -93,14 +101,14 @@ export class CloudGalleryUseCase {
     return this.cloud.isDemoMode
   }
 
-  /** In the server's order. An empty page marks the end. */
+  /** Loads a page of items, in the server's order. An empty page marks the end of the list. */
   async loadItems(filter: FilterModel, page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     if (matchesNoCamera(filter)) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
     const items = await this.#load(list(toFilterRequest(filter, page), this.#version), signal)
     if (!this.cloud.isDemoMode) return items
-    // In demo mode, responses are filtered by camera only.
+    // The demo's responses are only filtered by camera, so the other restrictions are applied here.
     return items.filter(item => filterMatches({ ...filter, cameras: [], groups: [] }, item))
   }
 
@@ -179,7 +187,10 @@ export class CloudGalleryUseCase {
     this.deleted.next(new Set(images.map(({ imageGuid }) => imageGuid)))
   }
 
-  /** Rejects unless the request returns exactly this item. Otherwise the server's list has changed since it was loaded. */
+  /**
+   * Rejects unless the request returns exactly this item. Call this before deleting everything after a position: if the
+   * server's list has changed since it was loaded, the wrong media would be deleted.
+   */
   async verifyPosition(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
@@ -195,7 +206,7 @@ export class CloudGalleryUseCase {
     try {
       await this.cloud.send(deleteUserImages(request), { signal })
     } finally {
-      // Even if the request has failed, the server may have deleted the media.
+      // Reload all lists, even after an error: the server may have deleted the media anyway.
       this.listsOutdated.next()
     }
   }
@@ -204,7 +215,7 @@ export class CloudGalleryUseCase {
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
       const { cameras } = this.local
-      // The gallery may open before the cameras are loaded.
+      // Wait for the cameras: the gallery may open before they are loaded.
       const all = await firstValueFrom(cameras.records.pipe(filter(records => records !== undefined)))
       const active = all.filter(camera => camera.activationState === 'active')
       const ids = cameraIds ?? active.map(({ id }) => id)
@@ -251,6 +262,9 @@ function missingGuids(body: unknown): ReadonlySet<string> {
   return new Set(missing.flatMap(({ globalId }) => globalId ?? []))
 }
 
-/** Whether the filter has groups, but none with cameras. Its request would name no camera, which means all of them. */
+/**
+ * Whether the filter names only empty groups. Nothing matches it, but its request would name no cameras, and the server
+ * would return the media of all cameras.
+ */
 const matchesNoCamera = (filter: FilterModel): boolean =>
   filter.groups.length > 0 && filterDeviceIds(filter).length === 0

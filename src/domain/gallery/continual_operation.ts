@@ -28,7 +28,7 @@ export class ContinualOperation {
     return this.#status.value.isCancelled
   }
 
-  /** Aborts the request that is in flight. */
+  /** Aborts a few seconds after the user has canceled the operation. Pass it to the operation's requests. */
   get signal(): AbortSignal {
     return this.#abort.signal
   }

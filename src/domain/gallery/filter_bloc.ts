@@ -92,8 +92,8 @@ export class FilterBloc {
   }
 
   /**
-   * For pages that show a day: restricts the filter to today, unless it has dates already. `resetData` resets everything
-   * else.
+   * Restricts the filter to today, unless it has dates already. Call this on pages such as the heat map, where today is the
+   * default. With `resetData`, always selects today and removes all other restrictions.
    */
   resetDateFilter({ resetData = false } = {}): void {
     const { filter } = this.#applied.value

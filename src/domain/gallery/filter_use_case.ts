@@ -33,7 +33,7 @@ export class FilterUseCase {
     this.#opened.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
         const offer = offerOf(devices, groups)
-        // Device records change often, but their names rarely do.
+        // Only emit if the options have changed: device records change often, but their names rarely do.
         if (!sameValue(offer, this.#offer.value)) this.#offer.next(offer)
       }),
     )

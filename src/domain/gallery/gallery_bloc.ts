@@ -38,7 +38,7 @@ const freshForMs = 60_000
  * The list of a gallery, shared by its grid and the page that shows single items, so that changes in one show in the other.
  */
 export class GalleryBloc {
-  /** For the gallery tab. A page with its own list binds `GalleryBloc.of(filter)`. */
+  /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
   static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
@@ -53,8 +53,8 @@ export class GalleryBloc {
     )
 
   /**
-   * For the page that a notification opens: loading it doesn't clear the badge on the app's icon, which counts other
-   * notifications, too.
+   * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the app's
+   * icon when it loads, since the badge also counts other notifications.
    */
   static readonly ofNotification = (filter: FilterModel) => (get: Get) => {
     const gallery = GalleryBloc.of(filter)(get)
@@ -124,7 +124,10 @@ export class GalleryBloc {
     return this.#isOfOne
   }
 
-  /** Without data until a first page is there, stored or loaded. A failed load keeps the previous data. */
+  /**
+   * The items and their loading state. There is no data until the first page was loaded or restored from storage. If a
+   * reload fails, the previous data stays.
+   */
   get imageLists(): ReadonlyValue<Loadable<ImageLists>> {
     return this.#list.lists
   }
@@ -158,7 +161,7 @@ export class GalleryBloc {
   open(): void {
     const { status } = this.imageLists.value
     const isLoading = this.#hasStarted && status === 'loading'
-    // Selected items must stay visible.
+    // Don't reload in selection mode: selected items could disappear from the list.
     if (isLoading || this.selection.chosen.value) return
     const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
     if (!this.scrollPosition || isStale) void this.refresh()
@@ -234,7 +237,7 @@ export class GalleryBloc {
       })
       void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
-      // Without a network, the request fails before the stored page has been read.
+      // Wait for the stored page: without a network, the request fails before it has been read.
       await stored
       if (signal.aborted) return
       AppLogger.e('Gallery: Failed to load the first page', error)
@@ -271,7 +274,10 @@ export class GalleryBloc {
     return this.imageLists.value.data?.items[index]
   }
 
-  /** -1 if the list no longer contains the item. Indexes change when new media arrive, so remember an item by its GUID. */
+  /**
+   * Returns the item's index, or -1 if it's no longer in the list. Indexes change when new media arrive, so remember an item
+   * by its GUID.
+   */
   indexOf(guid: string): number {
     return this.imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
   }
@@ -296,12 +302,12 @@ export class GalleryBloc {
     }
   }
 
-  /** Updates the items with the same GUIDs. */
+  /** Replaces items of the list with newer versions of them, which have the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
     this.#list.replace(fresh)
   }
 
-  /** Optimistic update. Reverted if the request fails. */
+  /** Adds or removes a favorite. The change shows at once and is reverted if the request fails. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
     const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
@@ -324,7 +330,7 @@ export class GalleryBloc {
     if (this.#filter.value.onlyFavorites && !saved) this.#list.remove(new Set([imageGuid]))
   }
 
-  /** Resolves to whether the items are favorites now. Sends only those that weren't before. */
+  /** Marks all these items as favorites. Resolves to false if the request fails. */
   async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
     const items = chosen.filter(item => !item.isFavorite)
     if (items.length === 0) return true
@@ -344,8 +350,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when the user opens an item. Removes the marks of new media: all of them, or only this item's if marks last
-   * for the session.
+   * Call this when the user opens an item. Removes the "new" marks of all media or, if marks last for the whole session
+   * (feature flag), only this item's.
    */
   markSeen({ imageGuid }: GalleryItemModel): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -373,7 +379,7 @@ export class GalleryBloc {
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#loading
     try {
-      // Newer media may have shifted the items on the server.
+      // Load two pages: newer media may have shifted the items on the server.
       const request = { takeCount: 2 * pageSize, skipCount: start, ...pageAfter(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
@@ -401,7 +407,10 @@ export class GalleryBloc {
     }
   }
 
-  /** Extends `loadedUntil` to the last upload, unless that is a new photo which just missed the first page. */
+  /**
+   * Sets `loadedUntil` to the time of the latest upload. Not if that is a new photo that isn't in the list yet: it would
+   * never be reported as new.
+   */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
@@ -412,8 +421,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Marks as many of each camera's last uploads as new as the device cards count. Does nothing if the last upload isn't in
-   * the list, which then can't tell which items are new.
+   * Marks the latest uploads of each camera as new: as many as its device card counts. Does nothing if the list lacks the
+   * latest upload, since older items would be marked instead.
    */
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -510,7 +519,8 @@ export class GalleryBloc {
     this.#list.remove(guids)
     if (this.total.value !== undefined && !this.#isOfOne)
       this.firstPages.setPageCount(this.total.value, this.#filter.value)
-    // There may be more on the server, but the gallery would look empty.
+    // If all loaded items were removed, reload the list: the gallery would look empty although the server may have more
+    // items.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }
 
@@ -527,7 +537,7 @@ const isFiltered = (filter: FilterModel): boolean => !isSameFilter(filter, initi
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
-/** The latest upload time. It's by the server's clock: the phone's may be wrong. */
+/** Returns the latest upload time, which was set by the server. The phone's own clock may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {
   const times = items.flatMap(({ uploadedTime }) => uploadedTime ?? [])
   return times.sort((one, other) => Date.parse(other) - Date.parse(one))[0]

@@ -9,7 +9,10 @@ import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db
 /** The owner of a stored page: all cameras together (`general`), or one camera. */
 type PageOwner = 'general' | { readonly deviceId: string }
 
-/** Undefined if the first page isn't stored. Only unfiltered galleries are, of all cameras or of a single one. */
+/**
+ * Returns the owner of the stored first page that belongs to a filter. Undefined if the page isn't stored: only unfiltered
+ * galleries are, those of all cameras and of a single one.
+ */
 export function pageOwner(filter: FilterModel): PageOwner | undefined {
   if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
   const [deviceId, ...others] = filterDeviceIds(filter)
@@ -77,7 +80,7 @@ export class GalleryInitialPageCacheUseCase {
     return this.#number(newMediaCounts, filter) ?? 0
   }
 
-  /** Resetting the count of all cameras resets each camera's, too. */
+  /** Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera. */
   resetNewImageCount(filter: FilterModel): void {
     const owner = pageOwner(filter)
     if (!owner) return
@@ -88,7 +91,7 @@ export class GalleryInitialPageCacheUseCase {
     )
   }
 
-  /** Saves the counts that the devices report, by device ID. The sum has the key undefined. */
+  /** Saves the numbers of new media that the devices report, by device ID. The total has the key `undefined`. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
     const entries = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
     this.choices.change(newMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))

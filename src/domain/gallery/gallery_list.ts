@@ -22,7 +22,7 @@ export interface ImageLists extends ItemsByDate {
   readonly loadedUntil?: string | undefined
 }
 
-/** The part of a request that asks for the items after this one. */
+/** Returns the part of a request that makes the server return the items after this one. */
 export const pageAfter = (item: GalleryItemModel | undefined): RequestedPage => ({
   createdDateTime: item?.createdDateTime,
   uploadedDateTime: item?.uploadedTime,
@@ -39,7 +39,10 @@ type Devices = ReadonlyMap<number, Device>
 export class GalleryList {
   readonly #lists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
   readonly #total = new BehaviorSubject<number | undefined>(undefined)
-  /** The user's changes, which override responses to earlier requests. */
+  /**
+   * Favorites that the user has changed, by GUID. They override responses to earlier requests, which would revert the
+   * change.
+   */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   readonly #dropped = new Set<string>()
   /** How many media the server has returned for this list, including duplicates. The next page starts there. */
@@ -62,7 +65,7 @@ export class GalleryList {
     return this.#lists.value.data?.items ?? []
   }
 
-  /** Call this when the filter has changed. */
+  /** Removes all items. Call this when the filter has changed. */
   clear(): void {
     this.#lists.next({ status: 'loading' })
     this.#total.next(undefined)
@@ -110,7 +113,7 @@ export class GalleryList {
     if (remaining.length > 0) this.#change(lists => appendPage(lists, this.withLocalChanges(remaining)))
   }
 
-  /** Updates the items with the same GUIDs. */
+  /** Replaces items of the list with newer versions of them, which have the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
     this.#change(lists => replaceItems(lists, this.withLocalChanges(fresh)))
   }
@@ -137,7 +140,7 @@ export class GalleryList {
     this.#change(() => ({ lastSeen }))
   }
 
-  /** Call this when the list turns out to contain everything that was uploaded until then. */
+  /** Call this when the list turns out to contain everything that was uploaded until this time. */
   setLoadedUntil(loadedUntil: string): void {
     this.#change(() => ({ loadedUntil }))
   }
@@ -157,7 +160,9 @@ export class GalleryList {
     this.#change(lists => updateDevices(lists, devices))
   }
 
-  /** Adds the user's changes and the current details of the cameras. */
+  /**
+   * Applies the user's own changes and the current details of the cameras to items from a response, which may be outdated.
+   */
   withLocalChanges(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
     const devices = this.devices.value
     return items.map(item => {

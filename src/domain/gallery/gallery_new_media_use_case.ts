@@ -19,8 +19,8 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
 }
 
 /**
- * Marks as many of each camera's last uploads as new as its device card counts, even on a phone that has never shown the
- * gallery. `counts` is by cloud ID.
+ * Marks the latest uploads of each camera as new: as many as its device card counts. `counts` contains these numbers by
+ * cloud ID. This works even on a phone that has never shown the gallery.
  */
 export function markCountedAsNew(
   seen: LastSeen,
@@ -55,12 +55,18 @@ export class GalleryNewMediaUseCase {
     this.#sessionStart = toEpochMs(choices.of(sessionLastSeenDate).value)
   }
 
-  /** Feature flag: marks last for the whole session, or until the item is opened. */
+  /**
+   * Feature flag: whether the marks of new media stay for the whole session. Otherwise they disappear when the user opens an
+   * item.
+   */
   get isKeptForSession(): boolean {
     return this.gatekeeper.isOn('newMediaIndicatorSessionPersistence')
   }
 
-  /** On the first visit, only media that have arrived since the app was opened are marked as new. Otherwise all would be. */
+  /**
+   * Returns after which times uploads count as new. On the first visit, that's the start of the app: otherwise all media
+   * would be marked as new.
+   */
   getLastSeen(): LastSeen {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
@@ -73,7 +79,7 @@ export class GalleryNewMediaUseCase {
     }
   }
 
-  /** Sets the time for these cameras, or for all. */
+  /** Records that the user has now seen the media of these cameras, or of all cameras. */
   updateLastSeen(cameraIds?: readonly number[]): void {
     const now = new Date().toISOString()
     this.choices.change(cameraLastSeenDates, dates => {

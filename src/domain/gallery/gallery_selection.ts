@@ -37,7 +37,7 @@ export function isSelected(
 export const isUploadedAfter = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
   uploadedTime !== undefined && Date.parse(uploadedTime) > Date.parse(than)
 
-/** Whether the user may do this to the item. Items of a camera that is no longer in the account belong to the user. */
+/** Whether the user has this permission for the item. They always have it if the camera is no longer in their account. */
 export const isItemPermitted = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
@@ -62,7 +62,7 @@ export function countSelected(
 
 export interface MediaCount {
   readonly count: number
-  /** Undefined if some of the media aren't loaded. */
+  /** How many of them are videos. Undefined if that's unknown, because some of the media aren't loaded. */
   readonly videos: number | undefined
 }
 

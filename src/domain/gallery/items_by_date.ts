@@ -12,7 +12,7 @@ export function groupByDate(all: readonly GalleryItemModel[]): ItemsByDate {
   return { items, sections: groupItemsByDate(items) }
 }
 
-/** Items are found by their GUID, so the user could never swipe past a duplicate. */
+/** Removes duplicates. Items are found by their GUID, so the user could never swipe past a duplicate. */
 function withoutDuplicates(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
   const byGuid = new Map(items.map(item => [item.imageGuid, item]))
   return byGuid.size === items.length ? items : [...byGuid.values()]
@@ -35,7 +35,7 @@ export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]
   return { items: [...others, ...page], sections }
 }
 
-/** Updates the items with the same GUIDs. */
+/** Replaces items with newer versions of them, which have the same GUIDs. */
 export function replaceItems(lists: ItemsByDate, fresh: readonly GalleryItemModel[]): ItemsByDate {
   const byGuid = new Map(fresh.map(item => [item.imageGuid, item]))
   const replaced = new Map<GalleryItemModel, GalleryItemModel>()
@@ -71,7 +71,7 @@ export function updateDevices(
   }
 }
 
-/** Also removes dates without items. */
+/** Removes items, and dates that have no items left. */
 export function removeItems(lists: ItemsByDate, isGone: (item: GalleryItemModel) => boolean): ItemsByDate {
   const sections = lists.sections.flatMap(section => {
     const items = section.items.filter(item => !isGone(item))
@@ -81,7 +81,7 @@ export function removeItems(lists: ItemsByDate, isGone: (item: GalleryItemModel)
   return { items: lists.items.filter(item => !isGone(item)), sections }
 }
 
-/** Keeps details that the response lacks: not every response contains all of them. */
+/** Updates an item from a response. Keeps details that the response lacks, since not every response contains all of them. */
 function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryItemModel {
   return {
     ...fresh,

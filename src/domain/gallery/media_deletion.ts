@@ -49,7 +49,7 @@ export class MediaDeletion {
     }
   }
 
-  /** Deletes the selected media of a gallery. Rejects with the first batch that fails. Earlier ones stay deleted. */
+  /** Deletes the selected media of a gallery. Rejects if a batch fails. The batches before it stay deleted. */
   async deleteChosen(gallery: GalleryBloc, operation: ContinualOperation): Promise<void> {
     const { allUploadedUntil } = gallery.selection.chosen.value ?? {}
     if (allUploadedUntil !== undefined && gallery.paging.value !== 'complete') {
@@ -128,7 +128,7 @@ export class MediaDeletion {
   }
 
   /**
-   * Returns the request for everything in the gallery that was uploaded until then and that the user may delete, and a
+   * Returns the request for everything in the gallery that was uploaded until this time and that the user may delete, and a
    * function that tells whether the request includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {

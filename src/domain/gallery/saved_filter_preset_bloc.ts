@@ -42,7 +42,10 @@ export class SavedFilterPresetBloc {
     this.#opened.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
   }
 
-  /** Sorted by name. A preset that hasn't changed stays the same object. */
+  /**
+   * The saved filters, sorted by name. Unchanged ones stay the same objects, so that changes can be detected by comparing
+   * them.
+   */
   get presets(): ReadonlyValue<readonly SavedFilterPresetModel[]> {
     return this.#presets
   }
@@ -79,12 +82,12 @@ export class SavedFilterPresetBloc {
     return this.isOutOfDate(preset)
   }
 
-  /** Whether the filter restricts anything that still exists. */
+  /** Whether the filter has any restriction, apart from deleted cameras, groups and tags. */
   isWorthSaving(filter: FilterModel): boolean {
     return !isSameFilter(this.withoutDeleted(filter), initialFilter)
   }
 
-  /** Undefined if the limit is reached, or if the name is invalid or taken. */
+  /** Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or taken. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || presetNameFault(name, this.#presets.value)) return undefined
     const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
@@ -93,7 +96,7 @@ export class SavedFilterPresetBloc {
     return this.#find(preset.id)
   }
 
-  /** Returns whether the change was saved. Pages that use this filter apply it at once. */
+  /** Changes a saved filter. Returns whether the change was saved. Pages that use the filter apply the change at once. */
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
@@ -133,7 +136,10 @@ export class SavedFilterPresetBloc {
   }
 }
 
-/** Most users have no saved filters, and creating a collator would delay each start. */
+/**
+ * Sorts filters by name. Only creates a collator if there is something to sort, since that would delay each start of the
+ * app.
+ */
 function sortByName(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
   if (presets.length < 2) return presets
   const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })

@@ -68,7 +68,7 @@ export class ShareFilesUseCase {
       return await this.#download(item, colors, signal)
     } catch (error) {
       if (!isExpiredStatus(AppFailure.from(error).status)) throw error
-      // The list has been open for so long that its URLs have expired.
+      // The item's URL has expired, since the list has been open for long. Load a new one.
       const fresh = await this.cloud.loadItem(item.imageGuid, item.deviceId, signal)
       if (!fresh) throw error
       return this.#download(fresh, colors, signal)
@@ -128,7 +128,7 @@ const extensionsByType: Readonly<Record<string, string>> = {
   'video/quicktime': '.mov',
 }
 
-/** Other apps rely on both name and type, so they have to agree. */
+/** Creates a file whose name and MIME type agree, since other apps rely on both. */
 function toFile(blob: Blob, name: string, extension: string): File {
   const type = /^(image|video)\//.test(blob.type) ? blob.type : (types[extension.toLowerCase()] ?? blob.type)
   return new File([blob], name + (extensionsByType[blob.type] ?? extension), { type })

@@ -41,7 +41,10 @@ export class TagsUseCase {
     return this.#tags
   }
 
-  /** Never rejects: the result shows in `tags`. */
+  /**
+   * Loads the available tags, unless they were loaded recently. `isChanged` always loads them. Never rejects: the result
+   * shows in `tags`.
+   */
   async load({ isChanged = false } = {}): Promise<void> {
     if (isChanged) await this.#load.run('after')
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
@@ -90,6 +93,6 @@ export class TagsUseCase {
   }
 }
 
-/** Ignores case and surrounding spaces. */
+/** Whether two tags are the same, ignoring case and surrounding spaces. */
 export const isSameTag = (one: string, other: string): boolean =>
   one.trim().toLowerCase() === other.trim().toLowerCase()

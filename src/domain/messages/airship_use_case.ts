@@ -55,7 +55,7 @@ export class AirshipUseCase {
       return 'cloudError'
     }
     this.choices.set(registeredChannel, channel)
-    // Only now can the push service load the user's messages.
+    // Load the inbox again: before the registration, the push service can't load the user's messages.
     this.push.refreshInbox().catch(error => AppLogger.d(`Failed to load the inbox: ${error}`))
     return undefined
   }

@@ -8,7 +8,10 @@ export interface InAppMessage {
   readonly text: string
 }
 
-/** Short messages that the native app wants to show at once. The latest one is kept until the home is open. */
+/**
+ * Short messages from the native app, to be shown at once. If the home page isn't open yet, the latest message is shown as
+ * soon as it is.
+ */
 export class InAppMessageBloc {
   static readonly provided = inApp(get => new InAppMessageBloc(get(ChannelProvider), get(SessionEvents)))
 
@@ -16,7 +19,7 @@ export class InAppMessageBloc {
 
   constructor(channel: Pick<ChannelProvider, 'addHandler'>, { ended }: Pick<SessionEvents, 'ended'>) {
     channel.addHandler({ method: 'inAppMessage', handle: text => text && this.#message.next({ text }) })
-    // The message may have been for the previous user.
+    // Drop the message at sign-out: it may have been for the previous user.
     ended.subscribe(() => this.#message.next(undefined))
   }
 
@@ -24,7 +27,7 @@ export class InAppMessageBloc {
     return this.#message
   }
 
-  /** Call this when the message was read. A newer one stays. */
+  /** Removes a message that the user has read. Does nothing if a newer message has replaced it. */
   clear(message: InAppMessage): void {
     if (this.#message.value === message) this.#message.next(undefined)
   }

@@ -18,7 +18,7 @@ const types = new Map<string, InboxMessageType>([
   ['Camera', 'camera'],
 ])
 
-/** Undefined if the message is for another user of this phone. */
+/** Converts a message of the push service. Undefined if it is for another user of this phone. */
 export function toLocalMessage(message: InboxMessage, userId: number | undefined): LocalMessageModel | undefined {
   const { id, title, sentAtMs, isRead, extras } = message
   const { MessageType: type, MessagePreview: preview, UserId: addressee } = extras

@@ -24,7 +24,7 @@ export class MessageCenterUseCase {
       take(1),
     )
     const center = new MessageCenterUseCase(get(PushService), get(TokenStorageUseCase), get(ChannelProvider))
-    // On a slow connection, the cameras load first.
+    // Load the inbox after the cameras, so that it doesn't delay them on a slow connection.
     center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushService).listen())))
     return center
   })
@@ -34,7 +34,7 @@ export class MessageCenterUseCase {
   readonly #opened = new Disposables()
   readonly #load = new SharedRequest(() => this.#refresh())
   #polls = 0
-  /** Loads the inbox repeatedly after a notification, which arrives before its message. */
+  /** Polls the inbox after a notification, since the notification arrives before its message. */
   readonly #poller = new Poller(pollIntervalMs, async () => {
     if (this.#hasUnread) return 'done'
     await this.loadMessages()
@@ -64,7 +64,7 @@ export class MessageCenterUseCase {
     return this.#messages
   }
 
-  /** Never rejects: the result shows in `messages`. */
+  /** Loads the inbox. Never rejects: the result shows in `messages`. */
   loadMessages(): Promise<void> {
     return this.#load.run()
   }

@@ -13,7 +13,7 @@ export const appLinks = [
     async open(get, id) {
       const camera = await findLinkedCamera(get, id)
       if (!camera) return
-      // Opens on top of what the user is doing, which must not be lost.
+      // If the user is in the middle of something, open the gallery on top of it, so that nothing is lost.
       if (isBusy(get)) get(NotificationPages).show(innerGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
@@ -28,7 +28,7 @@ export const appLinks = [
   }),
 ]
 
-/** The photos that the notification reports, or all of the camera's if the link contains no times. */
+/** Returns a filter for the photos that the notification reports. Without times in the link, it matches all photos. */
 function filterOf({ from, until }: PushLink): FilterModel {
   if (!from || !until) return initialFilter
   try {

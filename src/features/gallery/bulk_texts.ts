@@ -18,7 +18,7 @@ export const notRestored = (left: MediaCount): string => `${describeMedia(left)}
 export const retryText = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
 
-/** Counts the cameras instead if there are more than two: their names would fill the message. */
+/** Lists the names of cameras for a message. More than two are just counted, since their names would make it too long. */
 export const cameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
 

@@ -62,10 +62,10 @@ interface GalleryGridProps {
  */
 const tilesAheadPx = 400
 const daysAheadPx = 1600
-/** The height that is rendered at once. The rest follows in the next frames. */
+/** The maximum height to render in one frame. The rest follows in the next frames, so that scrolling isn't interrupted. */
 const renderStepPx = 150
 const loadAheadPx = 1800
-/** The expected time to load a page. Fast scrolling requires a longer distance ahead. */
+/** The expected time to load a page of items. The faster the user scrolls, the further ahead items have to be loaded. */
 const pageLoadMs = 1500
 const maxFramesAhead = 90
 
@@ -198,7 +198,7 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
       list?.removeEventListener('scroll', follow)
     }
   }, [scroller, follow])
-  // Positions from a layout with another row height don't apply to this one.
+  // When the row height changes, start rendering anew: positions in the previous layout no longer apply.
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
@@ -253,7 +253,8 @@ function useScrollPosition(
     shownRowPx.current = layout.rowPx
 
     const revealedPx = gallery.revealedGuid === undefined ? undefined : rowTopOfItem(layout, gallery.revealedGuid)
-    // A page that has just become visible again may still have the previous list, without the item.
+    // Keep `revealedGuid` until the item is in the list: a page that has just become visible may still have the previous
+    // one.
     if (revealedPx !== undefined) {
       gallery.revealedGuid = undefined
       const { scrollTop, clientHeight } = list

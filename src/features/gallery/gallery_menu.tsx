@@ -8,7 +8,9 @@ import { trashRoute } from './gallery_routes'
 import { galleryTexts as texts } from './gallery_texts'
 import { SelectButton, useCanSelect } from './selection_bar'
 
-/** The menu of the gallery. Without the trash (feature flag), only selecting remains, which is a button then. */
+/**
+ * The gallery's menu, with "select" and the trash. If the trash is disabled (feature flag), shows a "select" button instead.
+ */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
   const canSelect = useCanSelect(gallery)

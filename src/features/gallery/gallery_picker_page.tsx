@@ -29,7 +29,7 @@ export default function GalleryPickerPage({ argument: { onPick } }: PageProps<Ga
   useBackEvent('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
-      // The page that uses the photo may be on top of this one by then: closes both.
+      // The page that uses the photo may have opened on top of this one by then. Closing this page also closes that page.
       if (avatarSourceUrl(item)) onPick(item, () => page && router.close(page, 'picked'))
       else feedback.showMessage(galleryTexts.notPickable, { type: 'error' })
     },

@@ -26,9 +26,9 @@ export interface InnerGalleryArgument {
    * The filter that the map has counted the photos by, so that the gallery shows the same ones. Without it, all are shown.
    */
   readonly filter?: FilterModel
-  /** Set if the user has tapped a large photo. */
+  /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly startsWithLargeTiles?: boolean
-  /** Set if a notification has opened the page. */
+  /** Set if a notification has opened the page. The badge on the app's icon isn't cleared then. */
   readonly isPushed?: boolean
 }
 

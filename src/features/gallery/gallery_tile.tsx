@@ -40,7 +40,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const pictures = tilePictures(item, !isLarge)
   const order = Date.parse(item.createdDateTime ?? '') || 0
   const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
-  // Offline, the small image may still be in the cache.
+  // Shown if the large image can't be loaded: without a connection, the small one may still be in the cache.
   const [small] = isLarge ? tilePictures(item, true) : []
   const fallback = small && (
     <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />

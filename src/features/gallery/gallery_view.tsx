@@ -66,11 +66,11 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
-  // The argument applies to the first visit only.
+  // Filter by the camera only when the page opens. Afterwards, the user's own filter stays.
   useOnOpen(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
   useOnVisible(() => gallery.open())
   useEffect(() => {
-    // A poor connection may come and go many times.
+    // Limit how often the gallery reloads, since a poor connection may come and go many times.
     const isBackOnline = connectivity.online.pipe(
       skip(1),
       filter(Boolean),
@@ -121,7 +121,7 @@ function useTileSize(beginsLarge = false) {
   return [isLarge ? 'large' : savedSize, choose] as const
 }
 
-/** The words are separate elements, so that they can be hidden if there is only room for the number. */
+/** Shows the number of photos and videos. The words are separate elements, so that they can be hidden if space is tight. */
 function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number }) {
   const items = useValue(gallery.imageLists, ({ data }) => data?.items)
   const videos = items?.length === total ? items.filter(isVideo).length : undefined

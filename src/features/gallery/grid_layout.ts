@@ -2,7 +2,7 @@ import type { DateSection } from '../../models/gallery/date_sections'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { GalleryViewMode } from './tile_sizes'
 
-/** For a phone in portrait orientation. */
+/** The number of columns for each tile size, on a phone in portrait orientation. */
 const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }
 const phonePx = 400
 
@@ -63,7 +63,7 @@ export function layOutGrid(
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx
   const all = isByDay ? withPlaceholders(sections, expectedNew) : asOneDay(sections, expectedNew)
-  // With large text, a heading may be wider than a tile.
+  // Days can only share a row if each heading fits above a single tile. With large text, it may not.
   const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
   /** Occupied columns of the last row. */
@@ -93,7 +93,8 @@ const asOneDay = (sections: readonly DateSection[], expectedNew: number) => [
 function withPlaceholders(sections: readonly DateSection[], expectedNew: number) {
   const [first] = sections
   const today = Temporal.Now.plainDateISO()
-  // A camera in a time zone further east may be a day ahead of the phone.
+  // Placeholders for new media belong to today, so add that day if it's missing. The newest day may even be tomorrow, if the
+  // camera is in a time zone further east.
   const needsToday = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
   const days = needsToday ? [{ date: today, items: [] }, ...sections] : sections
   return days.map((day, index) => ({ ...day, placeholderCount: index === 0 ? expectedNew : 0 }))

@@ -11,7 +11,7 @@ import { useBackEvent } from '../../widgets/frames/use_back_event'
 import type { InnerGalleryArgument } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
-/** The gallery of one camera. The page for single items, opened from here, shares its list. */
+/** The gallery of one camera. A tapped item opens on a page that uses the same list. */
 export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArgument>) {
   const analytics = useInstance(AnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)

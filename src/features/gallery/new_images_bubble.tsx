@@ -10,7 +10,7 @@ import styles from './new_images_bubble.module.css'
 import type { GalleryViewMode } from './tile_sizes'
 
 const pollIntervalMs = 20_000
-/** One or two new photos aren't worth scrolling up for. */
+/** The minimum number of new photos to show the bubble for. One or two aren't worth scrolling up for. */
 const minNewPhotos = 3
 const firstPage = 50
 /**
@@ -27,7 +27,10 @@ function isFarDown(index: number, previousIndex: number, mode: GalleryViewMode):
 export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBloc; readonly mode: GalleryViewMode }) {
   const isOn = useFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
-  /** The `loadedUntil` of the list that lacks new photos. */
+  /**
+   * `loadedUntil` of the list when new photos were found on the server. It changes when the list is reloaded, which hides
+   * the bubble.
+   */
   const [outdated, setOutdated] = useState<string>()
   const last = useRef({ index: 0, isFarDown: false })
   const hasNewPhotos = outdated !== undefined && outdated === loadedUntil
@@ -36,7 +39,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
     let isCounting = false
     const timer = setInterval(async () => {
       const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
-      // Without movement, the previous result remains valid.
+      // If the user hasn't scrolled, keep the previous result.
       if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
       if (!last.current.isFarDown || isCounting || document.hidden) return
       isCounting = true

@@ -11,7 +11,7 @@ import styles from './operation_progress.module.css'
 interface Processing {
   readonly title: string
   readonly operation: ContinualOperation
-  /** Never rejects. */
+  /** Resolves when the operation has ended. Never rejects, even if the operation fails. */
   readonly ended: Promise<unknown>
 }
 

@@ -24,7 +24,7 @@ export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
 /** The parts move past side by side, continuously or with a pause at each. */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
   const step = Math.floor(useSlideshow(count, 2 * slideshowRounds * count) / 2)
-  // During a transition, the two previous parts may still be visible.
+  // Repeat the parts if there are only a few: during a transition, the two previous ones may still be visible.
   const length = count < 4 ? 2 * count : count
   return (
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>

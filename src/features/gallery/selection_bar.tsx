@@ -11,7 +11,10 @@ import { SelectionAppBar } from './selection_app_bar'
 import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
 
-/** Cached photos can't be edited. While the list is loading, the user may already start selecting. */
+/**
+ * Whether the user can select photos. Not if only cached photos are available because loading has failed: these can't be
+ * changed.
+ */
 export const useCanSelect = (gallery: GalleryBloc): boolean =>
   useValue(
     gallery.imageLists,

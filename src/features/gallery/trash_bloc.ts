@@ -22,7 +22,10 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import type { GridSource } from './gallery_grid'
 
 const pageSize = 50
-/** In the trash, "select all" has no time limit. */
+/**
+ * Time limit of "select all". The gallery only selects uploads up to a certain time, but in the trash everything is
+ * selected.
+ */
 const endOfTime = '9999-12-31T00:00:00Z'
 
 type TrashAction = 'restore' | 'remove'
@@ -149,13 +152,13 @@ export class TrashBloc implements GridSource {
         await this.#runAllBut(toggledGuids, action, operation)
       else await this.#runInBatches(action, operation)
     } finally {
-      // Even if the request has failed, the server may have restored them.
+      // Reload all galleries, even after an error: the server may have restored the media anyway.
       if (action === 'restore') {
         this.media.listsOutdated.next()
         this.cards.markOutdated()
       }
     }
-    // More media may follow if all loaded ones are gone, and an earlier error no longer applies.
+    // Reload if no loaded media are left, since the server may have more, or if loading has failed before.
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
@@ -175,7 +178,7 @@ export class TrashBloc implements GridSource {
         signal: operation.signal,
       })
     } catch (error) {
-      // The server may have applied the change although the response was lost.
+      // Reload the trash: the server may have applied the change although the response was lost.
       await this.load()
       throw error
     }

@@ -30,10 +30,10 @@ export function binds(scope: Scope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
-/** Large tiles to look at each photo, small ones to decide quickly. */
+/** Tile sizes that the trash offers: large ones to look at each photo, small ones to decide quickly. */
 const trashSizes: readonly GalleryViewMode[] = ['small', 'large']
 
-/** The trash. A tap selects a photo, since there is nothing else to do with it here. */
+/** The trash. A tap selects a photo instead of opening it: photos in the trash can only be restored or deleted. */
 export default function TrashPage({ argument }: PageProps<TrashArgument>) {
   const trash = useInstance(TrashBloc)
   const analytics = useInstance(AnalyticsUseCase)

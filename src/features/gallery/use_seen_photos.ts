@@ -17,7 +17,7 @@ export function useSeenPhotos(gallery: GalleryBloc): void {
     }
     let isLoading = gallery.imageLists.value.status === 'loading'
     const listSubscription = gallery.imageLists.subscribe(({ status, data }) => {
-      // A list that was loaded on an earlier visit may lack the new photos.
+      // Only mark the events as seen after a reload: a list from an earlier visit may lack the new photos.
       if (isLoading && status === 'ready' && data.source === 'cloud')
         crumbs.applyChangedEvents(shownIds(), ['newPhotos'])
       isLoading = status === 'loading'

@@ -61,7 +61,8 @@ export function useSelectionActions(gallery: GalleryBloc) {
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
-      // After a lost response, the photos may be deleted anyway. A successful request may have left out some.
+      // Ask the server what is left: photos may be deleted despite a lost response, and a successful request may have left
+      // out some.
       const left = await deletion.countRemaining(gallery).catch(() => (isDone ? 0 : remaining))
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()

@@ -50,7 +50,7 @@ export function useTrashActions(trash: TrashBloc) {
         const operation = new ContinualOperation(selection.count)
         const failure = await showOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
-        // Items that are done are no longer selected.
+        // Restored or deleted items are no longer selected, so this is the number of remaining ones.
         const { count } = selection
         if (count === 0) {
           selection.end()

@@ -26,13 +26,13 @@ interface QuickLineProps {
   readonly children: ReactNode
 }
 
-/** The position of the rows' text. */
+/** The left edge of the rows' text. The first selected chip is scrolled to this position. */
 const startPx = 56
 
 /** Chips for common options, below the row that opens all of them. */
 export function QuickOptions({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
-  // Scrolls to the first selected chip.
+  // Scroll to the first selected chip.
   useLayoutEffect(() => {
     const chosen = line.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
     if (line.current && chosen) line.current.scrollLeft = chosen.offsetLeft - startPx

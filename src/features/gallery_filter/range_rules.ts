@@ -5,7 +5,7 @@ export interface MetricRange {
   readonly to: number
 }
 
-/** Accepts a decimal comma. NaN if the text isn't a number. */
+/** Parses a number that the user has typed, also with a decimal comma. NaN if it's invalid. */
 export function readNumber(text: string): number {
   const digits = text.trim().replace(',', '.').replace('−', '-')
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
@@ -35,7 +35,7 @@ export function storedRange(
   formatter: MeasurementFormatter,
 ): MetricRange {
   const stored = (shown: number, before: number, atEnd: number) => {
-    // The user's unit may show a bound with fewer digits. It still means the exact bound.
+    // If the user has entered a bound as it is displayed, which may be rounded, use the exact bound.
     if (shown === formatter.toDisplayUnit(atEnd)) return atEnd
     return Math.min(bounds.to, Math.max(bounds.from, formatter.storedValue(shown, before)))
   }

@@ -106,7 +106,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
   const [unit] = useChoice(measurementUnit)
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
-    // A filter that was just saved may be far down in the list.
+    // Scroll to the filter in use: if it was just saved, it may be far down in the list.
     if (isOn) item.current?.scrollIntoView({ block: 'nearest' })
   }, [isOn])
   return (

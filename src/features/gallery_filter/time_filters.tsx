@@ -29,7 +29,7 @@ const partsOfDay = [
   { name: texts.evening, startTime: time('16:00'), endTime: time('22:00') },
 ] as const
 
-/** The server can't filter by a period that includes midnight. */
+/** Limits for the time of day, since the server can't filter by a period that includes midnight. */
 const dayStart = time('00:00')
 const dayEnd = time('23:59')
 
@@ -118,7 +118,7 @@ function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = '
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)
 }
 
-/** Earlier than any photo of a trail camera. */
+/** The first day that can be selected by default. It is earlier than any photo of a trail camera. */
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
 /** Restricts media to a range of dates, including the whole last day. */

@@ -18,6 +18,6 @@ interface Activated {
   readonly simState: SimState
 }
 
-/** Whether the device is set up and its SIM card is activated. It may still need a plan. */
+/** Whether the device is set up and its SIM card is activated. Doesn't check whether it has a plan. */
 export const isAtWork = ({ activationState, simState }: Activated): boolean =>
   activationState === 'active' && simState === 'activated'

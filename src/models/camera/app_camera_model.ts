@@ -30,7 +30,7 @@ export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
   cloudId: whole,
-  /** Without the model code. */
+  /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
   model: Model,
   name: z.string(),
@@ -48,7 +48,7 @@ export const AppCameraModel = z.object({
   activeDeviceReplacement: optional(ActiveDeviceReplacementModel),
   wasSubscribed: flag,
   isDeviceNotificationEnabled: optional(z.boolean()),
-  /** ISO text. */
+  /** A date and time in ISO format. */
   onboardingDate: optional(z.string()),
   estrousDate: optional(z.string()),
 
@@ -69,7 +69,7 @@ export const AppCameraModel = z.object({
   sharedWith: withDefault(texts, []),
   sharedWithCount: withDefault(whole, 0),
 
-  /** `awaited` until the first response, `missing` if the server has no status. */
+  /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** Time of the status in milliseconds, if it's newer than the server's. */
   statusToldAt: optional(whole),
@@ -86,7 +86,7 @@ export const AppCameraModel = z.object({
   /** Number of photos on the memory card. */
   images: optional(whole),
   videos: optional(whole),
-  /** In seconds or milliseconds: use `unixMs`. */
+  /** In seconds or milliseconds. Convert it with `unixMs`. */
   lastSyncTimestamp: optional(whole),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */

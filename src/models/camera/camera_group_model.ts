@@ -5,7 +5,7 @@ import { whole } from '../json'
 export interface CameraGroupModel {
   readonly id: number
   readonly name: string
-  /** Physical identifiers. */
+  /** Physical identifiers of the devices in the group. */
   readonly devices: readonly string[]
 }
 

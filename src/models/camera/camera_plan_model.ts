@@ -50,10 +50,10 @@ export const CameraPlanInfoModel = z.object({
   expirationDate: optional(whole),
   resumeOnDate: optional(whole),
   nextBillingDate: optional(whole),
-  /** The plan after the current billing period. */
+  /** ID of the plan that the device switches to after the current billing period. */
   prolongationBasicSubscriptionId: optional(whole),
   prolongationDuration: optional(whole),
-  /** The card that pays for it. */
+  /** The payment card that is charged for the subscription. */
   cardInfo: optional(CardModel),
   daysTillLimitReset: optional(whole),
   daysRemaining: optional(whole),
@@ -100,7 +100,10 @@ const shownOnCards = {
   freeLiveViewRemainingTime: timeSpan,
 }
 
-/** As much of a plan as the device's card shows: reading all prices of sixty plans would keep an old phone busy. */
+/**
+ * The part of a device's plan that the list of devices shows. Leaves out most prices, since parsing them for sixty devices
+ * would block an old phone.
+ */
 export const ListedPlanModel = z.object({
   ...shownOnCards,
   basicPlan: optional(z.pick(BasicCameraPlanModel, { id: true, name: true, features: true })),
@@ -111,9 +114,9 @@ export type ListedPlanModel = z.infer<typeof ListedPlanModel>
 export const CameraPlanModel = z.object({
   ...shownOnCards,
   currencyCode: optional(z.string()),
-  /** What the device pays a month. */
+  /** Price that is charged for the device per month. */
   finalPrice: optional(z.number()),
-  /** What the catalogue says of the plan. */
+  /** The plan's entry in the catalog, with its features and limits. */
   basicPlan: optional(BasicCameraPlanModel),
   /** Additional videos that were bought. */
   additionalTransmissions: optional(whole),

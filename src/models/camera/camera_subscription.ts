@@ -18,7 +18,7 @@ export const AppCameraSubscriptionModel = z.object({
   subscriptionStatus: SubscriptionStatus.optional,
   /** In months. */
   duration: optional(whole),
-  /** When it pauses, for a while or until its owner starts it again. Only the day counts. */
+  /** When the subscription pauses, for a while or until the owner resumes it. Only the day matters, not the time. */
   endDate: optional(whole),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>

@@ -18,7 +18,10 @@ interface Measured {
   readonly solar?: number | undefined
 }
 
-/** How the phone is held. Some browsers give a screen's size as if it was always upright. */
+/**
+ * Returns how the phone is held. The screen's size is only the second choice, since some browsers don't swap width and
+ * height when the phone is turned.
+ */
 function phoneOrientation(): 'Landscape' | 'Portrait' | undefined {
   if (typeof screen === 'undefined') return undefined
   const { orientation, width, height } = screen as Partial<Screen>

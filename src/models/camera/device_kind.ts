@@ -19,7 +19,7 @@ export function is360Camera(model: Model): boolean {
 
 export const supportsLiveView = (model: Model): boolean => deviceModelOf(model).hasLiveView ?? false
 
-/** Records videos in 4K, not only in HD. */
+/** Whether the camera records videos in 4K, not only in HD. */
 export const has4KVideo = (model: Model): boolean => deviceModelOf(model).has4KVideo ?? false
 
 /** Whether the camera has internal storage instead of a memory card. */

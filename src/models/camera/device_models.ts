@@ -5,7 +5,7 @@ interface DeviceModelRow {
   readonly type?: 'feeder' | 'weatherStation'
   /** Product series, which selects the product image. */
   readonly series?: number
-  /** Memory card by default. */
+  /** Where the camera stores photos. A memory card by default. */
   readonly storage?: 'internal'
   readonly brand?: 'Mossle'
   readonly hasLiveView?: true

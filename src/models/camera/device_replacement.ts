@@ -49,7 +49,7 @@ export const DeviceReplacementRecord = z.object({
   isLocationTransferred: optional(z.boolean()),
   /** ISO string. Undefined if the old device had no photos or videos. */
   mediaTransferStartedAt: optional(z.string()),
-  /** ISO text. */
+  /** A date and time in ISO format. */
   updatedAt: optional(z.string()),
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
@@ -71,7 +71,10 @@ const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransfe
   isSettingsTransferred === false ||
   isLocationTransferred === false
 
-/** Whether the server is moving photos. If there are none, it is done once the plan has been moved. */
+/**
+ * Whether the server is still moving photos. If the old device has none, the server is done as soon as it has moved the
+ * plan.
+ */
 const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
   status === 'mediaTransferInProgress' || (status === 'subscriptionTransferred' && mediaTransferStartedAt !== undefined)
 
@@ -82,8 +85,8 @@ export const isCopyingDue = (record: Progress): boolean =>
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
 
 /**
- * Notice about the replacement on the new device's card. `isRecord`: `progress` is the server's record of the replacement.
- * The device's own record doesn't say whether there are photos to move.
+ * Returns which notice about a replacement to show on the new device's card. Set `isRecord` if `progress` is the server's
+ * full record of the replacement: only that tells whether there are photos to move.
  */
 export function replacementNotice(progress: Progress, isRecord: boolean): 'failed' | 'transferring' | undefined {
   if (hasReplacementFailed(progress)) return 'failed'
@@ -97,7 +100,7 @@ export function replacementNotice(progress: Progress, isRecord: boolean): 'faile
 /** Whether each part has been moved. Undefined while that is pending. */
 export function replacementParts(progress: Progress & { readonly imageCount?: number | undefined }, isRecord: boolean) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
-  // After the server has given up, nothing is pending.
+  // If the server has given up, parts without a result have failed.
   const hasStopped = status === 'failed'
   const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
   return {

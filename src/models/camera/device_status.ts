@@ -59,7 +59,7 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
 
 const common = {
   physicalDeviceIdentifier: optional(z.string()),
-  /** In seconds or milliseconds: use `unixMs`. */
+  /** In seconds or milliseconds. Convert it with `unixMs`. */
   lastSyncDateUnixTime: optional(whole),
   firmwareVersion: optional(z.string()),
   signalStrength: SignalStrength.or('unknown'),

@@ -27,7 +27,7 @@ export interface DeviceSyncModel {
   readonly syncContent?: SyncContentModel
 }
 
-/** The server expects all keys. */
+/** Null for each property that wasn't changed, since the server expects all keys. */
 const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
 
 export const deviceSyncToJson = (sync: DeviceSyncModel) => ({

@@ -10,7 +10,7 @@ export const AppDeviceWeatherModel = z.object({
   weatherIcon: optional(z.string()),
   /** In inHg. */
   pressure: optional(z.number()),
-  /** In seconds or milliseconds: use `unixMs`. */
+  /** In seconds or milliseconds. Convert it with `unixMs`. */
   lastSyncTimestamp: optional(whole),
   createDate: optional(z.string()),
 })

@@ -18,7 +18,7 @@ interface DeviceDetails {
   readonly feederStateModel?: FeederStateModel | undefined
   readonly lastAvailableFirmware?: FirmwareModel | undefined
   readonly onboardingDate?: string | undefined
-  // From the latest photo.
+  // Images of the device's latest photo.
   readonly imagePaths?: readonly string[] | undefined
   readonly thumbnailPaths?: readonly string[] | undefined
   readonly localImagePaths?: readonly string[] | undefined
@@ -154,7 +154,7 @@ export function planFields(
   } satisfies Partial<AppCameraModel>
 }
 
-/** False if there is no limit. */
+/** Whether the plan's limit for photos or videos is reached. False if there is no limit. */
 const isUsedUp = (plan: ListedPlanModel | undefined, counter: TransmissionCounterType): boolean =>
   plan !== undefined && transmissionFor(plan, counter)?.leftLimit === 0
 

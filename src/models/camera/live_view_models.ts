@@ -36,7 +36,7 @@ export const LiveViewCredentialsModel = z.object({
   accessKey: optional(z.string()),
   secretKey: optional(z.string()),
   channel: optional(z.string()),
-  /** ISO text. */
+  /** A date and time in ISO format. */
   expiresAt: optional(z.string()),
   sessionToken: optional(z.string()),
 })

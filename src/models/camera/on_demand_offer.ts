@@ -23,7 +23,7 @@ const open: readonly (OnDemandState | undefined)[] = [
 /** Whether a requested photo or video hasn't arrived yet. */
 export const isAwaited = (state: OnDemandState | undefined): boolean => waiting.includes(state)
 
-/** Somebody is watching a live view. Until it ends, the camera takes no other requests. */
+/** Whether somebody is watching a live view. Until it ends, the camera takes no other requests. */
 export const isStreaming = (state: OnDemandState | undefined): boolean => streaming.includes(state)
 
 export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts.includes(state)
@@ -39,7 +39,7 @@ export const isAskable = (camera: AppCameraModel): boolean =>
   (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
   hasPermission(camera, 'requestOnDemand')
 
-/** Whether to poll the device's state. That's useless if it doesn't accept requests. */
+/** Whether to poll the device's state. If the device doesn't accept requests, polling would be useless. */
 export const isFollowed = (camera: AppCameraModel): boolean =>
   (hasPermission(camera, 'requestOnDemand') || hasPermission(camera, 'requestLiveView')) &&
   camera.onDemandState !== 'off' &&
@@ -47,7 +47,7 @@ export const isFollowed = (camera: AppCameraModel): boolean =>
 
 export interface OnDemandZones {
   readonly zones: readonly number[]
-  /** All zones in one picture. */
+  /** The type of request for a panorama of all zones. Undefined if the camera can't take one. */
   readonly panorama: OnDemandType | undefined
 }
 

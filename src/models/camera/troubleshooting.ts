@@ -4,7 +4,7 @@ import { wireEnum } from '../json'
 export const TroubleshootingTypeEnum = wireEnum({ carrier: 'Carrier', billing: 'Billing', firmware: 'Firmware' })
 export type TroubleshootingTypeEnum = (typeof TroubleshootingTypeEnum.members)[number]
 
-/** Results of these checks. */
+/** Results of the checks that the server can run for a device. */
 export const TroubleshootingDeviceStatusEnum = wireEnum({
   noIssues: 'NoIssues',
   newFwAvailable: 'NewFwAvailable',

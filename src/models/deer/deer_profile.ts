@@ -11,7 +11,7 @@ const profile = {
   avatarUrl: optional(z.string()),
 }
 
-/** A deer profile as in the list. */
+/** A deer profile as the list contains it, without details. */
 export const DeerProfile = z.object(profile)
 export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 

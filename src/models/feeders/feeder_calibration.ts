@@ -21,7 +21,7 @@ export const FeederCalibrationState = wireEnum({
 })
 export type FeederCalibrationState = (typeof FeederCalibrationState.members)[number]
 
-/** Purpose of a measurement. */
+/** Why a feeder measures its feed level. */
 const FeederCalibrationType = wireEnum({
   fromCalibration: 'CalibrateFromEmptyLevel',
   fromCalibrationCustomLevel: 'CalibrateFromCustomLevel',

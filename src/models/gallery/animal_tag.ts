@@ -55,12 +55,12 @@ const looks = new Map<string, Partial<TagLook> & { color: string }>([
   ['Wolf', { color: '#727c84' }],
 ])
 
-/** Returns the default colors for the user's own tags and for boxes without a tag. */
+/** Returns the label and colors of a tag. The user's own tags and boxes without a tag have default colors. */
 export function tagLook(name = ''): TagLook {
   return { label: name, color: '#424659', textColor: onDark, ...looks.get(name) }
 }
 
-// Only antlers of these bucks can be scored.
+// Tag of the only animal whose antlers can be scored.
 const scoredTag = 'White Tail Buck'
 const isBuckBox = ({ tag }: TagBoxModel): boolean => tag?.name === scoredTag
 

@@ -14,7 +14,7 @@ export const Device = z.pick(CameraModel, {
 })
 export type Device = z.infer<typeof Device>
 
-/** Creates it from the app's record of the camera: items in lists only contain the camera's ID. */
+/** Converts the app's record of a camera, to add it to gallery items. In lists, these only contain the camera's ID. */
 export function deviceFromCamera(camera: AppCameraModel): Device {
   return {
     name: camera.name,

@@ -92,7 +92,9 @@ export const isPressureRestricted = (filter: FilterModel): boolean =>
 
 type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
 
-/** Selecting all members, or none, is no restriction. */
+/**
+ * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no restriction.
+ */
 export function isSetRestricted(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))

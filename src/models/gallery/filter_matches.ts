@@ -29,7 +29,7 @@ export function filterMatches(filter: FilterModel, item: GalleryItemModel): bool
   )
 }
 
-/** Compares in the camera's local time. */
+/** Whether the item was taken within the filter's dates and times of day. Compares in the camera's local time. */
 function isInTime({ startDate, endDate, startTime, endTime }: FilterModel, item: GalleryItemModel): boolean {
   if (!startDate && !endDate && !startTime && !endTime) return true
   const taken = parseCameraLocal(item.createdDateTime)
@@ -63,7 +63,7 @@ function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {
   return wanted.length === 0 || wanted.some(fits)
 }
 
-/** Items without a location match. */
+/** Whether the item was taken at one of the filter's locations. Items without a location always match. */
 function isAtPlace({ locations }: FilterModel, { latitude, longitude }: GalleryItemModel): boolean {
   if (!locations || latitude === undefined || longitude === undefined) return true
   return locations.some(({ lat, lon }) => isSamePlace(lat, latitude) && isSamePlace(lon, longitude))

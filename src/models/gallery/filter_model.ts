@@ -37,7 +37,10 @@ export interface FilterModel {
   /** In inHg. */
   readonly pressureRangeFrom: number
   readonly pressureRangeTo: number
-  /** For this and the next two lists, the order doesn't matter, and all members or none mean no restriction. */
+  /**
+   * The selected moon phases. Their order doesn't matter, and selecting all or none means no restriction. The same applies
+   * to wind directions and pressure tendencies.
+   */
   readonly moonPhase: readonly MoonPhase[]
   readonly windDirections: readonly WindDirection[]
   readonly pressureTendencies: readonly PressureTendency[]

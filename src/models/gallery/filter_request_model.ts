@@ -39,7 +39,7 @@ export interface FilterRequestModel {
   /** Pairs of latitude and longitude. */
   readonly location: readonly (readonly [number, number])[] | null
   readonly simplifiedAnimalClasses: null
-  /** Names, not ids. */
+  /** Names of the groups, not their IDs. */
   readonly cameraGroup: readonly string[] | null
   readonly photosType: 'Nothing' | null
   readonly granularity: 'h' | 'd' | 'm' | null
@@ -50,7 +50,7 @@ export interface FilterRequestModel {
   readonly isTrashed: boolean
 }
 
-/** Position of a chunk in the list: the number of items before it, and the times of the last of these. */
+/** Position of a chunk in the list: the number of items before it, and the times of the last item before it. */
 export interface RequestedPage {
   readonly skipCount?: number
   readonly takeCount?: number
@@ -104,12 +104,12 @@ export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): 
   }
 }
 
-/** The server compares with the cameras' local time, but expects a UTC offset. */
+/** Formats a date for the server, which compares it with the cameras' local time, but expects a UTC offset nevertheless. */
 function isoText(time: Temporal.PlainDateTime | undefined): string | null {
   return time ? `${time.toString({ fractionalSecondDigits: 3 })}+00:00` : null
 }
 
-/** The server expects no leading zeros: "6:5" for 6:05. */
+/** Formats a time of day for the server, which expects no leading zeros: "6:5" for 6:05. */
 function timeOfDayText(time: Temporal.PlainTime | undefined): string | null {
   return time ? `${time.hour}:${time.minute}` : null
 }
@@ -118,7 +118,10 @@ type Bound = {
   [Key in keyof FilterModel]-?: FilterModel[Key] extends number ? Key : never
 }[keyof FilterModel]
 
-/** Null if the bound is at the end of its scale: otherwise items beyond the scale wouldn't match. */
+/**
+ * Returns a bound of a range filter. Null if the bound is at the end of its scale: otherwise items beyond the scale wouldn't
+ * match.
+ */
 function movedBound(filter: FilterModel, bound: Bound): number | null {
   return filter[bound] === initialFilter[bound] ? null : filter[bound]
 }

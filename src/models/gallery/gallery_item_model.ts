@@ -116,7 +116,7 @@ export const GalleryItemModel = z.object({
   detachedDevice: optional(Device),
   deviceName: optional(z.string()),
 
-  /** One for each part of a panorama. For a video, its file comes first. */
+  /** URLs of the photo, or of each part of a panorama. For a video, the first one is the video file. */
   imageUrls: urls,
   thumbnailUrls: optional(urls),
   hqImageUrls: optional(urls),

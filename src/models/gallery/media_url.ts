@@ -5,7 +5,7 @@ import { isPanoramic, segmentOffsetForZone } from './panorama'
 
 const present = (urls: readonly string[] | undefined): string[] => urls?.filter(url => url !== '') ?? []
 
-/** Whether the item is played as a video. An animated preview is once the server has its video file. */
+/** Whether the item is played as a video. An animated preview becomes a video once the server has its video file. */
 export function isVideo(item: GalleryItemModel): boolean {
   return item.type === 'cameraVideo' || (item.type === 'animatedThumbnails' && hqUrl(item) !== undefined)
 }

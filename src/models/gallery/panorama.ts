@@ -50,7 +50,7 @@ function placeFromUrl(url: string): number {
   return at >= 0 ? at : limit(number - 1, 0, 5)
 }
 
-/** Zone of a part. */
+/** Returns the camera zone that a part of the panorama shows. */
 export function zoneOfSegment(item: GalleryItemModel, index: number): number {
   return isPanoramic(item) ? wrapZone(firstVisibleZone(item) + index) : 1
 }
@@ -67,7 +67,7 @@ export function clampZonePosition(item: GalleryItemModel, position: number): num
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The item contains zones 6 and 1 next to each other.
+  // The item's zones go past zone 6 to zone 1, so the allowed positions are at both ends of the scale.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }
@@ -78,7 +78,7 @@ export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZon
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)
 }
 
-/** Zone 1 if the item has none. */
+/** The zone that triggered the camera, or zone 1 if it's unknown. */
 const triggeredZone = ({ pirZone }: GalleryItemModel): number => pirZone || 1
 
 function hasThreeZones({ device }: GalleryItemModel): boolean {

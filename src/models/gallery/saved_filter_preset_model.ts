@@ -30,7 +30,7 @@ function textAs<T>(read: (text: string) => T) {
   )
 }
 
-/** Without leading zeros: "7:5" for 7:05. */
+/** Parses a time of day that was stored without leading zeros: "7:5" for 7:05. */
 const TimeOfDay = textAs(text => {
   const [hour, minute, ...more] = text.split(':').map(Number)
   if (more.length > 0) throw new RangeError(text)
@@ -59,7 +59,7 @@ const flag = withDefault(z.boolean(), false)
 
 const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
 
-/** Missing fields mean no restriction. */
+/** The stored form of a filter. Missing fields mean no restriction. */
 const StoredFilter = z.object({
   startTime: TimeOfDay,
   endTime: TimeOfDay,

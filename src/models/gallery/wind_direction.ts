@@ -49,7 +49,7 @@ export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirec
       ranges.push(open)
     }
   }
-  // Continue the last range up to north.
+  // North includes the last degrees before 360: add them to the last range, or as a range of their own.
   if (chosen.includes('north')) {
     if (open) open.to = 360
     else ranges.push({ from: sectors.north.from, to: 360 })

@@ -142,7 +142,7 @@ export const subtypesOf = (kind: ToolKind) => Object.keys(toolSubtypes[kind]) as
 const colorOf = (kind: ToolKind, subtype: ToolSubtype): string =>
   (toolSubtypes[kind] as Readonly<Partial<Record<ToolSubtype, string>>>)[subtype] ?? toolSubtypes[kind].other
 
-/** Undefined if the category is neither a line nor an area. */
+/** Returns whether an object on the map is a line or an area. Undefined if it's neither. */
 export const kindOfTool = ({ category }: Pick<MapToolModel, 'category'>): ToolKind | undefined =>
   (['line', 'area'] as const).find(kind => kind === category.split('_')[1]?.toLowerCase())
 

@@ -115,7 +115,9 @@ export const typeColors: Readonly<Record<MarkerType, string>> = {
 
 const realTypes = markerTypes.filter(type => type !== 'all')
 
-/** Type of a subtype. Harvests and sightings have the same subtypes: returns the former. */
+/**
+ * Returns the type that a subtype belongs to. Harvests and sightings have the same subtypes: for these, returns harvests.
+ */
 export const typeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 

@@ -61,7 +61,7 @@ export const SubscriptionPaymentSummaryModel = z.object({
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
-/** Payment for a plan. The purchase was accepted, whatever this contains. */
+/** Response to the purchase of a plan. The purchase was accepted, even if fields are missing. */
 export const SubscriptionPaymentResultModel = z.object({
   currentSubscription: optional(SubscriptionPaymentDetailModel),
 })
@@ -121,7 +121,7 @@ export const BillingDataDetailModel = z.object({
 export type BillingDataDetailModel = z.infer<typeof BillingDataDetailModel>
 
 export const BillingDataModel = z.object({
-  /** ISO text. */
+  /** A date and time in ISO format. */
   billingDate: optional(z.string()),
   balance: optional(z.number()),
   paymentCardId: optional(z.string()),

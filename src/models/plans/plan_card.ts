@@ -26,9 +26,12 @@ export interface PlanCardModel {
   /** Savings of yearly over monthly billing. */
   readonly annualSavings: number
   readonly isDefault: boolean
-  /** Which of the user's cameras on this plan the device would be, where that makes a difference. */
+  /**
+   * The position that the device would have among the user's cameras on this plan: 1, 2, 3 … Only set if the price depends
+   * on it.
+   */
   readonly cameraTier: number | undefined
-  /** What the device pays now. Only set for its current plan. */
+  /** The price that is charged for the device now. Only set for its current plan. */
   readonly currentPrice: number | undefined
   readonly plan: BasicCameraPlanModel
   readonly entry: PlanPriceModel
