@@ -41,7 +41,7 @@ export async function encodeFilm(film: Film, onProgress: (done: number) => void,
   const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
   file.addVideoTrack(pictures)
   const addSound = film.sound && (await addSoundTrack(file, film.sound))
-  // Video encoders need even dimensions.
+  // Cut off odd pixels: video encoders need an even width and height.
   const [width, height] = [film.width - (film.width % 2), film.height - (film.height % 2)]
   const duration = 1 / film.picturesPerSecond
   let shown = 0

@@ -3,7 +3,7 @@ import type { GifAnswer } from './gif.worker'
 
 /** Creates an animated GIF that shows each photo for a second. Uses a worker, since reducing the colors takes long. */
 export async function makeGif(frames: readonly Blob[]): Promise<Blob> {
-  // Before iOS 16.4, workers can't draw.
+  // Encode in this thread before iOS 16.4, where workers can't draw.
   if (!('OffscreenCanvas' in globalThis)) {
     const { encodeGif } = await import('./encode_gif')
     return encodeGif(frames, document.createElement('canvas'))

@@ -17,7 +17,7 @@ const mostRetries = 3
 
 /**
  * Loads all images of the app, from the cache if possible: up to ten at a time, by priority. `<img>` can neither send the
- * media token nor report why it failed, so it only gets images that were loaded here.
+ * media token nor report why it failed, so it only gets images that this class has loaded.
  */
 export class NetworkImageLoader {
   static readonly provided = inApp(

@@ -20,7 +20,7 @@ export const ProfileModel = z.object({
   name: optional(z.string()),
   lastName: optional(z.string()),
   mobilePhone: optional(z.string()),
-  /** In seconds. */
+  /** When the user registered, in seconds since 1970. */
   registrationUnixDate: optional(z.number()),
 })
 export type ProfileModel = z.infer<typeof ProfileModel>

@@ -25,7 +25,10 @@ export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): n
 export const defaultPlace: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
-/** Moves a device that is really at the default place by 10 cm. Otherwise it would count as not placed. */
+/**
+ * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been placed
+ * yet.
+ */
 export const besideDefaultPlace = (place: LocationCoordinates): LocationCoordinates =>
   isSameAs(place, defaultPlace, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
 

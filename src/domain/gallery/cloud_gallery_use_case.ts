@@ -167,7 +167,7 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** Resolves to the updated items. */
+  /** Adds or removes favorites. Resolves to the updated items. */
   updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
     const updates = items.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
     return this.cloud.send(updateFavorites(updates, this.#version))

@@ -36,7 +36,7 @@ export class FilterBloc {
     private readonly getUnfiltered = () => initialFilter,
   ) {
     this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.defaultFilter })
-    // Removes deleted cameras and groups from the filter, and updates the members of the others.
+    // Remove deleted cameras and groups from the filter, and update the names and members of the remaining ones.
     this.#opened.add(
       offers.options.subscribe(offer => {
         const { filter, preset } = this.#applied.value

@@ -68,7 +68,8 @@ function offerOf(
 }
 
 /**
- * Removes deleted cameras and groups from the filter and updates the others. Returns the same object if nothing has changed.
+ * Removes deleted cameras and groups from the filter and updates the names and members of the remaining ones. Returns the
+ * same object if nothing has changed.
  */
 export function syncCamerasAndGroups(filter: FilterModel, { cameras, groups }: FilterOptions): FilterModel {
   const update = <T extends { readonly id: unknown }>(named: readonly T[], available: readonly T[] | undefined) =>

@@ -85,8 +85,8 @@ export class GalleryBloc {
   #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /**
-   * How often the server's list has changed in ways that can't be applied here, now and when the list was loaded. If they
-   * differ, the list is outdated.
+   * How often the server's list has changed in ways that can't be applied to the loaded list. The second count is from the
+   * time when the list was loaded. If they differ, the list is outdated.
    */
   #rearrangeCount = 0
   #loadedRearrangeCount = 0

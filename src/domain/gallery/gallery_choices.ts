@@ -8,7 +8,7 @@ const Dates = z.record(z.string(), z.string())
 
 /** The total number of media for each stored first page. */
 export const mediaCounts = userChoice('gallery_initial_page_counts', Numbers, {})
-/** The number of media that have arrived since each of these pages was loaded. */
+/** The number of media that have arrived since each stored first page was loaded. */
 export const newMediaCounts = userChoice('new_image_count', Numbers, {})
 
 export const lastSeenDate = userChoice('last_seen_date', z.nullable(z.string()), null)

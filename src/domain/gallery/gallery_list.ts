@@ -155,7 +155,7 @@ export class GalleryList {
     this.replace(this.items.filter(item => item.imageGuid === guid))
   }
 
-  /** Updates the cameras of the items. */
+  /** Updates the camera details that the items contain. */
   updateDevices(devices: Devices): void {
     this.#change(lists => updateDevices(lists, devices))
   }

@@ -62,7 +62,7 @@ export function countSelected(
 
 export interface MediaCount {
   readonly count: number
-  /** How many of them are videos. Undefined if that's unknown, because some of the media aren't loaded. */
+  /** How many of the media are videos. Undefined if some of them aren't loaded, so that the number is unknown. */
   readonly videos: number | undefined
 }
 

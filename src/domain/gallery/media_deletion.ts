@@ -61,7 +61,7 @@ export class MediaDeletion {
 
   /**
    * Counts the selected media that the user may delete. Asks the server if some aren't loaded and may belong to shared
-   * cameras. Deselects the others, so that the selection shows the same number.
+   * cameras. Deselects media that the user may not delete, so that the selection shows the same number.
    */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery

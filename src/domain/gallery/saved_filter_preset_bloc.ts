@@ -63,7 +63,9 @@ export class SavedFilterPresetBloc {
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 
-  /** Whether the filter names a deleted camera, group or tag. What hasn't loaded doesn't count as deleted. */
+  /**
+   * Whether the filter names a deleted camera, group or tag. Ignores cameras, groups or tags whose list hasn't loaded yet.
+   */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
     const { cameras, groups, tags } = this.withoutDeleted(filter)
     return (

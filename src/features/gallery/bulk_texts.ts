@@ -4,7 +4,7 @@ import { groupThousands } from '../../utils/text'
 
 const plural = (count: number, one: string) => `${groupThousands(count)}\u00a0${count === 1 ? one : `${one}s`}`
 
-/** "3 photos and 1 video" */
+/** Returns a text such as "3 photos and 1 video". */
 export function describeMedia({ count, videos }: MediaCount): string {
   if (videos === undefined) return count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`
   const photos = count - videos

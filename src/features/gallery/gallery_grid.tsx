@@ -46,7 +46,7 @@ interface GalleryGridProps {
   readonly gallery: GridSource
   readonly lists: ImageLists
   readonly mode: GalleryViewMode
-  /** Set to the scrolling element. */
+  /** The grid sets this ref to its scrolling element. */
   readonly scroller: RefObject<HTMLDivElement | null>
   /** The selection. Undefined outside of selection mode. */
   readonly chosen?: SelectedMedia | undefined

@@ -23,7 +23,7 @@ interface GalleryTileProps {
   readonly index: number
   readonly mode: GalleryViewMode
   readonly isNew: boolean
-  /** Undefined outside of selection mode. */
+  /** Whether the item is selected. Undefined outside of selection mode. */
   readonly isChosen: boolean | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined

@@ -66,7 +66,7 @@ export function layOutGrid(
   // Days can only share a row if each heading fits above a single tile. With large text, it may not.
   const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
-  /** Occupied columns of the last row. */
+  /** The number of occupied columns in the last row, to see whether the next day fits beside it. */
   let usedColumns = columns
   let itemsAbove = 0
   const placed = all.map(day => {

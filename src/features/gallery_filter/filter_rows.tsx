@@ -60,7 +60,7 @@ interface ChosenProps<T> {
   readonly marksOf?: ((option: T) => readonly ChipIcon[]) | undefined
 }
 
-/** The selected options on one line: as many as fit, and the number of the others. */
+/** The selected options on one line: as many as fit, followed by the number of hidden ones. */
 export function SelectedOptions<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
   return (
     <WrapCounterWidget>

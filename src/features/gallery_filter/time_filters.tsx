@@ -111,7 +111,7 @@ function trackedTimes(
   return [source === 'cameraMap' ? `${step} Time_${how}` : isFirst ? 'Next' : how, { chosen, onMap }]
 }
 
-/** "7:05 PM" */
+/** Formats a time of day as "7:05 PM". */
 const plainTime = (time: Temporal.PlainTime) => spokenTimeOfDay(time, true).toUpperCase()
 
 function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = ' - '): string {

@@ -1,4 +1,4 @@
-/** The number of chips that fit on one line. Unless all of them do, the counter needs space, too. */
+/** The number of chips that fit on one line. If some don't fit, the counter of hidden chips needs space, too. */
 export function countFitting(widths: readonly number[], available: number, counter: number): number {
   let used = 0
   for (const [at, width] of widths.entries()) {

@@ -4,7 +4,7 @@ import { drawnTexts } from '../../widgets/drawn/drawn_texts'
 import { countFitting } from './wrap_counter_rules'
 import styles from './wrap_counter_widget.module.css'
 
-/** Shows as many chips on one line as fit, and the number of the others. */
+/** Shows as many chips on one line as fit, followed by the number of hidden chips. */
 export function WrapCounterWidget({ children }: { readonly children: readonly ReactNode[] }) {
   const line = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState(children.length)

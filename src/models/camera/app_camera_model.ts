@@ -81,7 +81,7 @@ export const AppCameraModel = z.object({
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Charge of the solar battery. */
   solar: optional(whole),
-  /** In percent. */
+  /** Free space of the memory card in percent. */
   sdCardFreeSpace: optional(whole),
   /** Number of photos on the memory card. */
   images: optional(whole),
@@ -95,7 +95,7 @@ export const AppCameraModel = z.object({
   weatherData: optional(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
   isCalibrated: optional(z.boolean()),
-  /** In percent. */
+  /** How full the feeder's hopper is, in percent. */
   feedLevel: optional(whole),
   feederBattery: own(BatteryLevel).optional,
 

@@ -23,7 +23,7 @@ export const CameraModel = z.object({
   longitude: optional(z.number()),
   rotateAngle: optional(z.number()),
   timezone: optional(z.string()),
-  /** May be empty. */
+  /** Name that the user has given the device. May be empty. */
   name: withDefault(z.string(), ''),
   lifecycleState: ActivationState.or('unknown'),
   simStatus: SimState.or('unknown'),

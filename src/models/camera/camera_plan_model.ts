@@ -36,14 +36,15 @@ const TransmissionInfoModel = z.object({
 })
 
 /**
- * A device's subscription. Dates are in milliseconds. Those of charges and ends are midnight in UTC and stand for the day.
+ * A device's subscription. Dates are in milliseconds. For charges and ends, only the day matters: their time is always
+ * midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
   id: optional(whole),
   status: SubscriptionStatus.or('unknown'),
   physicalDeviceIdentifier: optional(z.string()),
   basicSubscriptionId: optional(whole),
-  /** In months. */
+  /** Length of the billing period in months. */
   duration: optional(whole),
   /** Start of the subscription or, while it is paused, the time when it resumes. An exact time, not just a day. */
   subscriptionUnixDatetime: optional(whole),
@@ -94,7 +95,7 @@ const shownOnCards = {
     z.transform(ids => ids ?? []),
   ),
   liveViewEnabled: optional(z.boolean()),
-  /** Live-view times are in seconds. */
+  /** Live view time in seconds, like the next two durations. */
   liveViewDuration: timeSpan,
   liveViewDurationUsed: timeSpan,
   freeLiveViewRemainingTime: timeSpan,

@@ -16,7 +16,7 @@ export const AppCameraSubscriptionModel = z.object({
   liveViewSupported: withDefault(z.boolean(), false),
   liveViewSubscriptionEnabled: withDefault(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
-  /** In months. */
+  /** Length of the billing period in months. */
   duration: optional(whole),
   /** When the subscription pauses, for a while or until the owner resumes it. Only the day matters, not the time. */
   endDate: optional(whole),

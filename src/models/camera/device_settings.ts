@@ -26,7 +26,7 @@ type ValuesModel = z.infer<typeof ValuesModel>
 /** Response for one device, with groups of settings: first the applied, then the pending ones. */
 export const ListValuesModel = z.object({ deviceSettings: listOf(ValuesModel, 'group of settings') })
 
-/** Response for several devices. */
+/** Response with the settings of several devices. */
 export const DeviceSettingsResponseModel = z.object({
   deviceSettings: listOf(
     z.object({
@@ -45,7 +45,7 @@ export interface DeviceValues {
   readonly status: SettingsStatus
   readonly timestampMs: number
   readonly values: ReadonlyMap<string, unknown>
-  /** Keys of pending values. */
+  /** Keys of settings that the device hasn't applied yet. */
   readonly onTheWay: ReadonlySet<string>
 }
 

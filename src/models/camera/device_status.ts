@@ -77,7 +77,7 @@ export const CameraStatusModel = z.object({
   batteryLevel: optional(whole),
   ...externalBattery,
   sdCardCountOfImages: optional(whole),
-  /** In percent. */
+  /** Free space of the memory card in percent. */
   sdCardFreeSpace: optional(whole),
   sdCardCountOfVideos: optional(whole),
   deviceState: optional(CameraDeviceStateModel),
@@ -108,7 +108,7 @@ export const RwsStatusModel = z.object({
   ...externalBattery,
   ...weatherReadings,
   icon: optional(z.string()),
-  /** In hPa. */
+  /** Air pressure in hPa. */
   pressure: optional(whole),
   pressureTendency: optional(z.string()),
   createdDate: optional(z.string()),
@@ -128,7 +128,7 @@ export const FeederStatusModel = z.object({
     z.transform(wires => (wires ?? []).map(wire => FeederErrors.fromWire(wire) ?? 'unknown')),
   ),
   rawErrors: optional(whole),
-  /** In percent. */
+  /** How full the feeder's hopper is, in percent. */
   feedLevel: optional(whole),
   isCalibrated: withDefault(z.boolean(), false),
   isConnected: withDefault(z.boolean(), true),

@@ -23,7 +23,7 @@ export interface DeviceSyncModel {
   readonly physicalDeviceIdentifier: string
   readonly actionType: ActionType
   readonly actionHappenedMs: number
-  /** What was changed. */
+  /** The new values of the properties that the user has changed. */
   readonly syncContent?: SyncContentModel
 }
 

@@ -8,7 +8,7 @@ const hPaPerInHg = 33.8639
 export const AppDeviceWeatherModel = z.object({
   ...weatherReadings,
   weatherIcon: optional(z.string()),
-  /** In inHg. */
+  /** Air pressure in inches of mercury. */
   pressure: optional(z.number()),
   /** In seconds or milliseconds. Convert it with `unixMs`. */
   lastSyncTimestamp: optional(whole),

@@ -50,7 +50,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
   } as AppCameraModel
 }
 
-/** Fields from the device's registration. */
+/** Returns the fields of the app's record that come from the device's registration. */
 export function registrationFields(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
@@ -130,7 +130,7 @@ export function statusFields(status: DeviceStatusModel) {
   }
 }
 
-/** Fields from a feeder's current activity. */
+/** Returns the fields of the app's record that come from a feeder's current activity. */
 export const feederStateFields = (feeder: FeederStateModel) => ({
   onDemandState: feederOnDemandStates[feeder.onDemandState],
   feederDeviceState: feeder.state,

@@ -67,7 +67,10 @@ export const isLowBatteryError = (error: OnDemandStateError | undefined): boolea
   error === 'lowBatteryDay' || error === 'lowBatteryNight'
 
 export const CameraDeviceStateModel = z.object({
-  /** Undefined until the device has been asked. An unknown state counts as `off`. */
+  /**
+   * Progress of the latest request to the device. Undefined until something was requested from the device. An unknown value
+   * is treated as `off`.
+   */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),
   newPhotoCounter: optional(whole),

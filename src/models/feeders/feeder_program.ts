@@ -30,7 +30,7 @@ export const FeederProgramTimeSlot = z.object({
   minutes: optional(whole),
   /** Sunrise or sunset, instead of a time of day. */
   sunPosition: optional(requiredMember(SunPosition)),
-  /** In seconds. */
+  /** How long the feeder dispenses, in seconds. */
   duration: withDefault(whole, 0),
   speed: requiredMember(FeedingSpeed),
   days: z.readonly(z.array(requiredMember(FeedingDay))),

@@ -3,7 +3,7 @@ import { isPanoramic } from './panorama'
 
 // Night photos are black and white. The server can colorize them, or enhance them to highlight animals.
 
-/** Version of a photo. */
+/** Version of a night photo: `none` is the original in black and white. */
 export type ColorizationType = 'none' | 'enhanced' | 'colorized'
 
 const urlsOf = (item: GalleryItemModel, version: ColorizationType): readonly string[] =>

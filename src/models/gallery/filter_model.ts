@@ -28,13 +28,13 @@ export interface FilterModel {
   readonly type?: TrackerType | undefined
   readonly startTime?: Temporal.PlainTime | undefined
   readonly endTime?: Temporal.PlainTime | undefined
-  /** In °F. */
+  /** Lower limit of the temperature in °F. */
   readonly temperatureFrom: number
   readonly temperatureTo: number
-  /** In mph. */
+  /** Lower limit of the wind speed in mph. */
   readonly windRangeFrom: number
   readonly windRangeTo: number
-  /** In inHg. */
+  /** Lower limit of the air pressure in inches of mercury. */
   readonly pressureRangeFrom: number
   readonly pressureRangeTo: number
   /**
@@ -44,7 +44,7 @@ export interface FilterModel {
   readonly moonPhase: readonly MoonPhase[]
   readonly windDirections: readonly WindDirection[]
   readonly pressureTendencies: readonly PressureTendency[]
-  /** Items match if they have at least one of these. */
+  /** Names of the selected tags. Items match if they have at least one of them. */
   readonly tags: readonly string[]
   readonly cameras: readonly FilterCamera[]
   readonly groups: readonly FilterGroup[]

@@ -145,13 +145,13 @@ export const GalleryItemModel = z.object({
   latitude: optional(z.number()),
   longitude: optional(z.number()),
   moonPhase: MoonPhase.optional,
-  /** In °F. */
+  /** Air temperature in °F. */
   temperature: optional(z.number()),
-  /** In mph. */
+  /** Wind speed in mph. */
   wind: optional(z.number()),
   /** Direction that the wind comes from, in degrees. */
   windDirection: optional(z.number()),
-  /** In inHg. */
+  /** Air pressure in inches of mercury. */
   pressure: optional(z.number()),
   pressureTendency: PressureTendency.or('unknown'),
 

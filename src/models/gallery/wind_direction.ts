@@ -20,7 +20,7 @@ const sectors = {
 
 export type WindDirection = keyof typeof sectors
 
-/** Clockwise from north. */
+/** All wind directions, clockwise from north. */
 export const windDirectionValues = Object.keys(sectors) as readonly WindDirection[]
 
 export interface WindDirectionRangeModel {

@@ -45,7 +45,7 @@ export const SoilDataModel = z.object({
   orderNumber: whole,
   soilOrder: optional(z.string()),
   label: optional(z.string()),
-  /** In acres. */
+  /** Size of the soil area in acres. */
   area: z.number(),
   percentArea: z.number(),
   muName: z.string(),
@@ -121,7 +121,7 @@ export const isSameTool = (one: MapToolModel, other: MapToolModel): boolean => {
   return sameValue(told(mapToolToJson(one)), told(mapToolToJson(other)))
 }
 
-/** Default colors of the subtypes. */
+/** Subtypes of lines and areas, with their default colors. */
 const toolSubtypes = {
   line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
   area: {

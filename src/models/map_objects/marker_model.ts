@@ -34,7 +34,7 @@ export const MarkerImageModel = z.object({
   imagePreSignedURL: text,
 })
 
-/** In lists, photos are just IDs. */
+/** A photo of a marker. Lists of markers contain only the photo's ID. */
 const AnyImage = z.union([
   z.pipe(
     z.string(),

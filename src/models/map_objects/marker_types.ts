@@ -85,7 +85,7 @@ const wireNames: Readonly<Record<string, string>> = {
 }
 export const wireNameOf = (subtype: string) => wireNames[subtype] ?? subtype
 
-/** Replacements for unknown subtypes. */
+/** The subtype to use for each type if the server sends an unknown one. */
 const fallbacks: Readonly<Record<MarkerType, string>> = {
   all: 'other',
   custom: 'custom1',

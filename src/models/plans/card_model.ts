@@ -6,7 +6,7 @@ export const CardModel = z.object({
   cardId: z.string(),
   /** Brand, such as "MasterCard". */
   type: z.string(),
-  /** With "X" for hidden digits. */
+  /** Card number with "X" for hidden digits. */
   maskedNumber: z.string(),
   expYear: whole,
   expMonth: whole,
@@ -25,10 +25,10 @@ const brandNames: Readonly<Record<string, string>> = {
 
 const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
 
-/** "Visa •••• 4242" */
+/** Returns the card's name for users, such as "Visa •••• 4242". */
 export const cardName = (card: CardModel): string =>
   `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`
 
-/** "03/27" */
+/** Returns when the card expires, such as "03/27". */
 export const expiryText = ({ expMonth, expYear }: CardModel): string =>
   `${String(expMonth).padStart(2, '0')}/${String(expYear).slice(2)}`

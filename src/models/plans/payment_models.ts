@@ -3,7 +3,8 @@ import { listOf, optional, whole, wireEnum, withDefault } from '../json'
 import { VatPriceInfoModel } from './basic_plan_model'
 import { CardModel } from './card_model'
 
-// Prices, payments and debts. Dates are in milliseconds. Those of charges are midnight in UTC and stand for the day.
+// Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always midnight in
+// UTC.
 
 const BillingTrigger = wireEnum({
   date: 'Date',

@@ -34,7 +34,7 @@ const BenefitModel = z.object({
 export const PromoCodeModel = z.object({
   promoCodeId: whole,
   code: optional(z.string()),
-  /** ISO strings. */
+  /** First day of the code's validity, in ISO format like `expirationDate`. */
   startDate: z.string(),
   expirationDate: z.string(),
   status: PromoCodeStatus.or('unknown'),
@@ -52,7 +52,7 @@ export type PromoCodeModel = z.infer<typeof PromoCodeModel>
 export const EventParticipationModel = z.object({
   id: optional(whole),
   basicCameraSubscriptionId: optional(whole),
-  /** In months. */
+  /** Duration in months. */
   duration: optional(whole),
   promoCodes: listOf(PromoCodeModel, 'promo code'),
 })

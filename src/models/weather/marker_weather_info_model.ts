@@ -17,7 +17,7 @@ export const MarkerWeatherInfoModel = z.object({
   pressure: number,
   wind: number,
   windGust: number,
-  /** Such as "WaxingCrescent". */
+  /** Name of the moon phase, such as "WaxingCrescent". */
   moonPhase: text,
   moonIllumination: number,
   sunset: text,

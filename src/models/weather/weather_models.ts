@@ -38,10 +38,10 @@ const PeakActivityModel = z.object({
 export type SunMoonModel = z.infer<typeof SunMoonModel>
 export const SunMoonModel = z.object({
   moonAge: number,
-  /** In percent. */
+  /** Illuminated part of the moon in percent. */
   moonIllumination: number,
   moonOverhead: optional(moment),
-  /** Such as "Waxing Crescent". */
+  /** Name of the moon phase, such as "Waxing Crescent". */
   moonPhase: text,
   moonUnderfoot: optional(moment),
   moonrise: optional(moment),
