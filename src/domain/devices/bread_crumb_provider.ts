@@ -25,7 +25,7 @@ type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
 /** Events that the user has hidden for good, by device ID. */
 const hiddenEvents = userChoice('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
 
-/** Lasting conditions, whatever type the server returns for them. */
+/** Events that count as persistent even if the server returns `oneTime`: the problem remains until somebody solves it. */
 const alwaysPersistent: readonly ChangedEvent[] = [
   'lowFeedLevel',
   'emptyFeedLevel',
@@ -96,12 +96,12 @@ export class BreadCrumbProvider {
     )
   }
 
-  /** By device ID. */
+  /** The current events of each device, by device ID. */
   get eventsByDevice(): ReadonlyValue<EventsByDevice> {
     return this.#events
   }
 
-  /** Never rejects: if a request fails, the events stay as they are. */
+  /** Loads the current events. Never rejects: if a request fails, the events stay as they are. */
   refresh(): Promise<void> {
     return this.#load.run()
   }
@@ -136,7 +136,7 @@ export class BreadCrumbProvider {
         this.cloud.send(getChangedEvents(), { signal }),
         this.cloud.send(getActiveChangedEvents(), { signal }),
       ])
-      // The user may have signed out: the next one must not see these events.
+      // If the user has signed out meanwhile, ignore the response: the next user must not see these events.
       if (signal.aborted) return 'failed'
       const types = new Map<ChangedEvent | undefined, ChangedType | undefined>([
         ...kinds.map(({ event, eventType }) => [event, eventType] as const),

@@ -37,7 +37,7 @@ export class CameraActivationBloc {
     })
   }
 
-  /** Call this while a page shows the devices. Returns a function that ends it. */
+  /** Starts polling. Call this while a page shows the devices. Returns a function that stops the polling. */
   watch(): () => void {
     return this.#poller.watch()
   }

@@ -74,7 +74,7 @@ export class CameraSharingUseCase {
     )
   }
 
-  /** Accepts a share offer. The device is only added to the local list by a refresh. */
+  /** Accepts a share offer. The device isn't in the local list until the caller refreshes it. */
   async acceptShare(id: string): Promise<void> {
     await this.#send('accept sharing camera', acceptShare(id))
     void this.analytics.updateUserProperties()

@@ -164,7 +164,7 @@ it('reloads the whole list if the device that the native app names is gone', asy
   callFromHost('c')
   await settled()
   expect(load).not.toHaveBeenCalled()
-  // The device is new, and only the whole list contains its position.
+  // The order of all devices is loaded, too: the response for a single new device doesn't contain its position.
   expect(loadRecords).toHaveBeenCalledOnce()
   callFromHost('c')
   await settled()

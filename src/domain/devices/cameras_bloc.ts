@@ -16,7 +16,10 @@ import { type GroupContainer, toGroupContainer, withToggledGroup } from './group
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
-/** A refresh doesn't join a request that has taken longer: outdoors, connections often die without an error. */
+/**
+ * After this time, a refresh sends a new request instead of waiting for the one in flight: outdoors, connections often die
+ * without an error.
+ */
 const joinLimitMs = 15_000
 
 /** Loads the user's devices and groups, and publishes them to the whole app. */
@@ -77,7 +80,9 @@ export class CamerasBloc {
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
-  /** Call this when the phone is back online. Repeats a request that has just failed. */
+  /**
+   * Reloads at once if the last request has failed, otherwise only outdated data. Call this when the phone is back online.
+   */
   async refreshWhenOnline(): Promise<void> {
     if (this.#status.value instanceof AppFailure) await this.refresh()
     else await this.refreshIfStale()
@@ -89,8 +94,8 @@ export class CamerasBloc {
   }
 
   /**
-   * Never rejects: `container` has the outcome. Joins a request in flight. After a change on the server, pass `after` to
-   * start a new one.
+   * Reloads the devices and groups. Never rejects: `container` contains the error. By default, it waits for a request in
+   * flight instead of sending another. After a change on the server, pass `after` to send a new request.
    */
   refresh(when: 'joining' | 'after' = 'joining'): Promise<void> {
     this.#isExplicitRefresh = true
@@ -140,7 +145,7 @@ export class CamerasBloc {
       if (!signal.aborted) this.#status.next('ready')
       return 'ready'
     } catch (error) {
-      // Without a connection, the request fails before the cached devices have been read.
+      // Wait for the cached devices, since without a connection the request fails before they have been read.
       await this.local.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
@@ -148,7 +153,7 @@ export class CamerasBloc {
       this.#status.next(failure)
       // Reports a lost connection only once while the user moves between pages.
       const isNewError = this.#isExplicitRefresh || !(isOffline(previous) && isOffline(failure))
-      // A message about the user's last action is more important.
+      // Don't replace a visible message: it may be about the user's last action, which is more important.
       const isNoMessageShown = this.feedback.message.value === undefined
       if (this.#container.value.data && isNewError && isNoMessageShown) {
         this.feedback.showMessage(texts.refreshError, { type: 'error' })
@@ -159,7 +164,7 @@ export class CamerasBloc {
     }
   }
 
-  /** Never rejects: the devices are useful without groups, too. */
+  /** Loads the groups. Never rejects: the devices are useful without groups, too. */
   async #loadGroups(signal: AbortSignal): Promise<void> {
     this.#areGroupsMissing.next(false)
     try {

@@ -11,7 +11,7 @@ const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
 const noConnection = new AppFailure('unreachable', 'on purpose')
 
-/** The groups on the server. It applies each change, but the connection breaks before the first response. */
+/** The groups on a simulated server. It applies each change, but the connection breaks before the first response. */
 let names: string[]
 let isOffline: boolean
 let changes: number

@@ -16,7 +16,7 @@ import { inHome } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Loads the groups into the local list. Their order is the same everywhere in the app. */
+/** Loads the groups into the local list, in the order that the user has chosen. */
 export async function loadGroups(
   cloud: CloudProvider,
   local: LocalCamerasUseCase,
@@ -96,7 +96,8 @@ export class CamerasGroupUseCase {
   }
 
   /**
-   * Adds and removes devices until the group contains the `chosen` ones. Devices that weren't `offered` stay as they are.
+   * Adds and removes devices until the group contains the `chosen` ones. Only devices that were `offered` to the user are
+   * removed.
    */
   async updateCameras(id: number, chosen: readonly string[], offered: readonly string[]): Promise<void> {
     const current = this.local.groups.find(String(id))?.devices ?? []
@@ -106,7 +107,7 @@ export class CamerasGroupUseCase {
       ...(added.length > 0 ? [this.addDevicesToGroup(id, added)] : []),
       ...(removed.length > 0 ? [this.removeDevicesFromGroup(id, removed)] : []),
     ])
-    // The server decides where added devices are placed.
+    // Reload the groups, since the server decides at which position in the group it adds a device.
     await this.getGroups().catch(error => AppLogger.d(`Failed to reload the groups after a change: ${error}`))
     for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
   }
@@ -130,7 +131,7 @@ export class CamerasGroupUseCase {
     )
     this.#created.clear()
     const empty = duplicates.filter(({ devices }) => devices.length === 0)
-    // Removed locally first, so that nobody sees them.
+    // Remove the duplicates locally first, so that the user doesn't see them until the server has deleted them.
     for (const { id } of empty) this.local.groups.remove(String(id))
     for (const { id } of empty) {
       await this.deleteGroup(id).catch(error => AppLogger.d(`Failed to delete a duplicate group: ${error}`))

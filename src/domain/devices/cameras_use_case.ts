@@ -63,7 +63,8 @@ export class CamerasUseCase {
     const response = this.local.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
-    // Otherwise cached devices would lose their status.
+    // Wait until the cached devices have been read. Otherwise they would lose their status, which this response doesn't
+    // contain.
     await this.local.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
@@ -108,8 +109,8 @@ export class CamerasUseCase {
   }
 
   /**
-   * The date of the device's setup as ISO 8601 text; there is no data from before. Undefined if it can't be loaded. Takes a
-   * request per device, so it's loaded only on demand, and then cached.
+   * The date of the device's setup as ISO 8601 text. There is no data from before this date. Undefined if it can't be
+   * loaded. Takes a request per device, so it's loaded only on demand, and then cached.
    */
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
     const cached = this.local.cameras.find(id)?.onboardingDate
@@ -122,7 +123,10 @@ export class CamerasUseCase {
     return onboardingDate
   }
 
-  /** One promise per request, so that no detail waits for another. They never reject. */
+  /**
+   * Loads the details of the devices. Returns one promise for each request, so that no detail has to wait for the others.
+   * The promises never reject.
+   */
   #detailsOf(
     devices: readonly CameraModel[],
     latest: Promise<Fields | undefined>,
@@ -183,7 +187,7 @@ export class CamerasUseCase {
     })
   }
 
-  /** Leaves out shared devices whose plans the user may not see. */
+  /** Loads the plans of the devices, except shared devices whose plans the user may not see. */
   async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const visible = devices.filter(device => hasPermission(device, 'viewSubscription'))
     if (visible.length === 0) return new Map()
@@ -197,7 +201,10 @@ export class CamerasUseCase {
     })
   }
 
-  /** By the server's numeric device IDs, since this request starts before the devices are known. */
+  /**
+   * Loads the latest photo of each device. The keys are the server's numeric device IDs, since this request starts before
+   * the devices are loaded.
+   */
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))

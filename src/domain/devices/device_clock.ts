@@ -36,7 +36,7 @@ export function sunTime(position: SunPosition, device: DeviceLocation, day = dev
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
   const zone = deviceTimeZone(device)
-  // Noon, since midnight can belong to the previous solar day.
+  // Calculate with noon, since midnight can belong to the previous solar day.
   const noon = day.toZonedDateTime({ timeZone: zone, plainTime: '12:00' })
   const at = getTimes(new Date(noon.epochMilliseconds), lat, lon)[position]
   return at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(zone).toPlainTime() : undefined

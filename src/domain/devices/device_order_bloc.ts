@@ -57,14 +57,17 @@ export class DeviceOrderBloc {
     private readonly feedback: Feedback,
   ) {}
 
-  /** `typeOfView` names the current view in analytics events. */
+  /** Moves a device in the list of all devices. `typeOfView` is the name of the current view in analytics events. */
   async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
     const previous = this.local.cameras.records.value?.map(({ id }) => id) ?? []
     const failure = await this.#cameras.save(previous, moveItem(previous, from, to))
     return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
 
-  /** The indices count only devices that the user can see. Others in the group follow them. */
+  /**
+   * Moves a device within a group. The indices count only devices that the user can see. All others in the group are moved
+   * to its end.
+   */
   async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
     const previous = this.local.groups.find(String(id))?.devices
     if (!previous) return false

@@ -38,7 +38,10 @@ interface LateRecordChange {
   readonly ids: readonly string[]
   readonly change: RecordChange
   readonly madeAtMs: number
-  /** The values that each device's record may have had when the user changed it, by device ID. */
+  /**
+   * The values that the user may have seen before the change, by device ID. If the server has others by now, somebody else
+   * has changed the record, and this change isn't applied.
+   */
   readonly seen: Readonly<Record<string, readonly RecordChange[]>>
 }
 
@@ -56,13 +59,13 @@ export class DeviceRecordUseCase {
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
-  /** Rejects if the server refuses the change; then nothing has changed. */
+  /** Changes the record of one device. Rejects if the server refuses the change. */
   async save(id: string, change: RecordChange): Promise<void> {
     const refused = await this.saveAll([id], change)
     if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
   }
 
-  /** Resolves to the IDs of the devices whose change was refused. */
+  /** Makes the same change to several devices. Resolves to the IDs of the devices whose change was refused. */
   async saveAll(ids: readonly string[], change: RecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
     const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
     const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
@@ -103,7 +106,7 @@ export class DeviceRecordUseCase {
     return [...refused, ...ids.filter(id => devicesById.has(id) && !untouched.includes(id))]
   }
 
-  /** The record as the app shows it. */
+  /** The values of a device's record that the app currently shows. */
   getShown(id: string): RecordChange {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
@@ -132,7 +135,7 @@ export class DeviceRecordUseCase {
   }
 }
 
-/** Properties of an analytics event. Those that the app doesn't know are empty. */
+/** The device's properties in analytics events. Those that the app doesn't know are empty strings. */
 const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel) => ({
   camera_brand: manufacturer,
   camera_model: modelName,
@@ -175,6 +178,6 @@ const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): Reco
 const isSameIn = (member: (typeof recordFields)[number], current: RecordChange) => (other: RecordChange) => {
   if (member !== 'coordinates') return current[member] === other[member]
   const [here, there] = [current.coordinates, other.coordinates]
-  // The server may store fewer decimals than the map returns.
+  // Compare rounded coordinates, since the server may store fewer decimals than the map returns.
   return here && there ? isSameAs(here, there) : here === there
 }

@@ -28,7 +28,7 @@ export class DeviceStatusesUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** In milliseconds. Weather stations belong to the cameras. */
+  /** When the statuses of this kind of device were last received, in milliseconds. Weather stations count as cameras. */
   lastReceivedAt(kind: Kind): number | undefined {
     return this.choices.of(statusesReceivedAt).value[kind]
   }

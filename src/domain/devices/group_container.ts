@@ -7,7 +7,7 @@ export interface GroupContainer {
   readonly cameras: readonly AppCameraModel[]
   /** Devices without a group come last, in a group of their own. */
   readonly allGroups: readonly CameraGroupModel[]
-  /** Empty if all groups are shown. */
+  /** The groups that the user has selected. Empty if all groups are shown. */
   readonly selectedGroups: readonly CameraGroupModel[]
 }
 

@@ -20,5 +20,7 @@ export function latestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean)
   }
 }
 
-/** For a device that is known to have no photo. If that isn't known, the fields are undefined. */
+/**
+ * The photo fields of a device that has no photo. If it isn't known whether it has one, the fields are undefined instead.
+ */
 export const noPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

@@ -18,7 +18,10 @@ export class LocalCamerasUseCase {
 
   readonly cameras: OptimisticList<AppCameraModel>
   readonly groups: OptimisticList<CameraGroupModel>
-  /** Resolves when the cached lists have been read. Never rejects: if they can't be read, there are none. */
+  /**
+   * Resolves when the cached lists have been read. Never rejects: if reading fails, the app continues without cached
+   * devices.
+   */
   readonly restored: Promise<void>
   readonly #opened = new Disposables()
 

@@ -8,7 +8,8 @@ import { localCamerasIn } from '../../testing/local_cameras_in'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 
-// An on-demand request whose response is lost, followed by a lost connection. The camera charges for each video.
+// Tests an on-demand request whose response is lost, followed by a lost connection. Each video costs money, so the request
+// must not be sent twice.
 
 const camera = AppCameraModel.parse({
   id: '608_0',

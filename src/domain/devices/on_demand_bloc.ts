@@ -20,7 +20,10 @@ import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_de
 export type OnDemandRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
-/** Some cameras sync only once a day, so results can be late. After this time the user isn't interested in them any more. */
+/**
+ * After this time, the app doesn't announce the result of a request any more. Some cameras sync only once a day, so results
+ * can be days late.
+ */
 const resultRelevantMs = 7 * 24 * 60 * 60_000
 
 const errorTexts = {
@@ -75,14 +78,14 @@ export class OnDemandBloc {
     )
   }
 
-  /** By camera ID. */
+  /** The state of each camera's latest request, by camera ID. */
   get requestStates(): ReadonlyValue<ReadonlyMap<string, OnDemandRequestState>> {
     return this.#moments
   }
 
   /**
-   * Never rejects: a message tells the user why a request failed. Only a reached plan limit is returned, so that the caller
-   * can offer more. With `force`, a video beyond the plan is bought.
+   * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns only a reached plan
+   * limit, so that the caller can offer to buy more. With `force`, a video beyond the plan is bought without asking.
    */
   async request(
     { id, name, imagePaths }: AppCameraModel,
@@ -127,7 +130,7 @@ export class OnDemandBloc {
   #showTimeout({ id, name, onDemandError }: AppCameraModel): void {
     this.#setMoment(id, 'timedOut')
     const timer = setTimeout(() => {
-      // A new request may have been sent by then.
+      // Only remove `timedOut`: by now, the user may have sent a new request, which has another state.
       if (this.#moments.value.get(id) === 'timedOut') this.#setMoment(id, undefined)
     }, timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
@@ -162,5 +165,5 @@ export class OnDemandBloc {
   }
 }
 
-/** Without the signature, which differs in each response. */
+/** Removes the signature from a photo's address. It differs in each response, even if the photo is the same. */
 const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

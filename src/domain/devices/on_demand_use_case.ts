@@ -27,9 +27,11 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
 
 /** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
 const pendingIntervalMs = 10_000
-/** The state can still change for this long after a request or live view. */
+/** For this long after a request or live view, devices are polled often, since their state can still change. */
 const settlingMs = 60_000
-/** Other users may request photos too, but frequent polling drains the battery. */
+/**
+ * Polling interval while nothing is pending. Other users may request photos, too, but frequent polling drains the battery.
+ */
 const idleIntervalMs = 300_000
 
 /**
@@ -57,14 +59,17 @@ export class OnDemandUseCase {
     })
   }
 
-  /** Call this while a page shows the states of devices. Returns a function that ends it. */
+  /**
+   * Polls the devices even if no result is pending. Call this while a page shows their states. Returns a function that stops
+   * it.
+   */
   watch(): () => void {
     return this.#poller.watch()
   }
 
   /**
-   * Resolves when the server has accepted or refused the request. The camera's state shows how it continues. With `force`, a
-   * video beyond the plan is bought.
+   * Resolves when the server has accepted or refused the request. After that, the camera's `onDemandState` shows the
+   * progress. With `force`, a video beyond the plan is bought.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
     const previous = this.local.cameras.find(id)?.onDemandState

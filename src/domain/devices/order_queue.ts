@@ -1,8 +1,8 @@
 import { AppFailure } from '../../kernel/failure'
 
 /**
- * Saves the order of one list. While the user keeps sorting, only one order is sent at a time. Of those that are waiting,
- * only the last is sent.
+ * Saves the user's order of a list on the server, with one request at a time. If the user sorts several times during a
+ * request, only the latest order is sent afterwards.
  */
 export class OrderQueue<K> {
   #saved: readonly K[] | undefined
@@ -34,7 +34,7 @@ export class OrderQueue<K> {
         await this.send(order)
         this.#saved = order
       }
-      // A response in between may have restored the previous order.
+      // Show the saved order again, since a refresh of the list may have restored the previous one meanwhile.
       this.show(this.#saved ?? [])
       return undefined
     } catch (error) {

@@ -62,7 +62,7 @@ export class SharedDevicesPoller {
 
   async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
     try {
-      // A new device also needs its status, plan and photo.
+      // Refresh all devices, since `loadRecords` doesn't load the status, plan and photo of a new one.
       if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)

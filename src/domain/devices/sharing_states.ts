@@ -6,7 +6,7 @@ import { userChoice } from '../../storage/choices'
 /** The people who have access to each of the user's devices, cached for use without a connection. */
 export const sharingStates = userChoice('sharing_states', z.optional(z.readonly(z.array(SharingStateModel))), undefined)
 
-/** The server uses either of the device's two IDs. */
+/** Whether a sharing state belongs to this device. The server may use either of the device's two IDs. */
 export const isSharingStateOf = (
   { physicalDeviceId }: SharingStateModel,
   { id, cloudId }: Pick<AppCameraModel, 'id' | 'cloudId'>,

@@ -41,7 +41,7 @@ export class OnboardingCoachmarkTour {
   ) {}
 
   async shouldShow(segment: TourSegment): Promise<boolean> {
-    // The devices in demo mode don't belong to the user.
+    // No tour in demo mode, since the devices don't belong to the user.
     if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
     if (this.choices.of(isFirstRun).value) {
       this.#decision ??= this.#decide().finally(() => {
@@ -52,14 +52,17 @@ export class OnboardingCoachmarkTour {
     return this.choices.of(isAllowed).value && !this.choices.of(finishedSegment(segment)).value
   }
 
-  /** Call this also when the user has found the control without the tour. */
+  /**
+   * Marks a part of the tour as finished, so that it isn't shown any more. Call this also when the user has found the
+   * explained control without the tour.
+   */
   finish(segment: TourSegment): void {
     this.choices.set(finishedSegment(segment), true)
   }
 
   /**
-   * Decides only if the devices could be loaded: a user with sixty devices needs no tour just because the connection is
-   * slow.
+   * Decides whether the user gets the tour, but only if the devices could be loaded: with a slow connection, a user with
+   * sixty devices would otherwise look like a new one.
    */
   async #decide(): Promise<void> {
     const counts = this.devices.cameras.records.pipe(

@@ -4,7 +4,7 @@ import type { Get } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
-/** What decides, in addition to the device's record, which parts its card has. */
+/** Data that determines, together with the device's record, which parts its card has. */
 export interface CardContext {
   readonly get: Get
   /** The device's current events. */
@@ -16,9 +16,12 @@ export interface CardContext {
 }
 
 interface Part {
-  /** Unique within the feature. */
+  /** Identifies the part. Has to be unique within the feature. */
   readonly key: string
-  /** Called for every device, since the height of its card depends on it. So it has to be fast, and can't load anything. */
+  /**
+   * Whether the device's card has this part. Called for every device in the list, since the heights of the cards depend on
+   * it. So it has to be fast, and can't load anything.
+   */
   readonly isShown: (camera: AppCameraModel, moment: CardContext) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: Get) => Observable<unknown>
@@ -41,7 +44,10 @@ export interface StripPart extends DrawnPart {
  */
 export interface ButtonPart extends DrawnPart {
   readonly place: 'button'
-  /** For a device that has nothing else to open: a tap on its card then leads to the same place. */
+  /**
+   * Replaces the card's `TapPart`, so that a tap on the card does the same as the button. For devices that have nothing else
+   * to open.
+   */
   readonly tap?: Pick<TapPart, 'label' | 'open' | 'load'>
 }
 

@@ -12,7 +12,7 @@ export type CamerasPageCommandArg =
  */
 export const entryPlaces = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
-/** Opens what was found. Resolves when the user has closed it. */
+/** Opens the page or dialog that `EntryStep.find` has found. Resolves when the user has closed it. */
 export type OpenEntryPage = () => Promise<unknown>
 
 /**
@@ -25,7 +25,10 @@ export interface EntryStep {
   readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<OpenEntryPage | undefined>
 }
 
-/** Opens a page. Its code is loaded first, so that the user doesn't have to wait for a page that they haven't requested. */
+/**
+ * Loads the code of a page, and returns a function that opens it. So the user doesn't have to wait for a page that they
+ * haven't requested.
+ */
 export async function prepareEntryPage<Argument>(
   get: Get,
   route: Route<Argument>,

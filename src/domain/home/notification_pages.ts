@@ -20,7 +20,7 @@ export class NotificationPages {
 
   show<Argument>(route: Route<Argument>, argument: Argument): void {
     const { pages } = this.router
-    // The user may be busy with a dialog on top of the page.
+    // If a dialog is open, don't replace the page below it: the user may be busy with the dialog.
     const hasNoDialog = this.feedback.overlays.value.length === 0
     const anyRoute = route as Route<unknown>
     if (hasNoDialog && this.#last && pages.value.at(-1) === this.#last) this.router.replace(anyRoute, argument)

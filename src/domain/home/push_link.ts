@@ -13,7 +13,7 @@ export interface PushLink {
   readonly hasRecognitions: boolean
 }
 
-/** Undefined for other links, and for those without a valid device ID. */
+/** Parses a link from a notification. Undefined for other links, and for those without a valid device ID. */
 export function readPushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
   const target = hostname.toLowerCase()
   const deviceId = decoded(pathname.split('/').at(-1) ?? '')
@@ -41,7 +41,7 @@ function decoded(part: string): string {
 /** Restores the plus sign of time zones east of UTC. If the sender hasn't encoded it, it's read as a space. */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
-/** Returns a `find` function for links of one kind. */
+/** Returns the `find` function of an `AppLink` for one kind of notification link. */
 export function readPushLinkTo(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
   return url => {
     const link = readPushLink(url)

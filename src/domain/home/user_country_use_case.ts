@@ -9,7 +9,7 @@ import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { countryOfTimeZone } from '../../utils/time_zone_countries'
 import { IdleDetector } from './idle_detector'
 
-/** Sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
+/** The country is sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
 const quietForMs = 10_000
 
 /**
@@ -31,7 +31,7 @@ export class UserCountryUseCase {
     private readonly timeZone: () => string,
   ) {}
 
-  /** Never rejects: the server can do without it. */
+  /** Sends the user's country to the server. Never rejects: the server can do without it. */
   async detectAndUpdate(): Promise<void> {
     if (this.cloud.isDemoMode) return
     try {
@@ -45,7 +45,7 @@ export class UserCountryUseCase {
 
   async #byPosition(): Promise<UserCountryModel | undefined> {
     try {
-      // The file with the borders of all countries is large.
+      // Don't load the borders of all countries over a slow connection: the file is large.
       if (!isLineGood() || !(await this.sensor.isAllowed())) return undefined
       const { lat, lon } = await this.sensor.current({ isExact: false })
       const { iso1A2Code } = await import('@rapideditor/country-coder')

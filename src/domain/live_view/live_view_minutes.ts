@@ -65,7 +65,7 @@ export class LiveViewLowMinutesUseCase {
     await this.#records.put({ ...previous, secondsRemaining, [flagOf(type, when)]: true })
   }
 
-  /** Resets the warnings if there is more time left than at the last one. */
+  /** Allows the warnings to be shown again if there is more time left than at the last warning. */
   async checkAndReset(cameraId: string, secondsRemaining: number): Promise<void> {
     const record = await this.#recordOf(cameraId)
     if (record && record.secondsRemaining < secondsRemaining)

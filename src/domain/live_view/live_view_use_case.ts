@@ -8,7 +8,9 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** A camera stops by itself after this time. Then there is no need to send a stop any more. */
+/**
+ * Cameras end a live view by themselves after this time. Then a request to stop that couldn't be sent isn't needed any more.
+ */
 const selfStopMs = 900_000
 const firstRetryMs = 2000
 const longestRetryMs = 30_000
@@ -47,7 +49,10 @@ export class LiveViewUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** Resolves when the server has accepted the request. After any error except a refusal, the caller has to call `stop`. */
+  /**
+   * Starts a live view. Resolves when the server has accepted the request. After any error except a refusal, the camera may
+   * be running, so the caller has to call `stop`.
+   */
   async start(cameraId: string): Promise<void> {
     const previous = this.#started[cameraId]
     this.markStarted(cameraId)
@@ -63,12 +68,14 @@ export class LiveViewUseCase {
   }
 
   markStarted(cameraId: string): void {
-    // A pending stop of the previous live view would end this one.
+    // Cancel the retries to stop the previous live view, which would end this one.
     this.#cancelRetry(cameraId)
     this.#setStarted(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
   }
 
-  /** Resolves after the first attempt. If there is no connection, it's retried in the background. */
+  /**
+   * Ends a live view. Resolves after the first request. If there is no connection, the request is retried in the background.
+   */
   async stop(cameraId: string, watchedSeconds: number, isAutoFinish: boolean): Promise<void> {
     const startedAt = this.#started[cameraId]?.startedAt ?? Date.now()
     this.#setStarted(cameraId, { startedAt, watchedSeconds, isAutoFinish })
@@ -92,7 +99,7 @@ export class LiveViewUseCase {
     return this.#running
   }
 
-  /** Returns a function that removes it again. */
+  /** Sets the open live view. Returns a function that clears it again. */
   register(running: Running): () => void {
     this.#running = running
     return () => {

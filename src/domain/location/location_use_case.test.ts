@@ -21,7 +21,7 @@ test('follows the position only in the foreground, and ignores small movements',
   const seen: number[] = []
   const following = location.watchPosition('nearby').subscribe(({ lat }) => seen.push(lat))
   await vi.waitFor(() => expect(positions.observed).toBe(true))
-  // About 30 and 70 meters from the first.
+  // The phone moves about 30 and 70 meters away. Only moves of at least 50 meters are emitted.
   for (const lat of [34, 34.00027, 34.00063]) positions.next(at(lat))
   expect(seen).toEqual([34, 34.00063])
   state.next('paused')

@@ -59,7 +59,8 @@ export class LocationUseCase {
   }
 
   /**
-   * Call this for something that the user has just requested: it may ask for permission. Undefined if there is no position.
+   * Gets the phone's current position. May ask the user for permission, so call this only for something that they have just
+   * requested. Undefined if there is no position.
    */
   async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
     const wasAllowed = await this.sensor.isAllowed()
@@ -88,8 +89,8 @@ export class LocationUseCase {
   }
 
   /**
-   * Follows the phone while the app is in the foreground. Never asks for permission: without it, nothing is emitted.
-   * `nearby` saves battery.
+   * Emits the phone's position whenever it has moved, while the app is in the foreground. Never asks for permission: without
+   * it, nothing is emitted. `nearby` is less precise than `exact`, which saves battery.
    */
   watchPosition(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
     const isExact = precision === 'exact'
@@ -104,7 +105,7 @@ export class LocationUseCase {
     const watchIfAllowed = async () => {
       const wasAllowed = this.#isAllowed
       this.#isAllowed = await this.sensor.isAllowed()
-      // Completes when the user withdraws the permission.
+      // The sensor's observable completes when the user withdraws the permission.
       if (this.#isAllowed) {
         return this.sensor
           .watch({ isExact }, logFailure)
@@ -113,7 +114,7 @@ export class LocationUseCase {
       if (wasAllowed) clearLocation()
       return EMPTY
     }
-    // The user may have granted or denied the permission when asked.
+    // Check the permission again after each request for the position, in which the user may have granted or denied it.
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),

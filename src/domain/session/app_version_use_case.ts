@@ -19,12 +19,15 @@ export class AppVersionUseCase {
     private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
 
-  /** Uses the last known response, so that the start doesn't have to wait for the server. */
+  /**
+   * Whether this version was too old at the last check. Uses the cached response, so that the start doesn't have to wait for
+   * the server.
+   */
   get wasUpdateRequired(): boolean {
     return this.#isTooOld(this.choices.of(lowestVersion).value)
   }
 
-  /** Resolves to false if the request fails. */
+  /** Asks the server whether this version is too old. Resolves to false if the request fails. */
   async isUpdateRequired(): Promise<boolean> {
     try {
       const { Android: lowest } = await this.cloud.send(getAppVersions())

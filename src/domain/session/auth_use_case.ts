@@ -61,15 +61,15 @@ const dependenciesOf = (get: Get) => ({
 })
 
 /**
- * These store user data, which may be from an earlier start. Each registers with `ClearCacheUseCase` when it's created, so
- * it must exist before a sign-out, even if nothing else has used it.
+ * Classes that store user data. Each registers with `ClearCacheUseCase` when it's created. So they are all created at
+ * start-up: otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
 const userDataStores: readonly Key<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
 
 /** How long the first page may wait for the session. After that, the home opens with cached cameras. */
 const sessionWaitMs = 1000
 
-/** Set from the request to delete the account until its outcome is knownPassword. */
+/** The stored key that marks an account deletion whose outcome isn't known yet. */
 const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
@@ -129,7 +129,7 @@ export class AuthUseCase {
   async restoreSession(): Promise<void> {
     const { tokens, choices } = this.services
     const [hostUrl, userId] = await Promise.all([tokens.read('hostUrl'), tokens.getStoredUserId()])
-    // Without it, the credentials could be sent to another region's server.
+    // Without the stored server address, the credentials could be sent to another region's server.
     if (!hostUrl) throw new AuthError('error')
     if (userId !== undefined) choices.giveLastingTo(userId)
     try {
@@ -157,7 +157,9 @@ export class AuthUseCase {
     return (await withPatience(restored, sessionWaitMs)) ?? true
   }
 
-  /** Deletes what a sign-out, the demo or a guest left on the phone because the app was closed. */
+  /**
+   * Deletes the data of a signed-out user, a guest or the demo that couldn't be deleted earlier because the app was closed.
+   */
   async finishClearing(): Promise<void> {
     const { clearCache, tokens, otherWindows } = this.services
     const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
@@ -271,7 +273,7 @@ export class AuthUseCase {
     }
   }
 
-  /** Also deletes what users normally find again at their next sign-in. */
+  /** Deletes the data that a sign-out keeps for the next sign-in, such as the email address. */
   async #deleteRemainingData(): Promise<void> {
     const { tokens, choices, configuration, marks, biometry } = this.services
     await tokens.write({ email: undefined })
@@ -281,7 +283,10 @@ export class AuthUseCase {
     marks.set(deletionKey, undefined)
   }
 
-  /** A guest's data is marked already, with a reason that also deletes the email address. */
+  /**
+   * Marks the user's data, so that the next start deletes it if the app is closed too early. A guest's data is marked
+   * already, with a reason that also deletes the email address.
+   */
   #markDataForDeletion(): void {
     if (!this.services.tokens.isGuest) this.services.clearCache.markDue()
   }
@@ -313,7 +318,10 @@ export class AuthUseCase {
     await clearCache.clearAll()
   }
 
-  /** Runs in the background: the sign-in neither waits for this nor fails with it. */
+  /**
+   * Loads the user's settings and profile after signing in. Runs in the background: the sign-in neither waits for this nor
+   * fails with it.
+   */
   async #afterSignIn(): Promise<void> {
     const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
     const { userSignal } = cloud
@@ -345,6 +353,6 @@ function toAuthError(error: unknown): AuthError | AppFailure {
   AppLogger.d(`Failed to login ${failure.code ?? failure.kind}`)
   const reason = failure.code === undefined ? undefined : reasons[failure.code]
   if (reason) return new AuthError(reason, error)
-  // A missing connection and a missing response have their own messages.
+  // Other errors stay as they are, since a missing connection and a missing response have their own messages.
   return failure.kind === 'refused' || failure.kind === 'outage' ? new AuthError('error', error) : failure
 }

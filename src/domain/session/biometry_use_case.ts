@@ -52,13 +52,13 @@ export class BiometryUseCase {
     private readonly otherWindows: Pick<OtherWindows, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
-    // A user who tries the demo while the app is locked keeps their session.
+    // Keep the key if the app is locked: a user who only tries the demo can still unlock their session afterwards.
     clearCache.register('unlocking', async () => {
       if (!(await tokens.isLocked())) await this.reset()
     })
   }
 
-  /** Undefined until the first `refresh`. */
+  /** Whether biometric unlocking is available and turned on. Undefined until the first `refresh`. */
   get model(): ReadonlyValue<BiometryModel | undefined> {
     return this.#model
   }
@@ -90,7 +90,7 @@ export class BiometryUseCase {
     await this.tokens.encryptWith(created.key)
     await this.store.write(mediaTokenKey, undefined)
     this.clearCache.keepGuest()
-    // The other windows would store the credentials unencrypted. This reloads them.
+    // Reload the app's other windows, which would otherwise store the credentials unencrypted.
     this.otherWindows.notifyUserChanged()
     await this.refresh()
     return 'done'

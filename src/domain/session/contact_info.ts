@@ -14,7 +14,7 @@ export const ContactInfo = {
   get email(): string {
     return settings.support[AppConfig.region].email
   },
-  /** The number as it's displayed. */
+  /** The phone number of the support, formatted for display. */
   get phone(): string {
     return settings.support[AppConfig.region].phone
   },
@@ -25,7 +25,9 @@ export const ContactInfo = {
   get heatmapMailUri(): string {
     return `mailto:${settings.heatMapEmail}`
   },
-  /** Always has a country code, so that it works abroad. Numbers without one are US numbers. */
+  /**
+   * The link to call the support. It always has a country code, so that it works abroad. Numbers without one are US numbers.
+   */
   get supportPhoneUri(): string {
     const number = this.phone.replace(/[^+\d]/g, '')
     return `tel:${number.startsWith('+') ? '' : '+1'}${number}`

@@ -12,12 +12,15 @@ export class NotificationPrompt {
     private readonly analytics: AnalyticsUseCase,
   ) {}
 
-  /** Whether the user hasn't decided yet. */
+  /** Whether the user has neither allowed nor blocked notifications yet. */
   get isUnanswered(): boolean {
     return this.permission.isOpen
   }
 
-  /** Call this directly in a tap handler, before any `await`. */
+  /**
+   * Asks for the permission. Call this directly in a tap handler, before any `await`: browsers only ask in response to a
+   * tap.
+   */
   async ask(): Promise<void> {
     if (this.permission.isGranted) return
     try {

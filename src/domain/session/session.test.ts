@@ -230,7 +230,7 @@ describe('signing in', () => {
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
-    // The same user continues where they were.
+    // If the same user signs in again, their data stays.
     clearUserData.mockClear()
     await auth.login('jo@x.com', 'secret', false)
     expect(clearUserData).not.toHaveBeenCalled()

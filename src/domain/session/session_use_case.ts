@@ -61,7 +61,8 @@ export class SessionUseCase {
     try {
       await this.renew()
     } catch (error) {
-      // Otherwise the app opens with cached data, and the next refused request renews the token.
+      // After other errors, such as a missing connection, the app opens with cached data. The next refused request renews
+      // the token.
       if (isCredentialRefusal(error)) throw new AuthError('error', error)
       AppLogger.i(`Continuing without a token renewal: ${error}`)
     }

@@ -21,7 +21,7 @@ it('loads each photo once, one at a time, and deletes those of removed devices',
   expect(namesOf(load.mock.calls)).toEqual(['a', 'b', 'c'])
   expect(namesOf(forget.mock.calls)).toEqual(['a'])
 
-  // A newer list replaces the rest of an older one.
+  // When a newer list arrives, the remaining photos of the older one aren't loaded any more.
   const older = manager.sync(cards('d', 'e'))
   await Promise.all([older, manager.sync(cards('f'))])
   expect(namesOf(load.mock.calls).slice(3)).toEqual(['d', 'f'])

@@ -12,7 +12,7 @@ import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { viewModeOf } from './list/view_modes'
 
-/** The list changes several times while it loads. */
+/** Preloading starts this long after the last change of the list, since the list changes several times while it loads. */
 const debounceMs = 1000
 const priority: RequestPriority = { group: 'prefetch', order: 0 }
 
@@ -52,7 +52,7 @@ export class CameraImageCacheManager {
           urls: picturesOf(camera, layout),
         }))
       }),
-      // Most changes of the list don't concern the photos.
+      // Ignore changes that don't concern the photos, such as a new battery level.
       distinctUntilChanged((a, b) => keysOf(a) === keysOf(b)),
       debounceTime(debounceMs),
     )
@@ -60,7 +60,7 @@ export class CameraImageCacheManager {
     this.#opened.add(pictureLists.subscribe(pictures => void this.sync(pictures)))
   }
 
-  /** Replaces a list whose photos are still being loaded. */
+  /** Preloads these photos. Stops preloading those of the previous call. */
   async sync(pictures: readonly CardPictures[]): Promise<void> {
     this.#currentRun.abort()
     this.#currentRun = new AbortController()

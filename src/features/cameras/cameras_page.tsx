@@ -48,9 +48,12 @@ import { useDevicePolling } from './use_device_polling'
 
 const ViewModeSheet = lazyComponent(() => import('./list/view_mode_sheet'))
 
-/** Reading the cached devices takes no longer than this. */
+/** The launch screen disappears after this time at the latest, even if the cached devices haven't been read yet. */
 const cacheTimeoutMs = 700
-/** Others can share or withdraw devices at any time. A notification reports that at once, if notifications are on. */
+/**
+ * Polling interval for shared devices, since others can share or withdraw them at any time. With notifications turned on,
+ * the app learns about it immediately.
+ */
 const sharingIntervalMs = 300_000
 
 /** The first tab: the list of the user's devices with their status. */
@@ -62,7 +65,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   useInstance(CameraImageCacheManager)
 
   useOnVisible(() => void bloc.refreshIfStale())
-  // Also when the connection is back.
+  // Refresh the list when the phone is back online, too.
   useEffect(() => {
     const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
     return () => returns.unsubscribe()
@@ -160,7 +163,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const rows = useMemo(() => toListRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scrollTargetId = useValue(useInstance(DeviceScrollTarget).deviceId)
   useEffect(() => {
-    // The device may be in a group that is collapsed or not selected.
+    // Make sure that the device is visible: its group may be collapsed or not selected.
     const isHidden =
       container.cameras.some(({ id }) => id === scrollTargetId) && !rows.some(row => isRowOf(row, scrollTargetId))
     if (!isHidden) return

@@ -3,7 +3,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { camerasPath } from '../../domain/home/idle_detector'
 import { route } from '../../kernel/route'
 
-/** Undefined if the user has closed the page without sending feedback. */
+/** The result of the feedback page. Undefined if the user has closed it without sending feedback. */
 export type FeedBackPageResult = 'success'
 
 export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath, () => import('./cameras_page'), {
@@ -21,5 +21,5 @@ export const weatherBannerRoute = route<CamerasPageCommandArg | undefined>(
   () => import('./entry/weather_banner_page'),
 )
 
-/** For users who would rather report a problem than rate the app. */
+/** The page for feedback about the app, for users who would rather report a problem than rate the app. */
 export const feedbackRoute = route<void, FeedBackPageResult>('/feedback', () => import('./entry/feedback_page'))

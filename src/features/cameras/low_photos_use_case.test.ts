@@ -19,7 +19,7 @@ it('warns once about a camera that runs out of photos, even if the server doesnâ
   expect(await lowPhotos.next()).toEqual(low)
   isServerReachable = true
   await lowPhotos.acknowledge(low)
-  // The server has received it, and decides from now on for which cameras a warning is due.
+  // The server has received the acknowledgment, and decides from now on for which cameras a warning is due.
   expect(await lowPhotos.next()).toEqual(low)
   vi.useRealTimers()
 })

@@ -23,7 +23,9 @@ export class LowPhotosUseCase {
     private readonly choices: Choices,
   ) {}
 
-  /** Never rejects: if the request fails, there is no warning. */
+  /**
+   * Finds the next camera about which the user has to be warned. Never rejects: if the request fails, there is no warning.
+   */
   async next(): Promise<LowRemainingPhotoModel | undefined> {
     try {
       const low = await this.cloud.send(checkLowRemainingPhotos())
@@ -35,7 +37,7 @@ export class LowPhotosUseCase {
     }
   }
 
-  /** Call this when the user sees the warning. */
+  /** Tells the server that the user has been warned about this camera. Call this when the user sees the warning. */
   async acknowledge({ physicalDeviceIdentifier: id }: LowRemainingPhotoModel): Promise<void> {
     try {
       await this.cloud.send(acknowledgeLowPhotosNotification(id))

@@ -7,7 +7,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
 import { camerasTexts as texts } from './cameras_texts'
 
-/** In the app bar, since a floating button would cover the buttons of the cards. */
+/** Opens the support chat. The button is in the app bar, since a floating one would cover the buttons of the cards. */
 export function SupportChatButton() {
   const scope = use(ScopeContext)
   const isOffered = useFlag('supportChatbot')

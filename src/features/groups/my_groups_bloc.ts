@@ -47,7 +47,7 @@ export class MyGroupsBloc {
     }
   }
 
-  /** Undefined if the group was created, but the groups couldn't be loaded afterwards. */
+  /** Creates a group and resolves to it, or to undefined if the groups couldn't be loaded afterwards. */
   async createGroup(name: string): Promise<CameraGroupModel | undefined> {
     await this.useCase.createGroup(name)
     await this.loadGroups()

@@ -30,7 +30,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     try {
       const group = await bloc.createGroup(name.trim())
       setName('')
-      // The new group is empty, and may be below the visible part of the list.
+      // Open the new group, so that the user can add devices. In the list, it may be below the visible part.
       if (group && isStillHere()) void router.push(editGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {

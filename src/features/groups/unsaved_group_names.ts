@@ -7,6 +7,6 @@ import { inHome } from '../../kernel/scope'
 export class UnsavedGroupNames {
   static readonly provided = inHome(() => new UnsavedGroupNames())
 
-  /** By group ID. */
+  /** The unsaved names, by group ID. */
   readonly unsaved = new Map<number, string>()
 }

@@ -74,7 +74,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
     else await leave('back')
     return false
   })
-  // Has to come before `useSession`, which closes the page when the live view ends.
+  // Has to come before `useSession`, which closes the page when the live view ends: the recording has to be saved first.
   useUnfinishedRecording(save)
   useSession(argument, close, leave)
 
@@ -167,8 +167,8 @@ function useSession(
 }
 
 /**
- * Saves a recording if the live view ends during it. The message about it follows when the message about the end has
- * disappeared. Also tracks the end of every recording.
+ * Saves a recording if the live view ends during it. The message that it was saved only appears after the message about the
+ * end has disappeared. Also tracks the end of every recording.
  */
 function useUnfinishedRecording(save: SaveMedia): void {
   const bloc = useInstance(LiveViewBloc)
@@ -197,7 +197,7 @@ function useUnfinishedRecording(save: SaveMedia): void {
 
 export type SaveMedia = (work: Promise<void>, success: string) => Promise<void>
 
-/** Shows whether a photo or video was saved. */
+/** Returns a function that waits until a photo or video is saved, and shows a message about the result. */
 function useSaving(): SaveMedia {
   const feedback = useInstance(Feedback)
   return async (work, success) => {

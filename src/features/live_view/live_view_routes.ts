@@ -6,8 +6,8 @@ export interface LiveViewArgument {
   /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
   /**
-   * Requested when the user taps, so that the page can open at once. The camera is started only if the battery isn't too
-   * low.
+   * Whether the battery is too low for a live view. Requested when the user taps, so that the page can open before the
+   * response arrives. The camera is only started afterwards.
    */
   readonly isBatteryTooLow: Promise<boolean>
 }

@@ -38,7 +38,7 @@ export function RecordButton({ video, save }: RecordButtonProps) {
   const release = () => clearTimeout(hold.current)
   useEffect(() => () => clearTimeout(hold.current), [])
   const tap = () => {
-    // This click belongs to the long press.
+    // Ignore the click at the end of a long press, which has already started a recording.
     if (wasHeld.current) wasHeld.current = false
     else if (isRecording) stopRecording()
     else takePhoto()
@@ -90,7 +90,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: SaveMedia) 
     if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()
   }, [seconds])
 
-  /** Photos and videos would show nothing while the camera turns. */
+  /** Whether the user can take a photo or video now. While the camera turns, it would show nothing. */
   const canCapture = () => {
     if (bloc.continuePrompt.banner.value.isShown) return false
     const { progress } = zones.zoneState.value

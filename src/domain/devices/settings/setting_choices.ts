@@ -20,7 +20,7 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
   return largePhotos.includes(photoResolution) || (burst === 'cutAt38Mp' && photoResolution === 'photo38mp')
 }
 
-/** Adds the changes that a change requires, since some settings exclude each other. */
+/** Adds other changes that this change requires, since some settings exclude each other. */
 export function withRequiredChanges(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
@@ -29,7 +29,10 @@ export function withRequiredChanges(change: SettingsModel, { model, settings, fa
   return isTooLong ? { ...change, photoBurst: factory.defaults.photoBurst } : change
 }
 
-/** If the model's levels aren't known, the current value shows whether the camera has two levels or more. */
+/**
+ * The sensitivity levels that the user can choose. If those of the model aren't known, they depend on the current value:
+ * either `low` and `high`, or numbered levels.
+ */
 export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
   const ends: readonly Sensitivity[] = ['low', 'high']
   const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
@@ -37,18 +40,20 @@ export function sensitivityOptions({ factory, settings }: SettingDevice): readon
   return factory.choices.sensitivity ?? (isOneOfTwo ? ends : levels)
 }
 
-/** From 1 to 10. Some cameras only have the two extremes. */
+/** The sensitivity as a number from 1 to 10. Some cameras only have `low` and `high`, which are 1 and 10. */
 export function sensitivityLevel(sensitivity: Sensitivity | undefined): number | undefined {
   if (sensitivity === undefined || sensitivity === 'undefined') return undefined
   if (sensitivity === 'low') return 1
   return sensitivity === 'high' ? 10 : Number(Sensitivity.toWire(sensitivity))
 }
 
-/** The value for a level in the terms of the device: some have `low` and `high` in place of numbers. */
+/**
+ * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of numbers.
+ */
 export const sensitivityAt = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'
 
-/** In pounds. */
+/** The hopper capacities that the user can choose, in pounds. */
 export const hopperSizes: readonly number[] = [
   ...Array.from({ length: 9 }, (_, index) => 100 + 25 * index),
   ...Array.from({ length: 19 }, (_, index) => 350 + 50 * index),

@@ -24,9 +24,9 @@ export interface SettingFactory {
   readonly uploadResolutionRules: readonly UploadResolutionRule[]
   /** The numbers of the lenses of a 360° camera. */
   readonly zones?: readonly number[]
-  /** In seconds. */
+  /** The shortest and longest photo delay that the user can set, in seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }
-  /** How far the camera sees. */
+  /** The distance at which the camera still detects animals. Determines the size of its area on the heat map. */
   readonly detectionRangeFeet?: number
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
@@ -232,7 +232,7 @@ export const defaultSettingsOf = ({ defaults, uploadResolutionRules }: SettingFa
     ?.resolution,
 })
 
-/** A device that doesn't report its firmware counts as having the oldest. */
+/** The upload resolutions of a firmware version. If a device doesn't report its version, the oldest is assumed. */
 const rulesFor = (factory: SettingFactory, firmware = '0.0.0') =>
   factory.uploadResolutionRules.filter(
     ({ minFirmware = firmware, maxFirmware = firmware }) =>

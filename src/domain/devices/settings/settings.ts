@@ -34,13 +34,16 @@ interface Rule {
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
-/** Models without published details only have the settings that they report. */
+/**
+ * Whether a device has a setting. Models about which the vendor has published no details only have the settings that they
+ * report.
+ */
 const hasMember =
   (member: SettingsMember) =>
   ({ factory: { choices, defaults, isUndocumented }, settings }: SettingDevice): boolean =>
     isReported(settings[member]) || (!isUndocumented && (isReported(choices[member]) || isReported(defaults[member])))
 
-/** Sorted, since the order only matters for display. */
+/** The possible values of a setting, sorted so that two devices can be compared: the order only matters for display. */
 const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
 const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
 
@@ -150,7 +153,7 @@ const rules = {
   onDemand: plainSetting('onDemand'),
   informationBar: plainSetting('informationBar'),
   dvrMode: plainSetting('dvrMode'),
-  /** Part of the device's record, not of its settings. */
+  /** The time zone is part of the device's record, not of its settings, so there are no settings to copy. */
   timezone: { isAvailable: () => true, possibleValuesOf: () => undefined, members: [] },
   timeFormat: listSetting('timeFormat'),
   operating: { ...listSetting('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },
@@ -189,12 +192,15 @@ export function importObstacle(
 export const canImportSetting = (setting: Settings, source: SettingDevice, target: SettingDevice): boolean =>
   importObstacle(setting, source, target) === undefined
 
-/** Specific to each device: another one may use other batteries, for example. */
+/**
+ * Settings that are never copied, because they are specific to each device: another one may use other batteries, for
+ * example.
+ */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
 /**
- * All settings that the target can take over from the source, as a change for `SettingsChanges`. With `initial`, only
- * settings in which the target still equals it.
+ * All settings that the target can take over from the source, as a change for `SettingsChanges`. If `initial` is given,
+ * settings in which the target differs from it are left out: somebody has already changed them.
  */
 export function copyCompatibleSettings(
   source: SettingDevice,

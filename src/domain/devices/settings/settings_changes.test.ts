@@ -42,7 +42,8 @@ const groups = (id: string) => [
 ]
 function apply(sent: Readonly<Record<string, Sent>>): void {
   for (const [id, { settings, timestamp }] of Object.entries(sent)) {
-    // Settings that aren't sent are lost here: devices must not rely on the server to merge old and new ones.
+    // Replaces all settings, so those missing in a request are lost: the app must not rely on the server to merge old and
+    // new ones.
     serverSettings[id] = settings
     changedAtMs = timestamp
   }

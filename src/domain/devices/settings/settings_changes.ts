@@ -73,14 +73,15 @@ export class SettingsChanges {
     return this.#pending
   }
 
-  /** Whether pending changes are stored on the phone. If it's full, they are lost when the app closes. */
+  /** Whether pending changes are stored on the phone. If its storage is full, they are lost when the app closes. */
   get isStored(): ReadonlyValue<boolean> {
     return this.#isStored
   }
 
   /**
-   * Resolves when the server has the change, or when it continues in the background. Rejects if it's refused. Without
-   * `canWait`, it also rejects if the change can't be sent now. That's the default for one-time actions.
+   * Changes a device's settings. Resolves when the server has the change, or when the app continues to send it in the
+   * background. Rejects if the server refuses it. With `canWait: false`, the default for one-time actions, it also rejects
+   * if the change can't be sent now.
    */
   save(
     device: ConfigurableDevice,
@@ -90,7 +91,9 @@ export class SettingsChanges {
     return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
 
-  /** Like `save`, but for several devices, some of which may refuse. */
+  /**
+   * Like `save`, but for several devices. Resolves even if some of them refuse the change: the result contains their IDs.
+   */
   copy(devices: readonly ConfigurableDevice[], change: SettingsModel): Promise<ChangeResult> {
     return this.#add({ devices, change, isCopy: true }, !isOneTimeAction(change))
   }
@@ -102,7 +105,10 @@ export class SettingsChanges {
     return result
   }
 
-  /** Like `saveRecord`, but for several devices, some of which may refuse. */
+  /**
+   * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains their
+   * IDs.
+   */
   copyRecord(devices: readonly ConfigurableDevice[], change: RecordChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
@@ -233,7 +239,10 @@ export class SettingsChanges {
     return this.#enqueue(() => this.#sendInOrder(this.#inBackground))
   }
 
-  /** Resolves to whether all changes are settled. If one isn't, later changes of the same devices have to wait. */
+  /**
+   * Sends the changes one after the other. Resolves to whether all are settled, that is, accepted or refused. If one isn't,
+   * later changes of the same devices have to wait.
+   */
   async #sendInOrder(changes: readonly PendingChange[]): Promise<boolean> {
     const blocked = new Set<string>()
     for (const change of changes) {
@@ -245,7 +254,8 @@ export class SettingsChanges {
   }
 
   /**
-   * Resolves to whether the change is settled. Shows a message if it's refused, since the user doesn't wait for it any more.
+   * Resolves to whether the change is settled, that is, accepted or refused. Shows a message if it's refused, since the user
+   * doesn't wait for the result any more.
    */
   async #settle(change: PendingChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
@@ -264,7 +274,7 @@ export class SettingsChanges {
   }
 
   async #send(change: PendingChange, canWait: boolean): Promise<ChangeResult> {
-    // It may have been settled while it was waiting for its turn.
+    // Another attempt may have settled this change while it was waiting for its turn.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
     let isSent = false
@@ -276,16 +286,17 @@ export class SettingsChanges {
       }
       const refused = change.record
         ? await this.#sendRecordChange(change, change.record)
-        : // A change that was just made overwrites all others.
+        : // The user has just made this change, so it overwrites changes by others.
           await this.settings.change(change.isInBackground ? change : { ...change, seen: undefined }, onSend)
       this.#remove(change)
       return { refused, isWaiting: false }
     } catch (error) {
       const failure = AppFailure.from(error)
-      // Aborted by signing out, which keeps or deletes all of the user's stored data.
+      // Signing out has aborted the request. The change stays stored, since the sign-out decides whether the user's data is
+      // deleted.
       if (failure.kind === 'cancelled') throw failure
       if (canWait && !isFinal(failure)) {
-        // The change was sent, but certainly not applied.
+        // The request was sent, but the error shows that the server hasn't applied the change.
         const isMissing = isSent && failure.kind !== 'unclear'
         return this.#continueInBackground({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
       }
@@ -337,7 +348,7 @@ export class SettingsChanges {
   }
 }
 
-/** Refused by the server, or an error in the app: a retry would fail in the same way. */
+/** Whether a retry would fail in the same way: the server has refused the change, or there is an error in the app. */
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
 /** Identifies what a change modifies. Changes of a device's settings and of its record don't wait for each other. */

@@ -14,8 +14,8 @@ export interface PendingChange {
   readonly devices: readonly ConfigurableDevice[]
   readonly change: SettingsModel
   /**
-   * By device ID: the values that the changed settings may have had when the user changed them. Missing if they weren't
-   * known.
+   * The values that the user may have seen before the change, by device ID. They show whether somebody else has changed the
+   * settings since. Missing if they weren't known.
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** A change of the devices' records. If there is one, `change` is empty. */
@@ -30,7 +30,10 @@ export interface PendingChange {
 
 export interface PendingRecordChange {
   readonly change: RecordChange
-  /** By device ID: the values that the record may have had when the user changed it. */
+  /**
+   * The values that the user may have seen before the change, by device ID. They show whether somebody else has changed the
+   * record since.
+   */
   readonly seen: Readonly<Record<string, readonly RecordChange[]>>
 }
 
@@ -52,7 +55,7 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
     super(store, 'SettingsChangesDb', StoredChange)
   }
 
-  /** Oldest first. */
+  /** All changes that are stored on the phone, oldest first. */
   async getAll(): Promise<readonly PendingChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored

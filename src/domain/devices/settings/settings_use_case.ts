@@ -53,7 +53,7 @@ export class SettingsUseCase {
   /** The cached settings, in memory or stored on the phone. */
   async loadCached(id: string): Promise<StatusSettingsModel | undefined> {
     const stored = this.#cached.get(id) ?? (await this.store.find(id).catch(() => undefined))
-    // Newer ones may have been loaded meanwhile.
+    // Newer settings may have been loaded meanwhile, and must not be overwritten.
     if (stored && !this.#cached.has(id)) this.#cached.set(id, stored)
     return this.#cached.get(id)
   }
@@ -69,8 +69,9 @@ export class SettingsUseCase {
   }
 
   /**
-   * Sends a change to the server, from which the devices get it later. It's applied to the server's current settings, so
-   * that changes by others stay. Resolves to the IDs of the devices that don't get it. Only `SettingsChanges` calls this.
+   * Sends a change to the server, which passes it on to the devices. It's applied to the server's current settings, so that
+   * changes by others stay. Resolves to the IDs of the devices for which the change wasn't accepted. Only `SettingsChanges`
+   * calls this.
    */
   async change(
     {
@@ -152,7 +153,7 @@ export class SettingsUseCase {
 /** A change applied to a device's settings: the resulting settings, and the request. */
 interface PreparedChange {
   readonly settings: StatusSettingsModel
-  /** Includes the changes that this one requires. */
+  /** The user's change, together with other changes that it requires. */
   readonly change: SettingsModel
   readonly request: Readonly<Record<string, unknown>>
 }

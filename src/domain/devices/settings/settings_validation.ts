@@ -62,7 +62,7 @@ const validSettings = (
   photoDelay: validPhotoDelay(settings, factory),
   timeLapseDelay: validTimeLapseDelay(settings, factory),
   activeZones: validActiveZones(settings, factory),
-  // `settingsFromJson` returns false even if the device has no card.
+  // Undefined if the device has no memory card to format. For these devices, `settingsFromJson` returns false.
   sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
   firmwareUploadRequired: settings.firmwareUploadRequired,
 })
@@ -70,7 +70,7 @@ const validSettings = (
 function validValue(member: SettingsMember, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
   const value = settings[member]
   const byDefault = defaults[member]
-  // Unknown to this version of the app.
+  // Keep a value that this version of the app doesn't know, so that the page shows it as unknown.
   if (value === 'undefined') return value
   const allowed: readonly unknown[] | undefined = choices[member]
   if (allowed) return allowed.includes(value) ? value : byDefault
@@ -102,7 +102,7 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
   return value?.every(zone => zones.includes(zone)) ? value : defaults.activeZones
 }
 
-/** If a camera reports too few zones, all cells of the others are active. */
+/** The active cells of each zone. If a camera reports too few zones, all cells of the missing ones are active. */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
   return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allCells)

@@ -93,7 +93,7 @@ export function offeredTimeZones(current: string | undefined): readonly string[]
 
 const zoneName = (zone: TimeZone): string => zones[zone][0]
 
-/** Undefined if the app has no name for the zone. */
+/** Finds a time zone by the name that devices use. Undefined if the app doesn't know it. */
 export function timeZoneOf(name: string): TimeZone | undefined {
   const same = all.filter(zone => zoneName(zone) === name)
   return isEuropean() ? same.at(-1) : same[0]

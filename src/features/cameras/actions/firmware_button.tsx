@@ -20,7 +20,10 @@ export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardContext, 
   camera.simState === 'activated' &&
   hasPermission(camera, 'firmwareUpdate')
 
-/** Requests a firmware update. A camera that ran out of battery during the update would be unusable. */
+/**
+ * Requests a firmware update, unless the battery is too low: a camera that ran out of battery during the update would be
+ * unusable.
+ */
 export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
   const firmware = useInstance(FirmwareUseCase)
   const feedback = useInstance(Feedback)

@@ -80,7 +80,10 @@ export class LiveViewFlow {
     private readonly quickConnect: QuickConnectFlow,
   ) {}
 
-  /** Never rejects. Ignores further taps while a live view is being started. */
+  /**
+   * Starts a live view, or tells the user why that's not possible. Never rejects. Ignores further taps while a live view is
+   * being started.
+   */
   async start(camera: AppCameraModel): Promise<void> {
     if (this.#isStarting) return
     if (this.cloud.isDemoMode) return this.#showMessage(commonTexts.notSupportedInDemoModeError, 'info')
@@ -93,7 +96,7 @@ export class LiveViewFlow {
           return this.#start(reloaded, await this.#stateOf(reloaded))
         }
         if (!temporaryStates.includes(state)) return this.#start(camera, state)
-        // The card may still show the camera's state of a minute ago.
+        // Load the camera's current state first, since the card's may be a minute old.
         const updated = await this.feedback.whileLoading(this.#withCurrentState(camera))
         return this.#start(updated, await this.#stateOf(updated))
       })
@@ -183,12 +186,12 @@ export class LiveViewFlow {
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
-    // The cards can't be tapped any more, but a notification may open another camera.
+    // Allow the next start. The live view covers the cards, but a notification may open another camera's live view.
     this.#isStarting = false
     const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
-    // Minutes, state and battery have changed. The messages below don't need them.
+    // Refresh the camera, since its minutes, state and battery have changed. The messages below don't have to wait for that.
     void this.cameras.refreshItem(camera.id)
     void this.crumbs.refresh()
     if (result) await this.#handleResult(camera, result)

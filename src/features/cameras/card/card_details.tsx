@@ -14,7 +14,10 @@ interface CardDetails {
 
 const noReadings = AppDeviceWeatherModel.parse({})
 
-/** Undefined if there are none, so that the card can't be expanded. */
+/**
+ * The details that a device's card shows when it's expanded. Undefined if there are none, so that the card can't be
+ * expanded.
+ */
 export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
   // Missing readings have reserved space, so that the card doesn't grow when they arrive.
@@ -37,12 +40,17 @@ export const visibleDetails = (details: CardDetails, isExpanded: boolean, layout
 const readingCount = 6
 const readingRowPx = 32
 const actionRowPx = 48
-/** With large text, two don't fit side by side. */
+/**
+ * The minimum width of a reading or action, multiplied by the text scale. If two don't fit side by side, each gets its own
+ * row.
+ */
 const narrowestPx = 136
 const gapPx = 8
 const edgePx = 12
 
-/** Has to match the style sheets: the list needs the height of a card before rendering it. */
+/**
+ * The height of the details, calculated because the list needs it before rendering the card. Has to match the style sheets.
+ */
 export function detailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
   const half = (cardPx - 2 * edgePx - gapPx) / 2
   const inRow = half < narrowestPx * textScale ? 1 : 2

@@ -41,7 +41,7 @@ export class CardPartsBloc {
     this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
   }
 
-  /** Changes whenever `of` may return something else. */
+  /** A number that changes whenever `of` may return other parts, so that the cards have to be updated. */
   get version(): ReadonlyValue<number> {
     return this.#version
   }

@@ -26,10 +26,13 @@ import { camerasTexts as texts } from '../cameras_texts'
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
-/** A status that is younger counts as current. */
+/** After this time, a status is outdated: the device may have synced or got new batteries since. */
 const outdatedAfterMs = 10 * minuteMs
 
-/** A device without an external battery reports no level, or a reserved value. */
+/**
+ * Texts for the levels of an external battery. Devices without one report no level, or a reserved value that has no text
+ * here.
+ */
 export const externalBatteryTexts: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',
   bar1: '25%',
@@ -118,12 +121,16 @@ export function deviceNotice(
     isPlanVisible && subscription?.endDate
       ? texts.planPauses(formatBillingDay(billingDay(subscription.endDate)))
       : undefined
-  // The battery level is also shown as a sign. The date of the pause explains the button that cancels it.
+  // Show the date of a pause rather than a low battery, which also has an icon: the date explains the button that cancels
+  // the pause.
   if (problem && !(pause && problem === texts.batteryNearlyEmpty)) return { text: problem, tone: 'problem' }
   return pause ? { text: pause, tone: 'calm' } : undefined
 }
 
-/** Devices that sync once a day can miss a day or two if the signal is weak. */
+/**
+ * A device that hasn't synced for this long has a problem. Shorter gaps are normal: devices that sync once a day can miss a
+ * day or two if the signal is weak.
+ */
 const silentAfterMs = 3 * dayMs
 
 /** Describes an empty battery, or a device without contact for days. An outdated status isn't evidence for either. */

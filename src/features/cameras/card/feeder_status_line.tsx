@@ -65,7 +65,7 @@ export function feederStatusOf(
 
 interface LineProps {
   readonly feeder: AppCameraModel
-  /** Shown if there is nothing to say about the feeder. */
+  /** Shown instead if the feeder is doing nothing and has no problem. */
   readonly children: ReactNode
 }
 

@@ -70,7 +70,7 @@ const stars = [
 ] as const
 const star = 'M0-11l3.2 7 7.6.8-5.7 5.1L6.7 9.4 0 5.6l-6.7 3.8 1.6-7.5-5.7-5.1 7.6-.8z'
 
-/** Position on the ridge, and height. */
+/** The fir trees on the ridge: x, y and height. */
 const firs = [
   [28, 168, 44],
   [52, 172, 58],

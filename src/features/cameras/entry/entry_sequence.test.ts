@@ -54,7 +54,7 @@ it('opens pages one by one in their order, and skips steps that find nothing, fa
   await vi.advanceTimersByTimeAsync(3000)
   expect(opened).toEqual(['a'])
   closes[0]?.()
-  // Immediately, without showing the list in between.
+  // The second page opens immediately after the first one has closed, without showing the list in between.
   await vi.advanceTimersByTimeAsync(10)
   expect(opened).toEqual(['a', 'b'])
   closes[1]?.()

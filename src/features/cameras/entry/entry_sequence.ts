@@ -21,8 +21,9 @@ const lastNewsDay = phoneChoice('last_news_day', z.string(), '')
 const canWait = ({ place }: EntryStep) => place === 'news' || place === 'question'
 
 /**
- * Opens what features have to show when the home opens. All steps check at the same time whether they have something. Then
- * it opens one by one. Each step runs at most once per home.
+ * Opens the pages and dialogs that features have to show when the home opens, such as warnings and news. First, all steps
+ * check at the same time whether they have something to show. Then their pages open one after the other. Each step runs at
+ * most once until the home is opened again.
  */
 export class EntrySequence {
   static readonly provided = inHome(get => {
@@ -50,7 +51,7 @@ export class EntrySequence {
     this.#arrival = get(LinkArrival)
   }
 
-  /** Whether the sequence has ended. Then other things may open by themselves. */
+  /** Whether the sequence has ended, so that other dialogs may open by themselves. */
   get isOver(): ReadonlyValue<boolean> {
     return this.#isOver
   }
@@ -68,7 +69,7 @@ export class EntrySequence {
     let closedAt = Number.NEGATIVE_INFINITY
     for (const { step, whenKnown } of found) {
       const open = await whenKnown
-      // The user has followed a link and wants to see its target.
+      // Open nothing more if the user has followed a link: they want to see its target.
       if (this.#arrival.hasOpenedApp) return
       if (!open || !this.#isDue(step)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs

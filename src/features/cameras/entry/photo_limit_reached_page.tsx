@@ -52,7 +52,8 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const nextPlan = useNextPlan(canUpgrade ? camera : undefined)
   const upgrade = async (planCard?: PlanCardModel) => {
     if (!camera) return
-    // Also if the bank still has to confirm the payment: a plan that may be paid already isn't offered again.
+    // Continue with the next camera even if the bank still has to confirm the payment: a plan that may be paid already isn't
+    // offered again.
     if ((await changePlan(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
       await showNext()
   }

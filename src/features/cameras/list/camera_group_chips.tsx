@@ -11,7 +11,7 @@ interface CameraGroupChipsProps {
   readonly onSelected: (group?: CameraGroupModel) => void
 }
 
-/** Leaves a part of the previous chip visible. */
+/** The distance of the first selected chip from the edge, so that a part of the previous chip stays visible. */
 const startPx = 48
 
 /** Chips to select the groups that are shown. */

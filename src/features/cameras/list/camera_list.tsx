@@ -51,7 +51,7 @@ const groupPx = 48
 /** Height of the group chips: the text, and the space around it. */
 const chipPx = 20
 const chipsGapPx = 32
-/** With larger text than this, texts need more lines. */
+/** With a larger text scale than this, texts on the cards need more lines, so the cards are higher. */
 const largeTextScale = 1.15
 
 /**
@@ -109,7 +109,7 @@ export function CameraList(props: CameraListProps) {
     scrollMargin: topPx,
     paddingStart: extraSpacePx.above,
     paddingEnd: extraSpacePx.below,
-    // A dragged row stays in the page, however far the list has scrolled.
+    // Keep rendering the dragged row, however far the list has scrolled.
     rangeExtractor: range => {
       const shown = defaultRangeExtractor(range)
       const held = rows.findIndex(({ key }) => key === draggedKey)
@@ -147,7 +147,7 @@ export function CameraList(props: CameraListProps) {
     },
     [choices, analytics, openId],
   )
-  // The details of a card that was just expanded mustn't be below the edge of the screen.
+  // Scroll if the details of a card that was just expanded are below the edge of the screen.
   useEffect(() => {
     const id = justOpened.current
     if (!id || !opened.includes(id)) return
@@ -158,7 +158,7 @@ export function CameraList(props: CameraListProps) {
   const inSight = useInstance(DeviceScrollTarget)
   const scrollTargetId = useValue(inSight.deviceId)
   const [newId, setNewId] = useState<string>()
-  // After each render, since the virtualizer doesn't have its scroll element after the first one yet.
+  // Runs after each render, since the virtualizer doesn't have its scroll element after the first one yet.
   useEffect(() => {
     if (scrollTargetId === undefined || !virtualizer.scrollElement) return
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === scrollTargetId)
@@ -240,14 +240,17 @@ function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | u
   return row?.camera
 }
 
-/** Only cameras in operation have a large photo to show. */
+/** The layout of a device's card. Only cameras in operation have a large photo to show. */
 function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): CardLayout {
   const type = deviceTypeOf(model)
   if (view === 'item' && type === 'weatherStation') return 'readings'
   return type === 'camera' && activationState === 'active' ? view : 'list'
 }
 
-/** Not to be called while rendering, since the browser would have to calculate the layout. */
+/**
+ * Reads the screen size and the text scale. Don't call this while rendering, since the browser would have to calculate the
+ * layout.
+ */
 const readScreen = () => ({
   // `window.innerWidth` may still include a menu that was open when the phone was rotated.
   width: document.documentElement.clientWidth,

@@ -5,7 +5,10 @@ import { deerTexts } from '../../../widgets/deer/deer_texts'
 import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_entry.module.css'
 
-/** Opens the user's deer profiles. Reports its height, since the positions in the list below depend on it. */
+/**
+ * A banner above the list that opens the user's deer profiles. Reports its height, since the positions in the list below
+ * depend on it.
+ */
 export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => void }) {
   const router = useRouter()
   const hasProfiles = useHasDeerProfiles()

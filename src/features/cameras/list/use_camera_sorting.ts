@@ -17,7 +17,7 @@ interface CameraSortingOptions {
   readonly layout: 'list' | 'item'
   /** Whether all groups are shown. Otherwise they can't be sorted. */
   readonly hasAllGroups: boolean
-  /** Height of what scrolls above the list. */
+  /** Height of the elements above the list that scroll with it. */
   readonly topPx: number
   readonly groupPx: number
 }
@@ -44,7 +44,7 @@ const noRoom = { above: 0, below: 0 }
 const nowhere = (_index: number): SortableEntry => ({ key: '', start: 0, size: 0 })
 
 /**
- * Sorts devices and groups by dragging after a long press. Meanwhile the rows stay the same, even if a response changes
+ * Sorts devices and groups by dragging after a long press. During a drag the rows stay the same, even if a response changes
  * the list. While a group is dragged, all groups are collapsed, so that they are within reach.
  */
 export function useCameraSorting(options: CameraSortingOptions): CameraSorting {

@@ -21,7 +21,7 @@ export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
   { mode: 'itemByGroup', icon: GalleryVertical, layout: 'item', isGrouped: true },
 ]
 
-/** As many large photos fit on a phone. */
+/** The number of large photos that fit on a phone's screen. Users with more devices see a compact list by default. */
 export const fewDevices = 2
 
 /** The view that the user has chosen. By default, large photos if there are only a few devices, else the list. */

@@ -42,7 +42,7 @@ it('shows a dialog for one camera after the other, and again only after a new pr
   const { controller, events, closes, shownDialogs } = open(reported)
   const end = controller.start()
   await vi.waitFor(() => expect(shownDialogs()).toEqual([['a', false]]))
-  // The same events again, while the dialog is open.
+  // Receiving the same events again while the dialog is open doesn't open another one.
   events.next(new Map(reported))
   closes[0]?.()
   await vi.waitFor(() =>
@@ -52,7 +52,7 @@ it('shows a dialog for one camera after the other, and again only after a new pr
     ]),
   )
   closes[1]?.()
-  // The problem still exists, then it's solved.
+  // First the server still reports the problem, then it's solved. Neither opens a dialog.
   events.next(report({ a: ['sdCardNotMounted'] }))
   events.next(report({}))
   await settled()

@@ -55,7 +55,10 @@ export class CameraSdIssueController {
     }
   }
 
-  /** Call this while the page is open on which the dialogs may appear. Returns a function that ends it. */
+  /**
+   * Shows dialogs for problems that the server reports from now on. Call this while the page is open on which they may
+   * appear. Returns a function that stops it.
+   */
   start(): () => void {
     const events = this.crumbs.eventsByDevice.subscribe(active => this.#updateQueue(active))
     return () => {

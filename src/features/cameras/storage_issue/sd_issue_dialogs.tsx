@@ -15,7 +15,7 @@ const textsFor = ({ model }: AppCameraModel) => (hasInternalStorage(model) ? tex
 
 export interface SdIssue {
   readonly camera: AppCameraModel
-  /** Whether there is a card. A missing one can't be formatted. */
+  /** Whether the camera has a memory card. If it's missing, there is nothing to format. */
   readonly isMounted: boolean
 }
 

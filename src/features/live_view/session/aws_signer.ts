@@ -18,7 +18,7 @@ interface AwsRequest {
   readonly body?: string
 }
 
-/** For example "20240501T123005Z". */
+/** The time in the format of AWS signatures, for example "20240501T123005Z". */
 export const awsTime = (date: Date): string => date.toISOString().replace(/[-:]|\.\d+/g, '')
 
 /** The day, region and service for which the signing key is valid. */

@@ -28,7 +28,10 @@ export class LiveVideo {
     return this.#state.value.isRendering
   }
 
-  /** Each connection has a new stream. The last picture of the previous one isn't live any more. */
+  /**
+   * Sets the stream of a new connection. The visible picture is from the previous connection, so it doesn't count as live
+   * any more.
+   */
   setStream(stream: MediaStream | undefined): void {
     this.#stream.next(stream)
     if (this.isRendering) this.#state.next({ ...this.#state.value, isRendering: false })

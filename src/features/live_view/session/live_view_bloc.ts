@@ -63,7 +63,7 @@ export interface LiveViewDependencies {
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
   readonly analytics: LiveViewAnalyticsUseCase
-  /** Still being requested when the page opens. A camera with an empty battery must not be started. */
+  /** Whether the battery is too low to start the camera. The request may still be in flight when the page opens. */
   readonly isBatteryTooLow: Promise<boolean>
 }
 
@@ -91,7 +91,7 @@ export class LiveViewBloc {
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
   readonly #renderingTimeout: RenderingWatchdog
   #credentials: Promise<LiveViewCredentialsModel> | undefined
-  /** The only request to start the camera. Rejects if it fails. */
+  /** The request to start the camera, which is sent only once. Rejects if it fails. */
   #start: Promise<void> | undefined
   #isAccepted = false
   #isStopped = false
@@ -103,7 +103,7 @@ export class LiveViewBloc {
 
   constructor(
     readonly camera: AppCameraModel,
-    /** In the plan, when the page opened. */
+    /** The live view time that was left in the camera's plan when the page opened, in seconds. */
     private readonly secondsInPlan: number,
     private readonly parts: LiveViewDependencies,
     isReconnectStable: boolean,
@@ -129,12 +129,12 @@ export class LiveViewBloc {
     return this.#connectionState
   }
 
-  /** Updated during the live view. */
+  /** The camera's signal and battery, updated during the live view. */
   get status(): ReadonlyValue<CameraStatusModel | undefined> {
     return this.#status
   }
 
-  /** Set once, unless the user has ended the live view. */
+  /** Why the live view has ended. Stays undefined if the user has ended it. */
   get ended(): ReadonlyValue<LiveViewEndReason | undefined> {
     return this.#ended
   }
@@ -175,7 +175,7 @@ export class LiveViewBloc {
     this.stop()
   }
 
-  /** The reason that fits the remaining minutes. Undefined if there was never a picture. */
+  /** Why the live view has ended, depending on the minutes that are left. Undefined if there was never a picture. */
   async reasonByMinutes(): Promise<LiveViewEndReason | undefined> {
     if (!this.parts.logger.videoRendered) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
@@ -327,7 +327,7 @@ export class LiveViewBloc {
     this.timer.pause()
     this.#setConnection('reconnecting')
     connection.close()
-    // A closed connection doesn't report its state any more.
+    // Tell the watchdogs that the connection is closed, since it doesn't report this state itself.
     for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout]) watchdog?.onState('closed')
     this.#renderingTimeout.stop()
     picture.setStream(undefined)
@@ -411,7 +411,7 @@ export class LiveViewBloc {
     }
   }
 
-  // What the camera reports
+  // States reported by the camera
 
   #onPolled(state: LiveViewStateModel): void {
     if (this.#isStopped) return

@@ -8,12 +8,15 @@ import type { LiveViewMetrics } from './live_view_metrics'
 
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'
 
-/** Whose logs are sent to the vendor: all, only those of live views without a picture, or none. */
+/** Which logs of live views are sent to the vendor: all, only those of live views without a picture, or none. */
 export type LogUploads = 'all' | 'failedSessions' | 'none'
 
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
-/** By then the server has usually responded to the request to stop the camera. */
+/**
+ * The log is packed this long after the end of a live view, so that it usually contains the response to the request to stop
+ * the camera.
+ */
 const lastEntriesMs = 1000
 
 /** The log of a live view: a file for each topic and one with metrics, packed into an archive at the end. */
@@ -57,7 +60,7 @@ export class LiveViewLogger {
     this.#append(`${line}\n${error}`, destination)
   }
 
-  /** Packs the files in the background. */
+  /** Ends the log, and packs its files in the background. */
   dispose(): void {
     clearInterval(this.#timer)
     this.#write()

@@ -7,7 +7,7 @@ import type { LiveViewStateModel } from '../../../models/camera/live_view_models
 import { sameValue } from '../../../utils/same_value'
 
 const normalIntervalMs = 3000
-/** The user is waiting while the camera turns. */
+/** Polling interval while the camera turns. It's short because the user is waiting for the end of the turn. */
 const turningIntervalMs = 1000
 
 /** Polls the camera's state during a live view. If a request fails, the last state stays. */
@@ -43,7 +43,7 @@ export class LiveViewStatePoller {
     if (isRunning) this.#poller.start()
   }
 
-  /** Drops the current state and a pending response, which are outdated. */
+  /** Starts again without the current state and the pending response, which are outdated. */
   restart(): void {
     this.#poller.dispose()
     this.#state.next(undefined)

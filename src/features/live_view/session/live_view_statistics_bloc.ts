@@ -24,7 +24,7 @@ interface SignalingState {
 
 interface TrackInfo {
   readonly kind: TrackKind
-  /** ISO 8601, like all times here. */
+  /** In ISO 8601 format, like all times in this file. */
   readonly time: string
 }
 
@@ -46,7 +46,7 @@ interface StatisticsCandidate {
   readonly id: string
   readonly candidateType: string | undefined
   readonly protocol: string | undefined
-  /** Includes the port. */
+  /** The network address with the port. */
   readonly address: string
 }
 
@@ -73,7 +73,7 @@ interface LiveViewStatisticsState {
   readonly transports: readonly StatisticsTransport[]
   readonly candidatePairs: readonly StatisticsCandidatePair[]
   readonly requestStats: RequestStats
-  /** By the time at which the app received the state. */
+  /** The states that the camera has reported, by the time at which the app received them. */
   readonly onDemandChanges: Readonly<Record<string, OnDemandState>>
   readonly signalingState: SignalingState
   readonly rtcStates: RtcStates
@@ -174,7 +174,7 @@ export class LiveViewStatisticsBloc {
   }
 }
 
-/** The fields that are used here. Each type of report has some of them. */
+/** A WebRTC statistics report, with the fields that this file uses. Each type of report has some of them. */
 interface Report {
   readonly id: string
   readonly iceState?: string

@@ -6,7 +6,7 @@ import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import { VideoTimer } from './video_timer'
 
-/** In order of preference. All phones can play the first one. */
+/** The video formats for recordings, in order of preference. All phones can play the first one. */
 const formats = [
   'video/mp4;codecs=avc1,mp4a.40.2',
   'video/mp4;codecs=vp9,opus',

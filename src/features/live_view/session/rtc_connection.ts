@@ -113,7 +113,7 @@ export class LiveViewRtcConnection {
     this.#log('Create webSocket')
     const socket = new WebSocket(attempt.channel.socketUrl)
     attempt.socket = socket
-    // Also covers a socket that can't connect.
+    // Send the offer again if there is no answer in time, also because the socket can't connect.
     clearTimeout(attempt.answerTimer)
     attempt.answerTimer = setTimeout(() => this.#retryOffer(attempt), answerTimeoutMs)
     const isCurrent = () => this.#attempt === attempt && attempt.socket === socket

@@ -19,7 +19,7 @@ const IceServersModel = z.object({ IceServerList: listOf(IceServerModel, 'relay'
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
 export interface SignalingChannel {
-  /** Signed, and valid for five minutes. */
+  /** The signed URL of the WebSocket, valid for five minutes. */
   readonly socketUrl: string
   readonly iceServers: readonly RTCIceServer[]
 }

@@ -36,7 +36,7 @@ export class VideoTimer {
     if (this.#state === 'paused') this.#run()
   }
 
-  /** Keeps the counted seconds. */
+  /** Stops counting, but keeps the counted seconds. */
   stop(): void {
     this.#state = 'idle'
     clearTimeout(this.#timer)
