@@ -165,7 +165,7 @@ export class BreadCrumbProvider {
     }
   }
 
-  /** Stores nothing if nothing has changed, which saves renders. */
+  /** Changes the stored events. If the result is the same, nothing is stored, so that the badges don't render again. */
   #change(change: (current: StoredEvents) => StoredEvents): void {
     const current = this.choices.of(storedEvents).value
     const changed = pick(change(current), events => Object.keys(events).length > 0)

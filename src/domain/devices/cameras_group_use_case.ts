@@ -68,7 +68,7 @@ export class CamerasGroupUseCase {
       this.local.groups.remove(String(id))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
-      // An earlier attempt whose response was lost may have deleted it.
+      // Ignore the error if the group is gone: an earlier attempt whose response was lost may have deleted it.
       await this.getGroups()
       if (this.local.groups.find(String(id))) throw error
     }

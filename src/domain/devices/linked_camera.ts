@@ -15,7 +15,7 @@ export async function findLinkedCamera(get: Get, linkedId: string): Promise<AppC
   return camera
 }
 
-/** Rejects if the device isn't cached and the devices can't be loaded. */
+/** Finds the device by either of its IDs. Rejects if it isn't cached and the devices can't be loaded. */
 async function find(get: Get, linkedId: string): Promise<AppCameraModel | undefined> {
   const { cameras, restored } = get(LocalCamerasUseCase)
   const findLocal = () =>

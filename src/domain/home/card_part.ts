@@ -58,11 +58,11 @@ export interface ActionPart extends DrawnPart {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof actionRanks)[number]
-  /** Also shown if the device is out of service. */
+  /** Whether the action is also shown if the device is out of service. */
   readonly isShownOutOfService?: true
 }
 
-/** What a tap on the card opens. */
+/** Opens a page when the user taps the card. */
 export interface TapPart extends Part {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */

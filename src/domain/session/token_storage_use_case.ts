@@ -36,7 +36,7 @@ export class TokenStorageUseCase {
 
   constructor(private readonly store: SecureStore) {}
 
-  /** Also undefined if the value is encrypted and the user hasn't unlocked yet. */
+  /** Reads a stored value. It's also undefined if it's encrypted and the user hasn't unlocked the app yet. */
   async read(name: Name): Promise<string | undefined> {
     // Only the access token: a guest's session isn't renewed, it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
@@ -111,7 +111,9 @@ export class TokenStorageUseCase {
     return this.#guest !== undefined
   }
 
-  /** Returns credentials of a guest that `read` withholds. Only for changes to the account that the user makes. */
+  /**
+   * Returns a guest's credentials, which `read` doesn't return. Only use them if the user changes or deletes their account.
+   */
   readGuestCredential(name: Name): string | undefined {
     return this.#guest?.[name]
   }
@@ -126,7 +128,10 @@ export class TokenStorageUseCase {
     return text && /^\d+$/.test(text) ? unixMs(Number(text)) : undefined
   }
 
-  /** Encryption takes time. Writes of a value wait for the previous one, so that it can't return after its deletion. */
+  /**
+   * Writes a value when its previous write has ended. Encryption takes time, so a deleted value could otherwise be stored
+   * again.
+   */
   #write(name: Name, textOf: () => Promise<string | undefined>): Promise<void> {
     const write = async () => {
       const text = await textOf()

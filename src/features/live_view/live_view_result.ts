@@ -15,7 +15,7 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
   timeout: 'timeout',
 }
 
-/** The result that the page returns to its opener. */
+/** Converts the reason why a live view has ended to the result of its page. */
 export function liveViewResultOf(
   end: LiveViewEndReason,
   camera: AppCameraModel,

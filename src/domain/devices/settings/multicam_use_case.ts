@@ -16,7 +16,7 @@ export interface CameraSettingsModel {
   readonly settings: SettingsModel
 }
 
-/** A camera that a setting isn't copied to. */
+/** A camera to which a setting can't be copied, with the reason. */
 export interface ExcludedCamera {
   readonly camera: AppCameraModel
   readonly reason: ImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'

@@ -7,7 +7,7 @@ import type { SettingsMember, SettingsModel, SettingValue, UploadResolution } fr
 
 interface UploadResolutionRule {
   readonly resolution: UploadResolution
-  /** The first and last firmware with this resolution. */
+  /** The first and last firmware version with this resolution. Undefined if there is no limit. */
   readonly minFirmware?: string
   readonly maxFirmware?: string
   readonly isDefault?: true

@@ -66,7 +66,7 @@ const hardwareDependent = (rule: Rule): Rule => ({
   ...rule,
   possibleValuesOf: device => {
     if (!device.factory.isUndocumented) return rule.possibleValuesOf(device)
-    // An unknown model never equals another one.
+    // A value that never equals another one, since nothing is known about the values of an unknown model.
     return device.model === 'other' ? Symbol('unknown') : device.model
   },
 })
@@ -118,7 +118,8 @@ const rules = {
   ),
   burstInterval: inModes(['image', 'timeLapse', 'focusShot'], burstSetting(hardwareListSetting('burstInterval'))),
   activeZones: hardwareDependent({ ...plainSetting('activeZones'), possibleValuesOf: ({ factory }) => factory.zones }),
-  // The second brand has a few fixed values.
+  // A delay can only be copied to a device with the same range. Devices of the vendor's second brand have a few fixed delays
+  // instead.
   photoDelay: hardwareDependent({
     ...plainSetting('photoDelay'),
     possibleValuesOf: ({ factory }) => factory.photoDelay,

@@ -266,7 +266,7 @@ const withoutUndefined = (
 
 /** One-time actions. They are only sent if the user requests them, since the device would repeat them. */
 const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUploadRequired']
-/** Never sent, so that they stay unchanged on the device. */
+/** Settings that are never sent, so that they stay unchanged on the device. */
 const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
 
 export const changedMembers = (change: SettingsModel): readonly SettingsMember[] =>

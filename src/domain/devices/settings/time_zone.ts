@@ -76,7 +76,7 @@ const all = Object.keys(zones) as TimeZone[]
 const american: readonly TimeZone[] = ['eastern', 'central', 'mountain', 'pacific', 'alaskan', 'hawaiian']
 const european = all.slice(all.indexOf('reykjavik'))
 
-/** Three zones have two names: a broad one, and that of a city for users in Europe. */
+/** Whether the user is in Europe. For three time zones, users there see the name of a city instead of a broader name. */
 const isEuropean = () => AppConfig.userRegion === 'eu'
 
 const deviceZones = () => (isEuropean() ? european : american)
@@ -113,7 +113,7 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
   try {
     return now.toZonedDateTimeISO(name).offsetNanoseconds / 60e9
   } catch {
-    // Phones don't know all time zones.
+    // The phone doesn't know this time zone.
     return undefined
   }
 }

@@ -16,7 +16,7 @@ const findTimeoutMs = 10_000
 /** Within this time after the previous page has closed, the next one opens at once, without showing the list in between. */
 const followsWithinMs = 100
 
-/** The last day on which something was shown that can wait. */
+/** The last day on which news or a question was shown. These can wait, so there is at most one a day. */
 const lastNewsDay = phoneChoice('last_news_day', z.string(), '')
 const canWait = ({ place }: EntryStep) => place === 'news' || place === 'question'
 

@@ -34,7 +34,7 @@ export class RateAppBloc {
       this.#handleAnswer(await this.feedback.dialog(RateAppDialog, undefined, { closesOnOutsideTap: false }))
   }
 
-  /** Rejects if the server hasn't received it. */
+  /** Sends the user's feedback to the server. Rejects if the server hasn't received it. */
   async leaveFeedback(text: string): Promise<void> {
     try {
       await this.cloud.send(sendUserFeedback('leaveFeedback', text))
@@ -53,7 +53,9 @@ export class RateAppBloc {
     this.feedback.showMessage(texts.sendFeedbackSuccess, { type: 'successful' })
   }
 
-  /** Never rejects: if it fails, the server requests the rating again. */
+  /**
+   * Tells the server what the user has chosen. Never rejects: if the request fails, the server asks for the rating again.
+   */
   async #report(action: UserAction): Promise<void> {
     try {
       await this.cloud.send(sendUserFeedback(action))

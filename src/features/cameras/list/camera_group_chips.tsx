@@ -7,7 +7,7 @@ import styles from './camera_groups.module.css'
 
 interface CameraGroupChipsProps {
   readonly container: GroupContainer
-  /** Called without a group if all should be shown. */
+  /** Called with the group that the user has tapped, or without one if all should be shown. */
   readonly onSelected: (group?: CameraGroupModel) => void
 }
 

@@ -104,7 +104,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     },
   })
 
-  // When the groups expand again, the moved one stays where it was dropped.
+  // Scroll so that a moved group stays where it was dropped, although all groups expand again.
   useLayoutEffect(() => {
     const { key, y } = dropped.current ?? {}
     if (dragged || y === undefined || !scroller.current) return

@@ -13,7 +13,7 @@ interface AwsRequest {
   readonly method: 'GET' | 'POST'
   readonly path: string
   readonly query?: Readonly<Record<string, string>>
-  /** Names in lowercase and in alphabetical order. */
+  /** The headers to sign. Their names have to be in lowercase and in alphabetical order. */
   readonly headers: Readonly<Record<string, string>>
   readonly body?: string
 }

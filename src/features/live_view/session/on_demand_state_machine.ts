@@ -1,7 +1,7 @@
 import { isStreamState, type LiveViewStateModel } from '../../../models/camera/live_view_models'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 
-/** What a new state of the camera means for a live view. */
+/** Events of a live view, derived from the states that the camera reports. */
 export type LiveViewOnDemandEvent =
   | 'init'
   | 'restartRequired'

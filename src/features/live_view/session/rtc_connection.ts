@@ -21,7 +21,7 @@ interface Attempt {
   socket?: WebSocket
   channel?: SignalingChannel
   answerTimer?: ReturnType<typeof setTimeout> | undefined
-  /** Candidates of the camera that have arrived before its answer. */
+  /** ICE candidates of the camera that have arrived before its answer. They are added after it. */
   readonly earlyCandidates: RTCIceCandidateInit[]
   isAnswered: boolean
 }
