@@ -113,8 +113,8 @@ export class DeviceRecordUseCase {
   }
 
   /**
-   * Shows these values in the app until the next call, whatever the server's responses contain. For changes that haven't
-   * been sent yet.
+   * Shows these values in the app until the next call, whatever the server's responses contain. Used for changes that
+   * haven't been sent yet.
    */
   setOverrides(changes: ReadonlyMap<string, RecordChange>): void {
     this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))

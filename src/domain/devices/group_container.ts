@@ -13,7 +13,10 @@ export interface GroupContainer {
 
 const ungroupedId = -1
 
-/** Groups stay selected as long as they exist. `groups` is undefined until they have been loaded. */
+/**
+ * Combines the devices and groups with the user's selection. Groups stay selected as long as they exist. `groups` is
+ * undefined until they have been loaded.
+ */
 export function toGroupContainer(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[] | undefined,

@@ -63,7 +63,8 @@ export class SessionRenewal implements Interceptor {
       else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
       return undefined
     }
-    // If the refused request had another token, the token has been renewed since.
+    // If the refused request had another token, the token has been renewed since. Then it's enough to send the request
+    // again.
     const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.session.accessToken}`
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')

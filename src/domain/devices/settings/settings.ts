@@ -149,7 +149,8 @@ const rules = {
     ...listSetting('falseTrigger'),
     isAvailable: device => hasMember('falseTrigger')(device) && recognizesAnimals(device),
   },
-  // Users switch many kinds of cameras at once. A camera that doesn't have the mode rejects the change.
+  // The app doesn't check whether a model without published details has the mode, since users switch many kinds of cameras
+  // at once. A camera that doesn't have it rejects the change.
   captureMode: listSetting('captureMode'),
   onDemand: plainSetting('onDemand'),
   informationBar: plainSetting('informationBar'),

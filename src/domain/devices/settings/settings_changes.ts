@@ -16,7 +16,7 @@ import { settingsChangesTexts as texts } from './settings_changes_texts'
 import { changedMembers, isOneTimeAction, type SettingsMember, type SettingsModel } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
-/** The result of a change at the time when the user can continue. */
+/** The state of a change when the user can continue: accepted, partly refused, or still being sent. */
 interface ChangeResult {
   /** The IDs of the devices that refused the change. */
   readonly refused: readonly string[]

@@ -57,7 +57,10 @@ const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
   [90, SdCard74d89],
 ]
 
-/** The device's events take precedence over the percentage, which isn't reliable in these cases. */
+/**
+ * How full a device's storage is. The device's events take precedence over the reported percentage, which isn't reliable if
+ * there is a problem.
+ */
 export function storageLevel(
   { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
   events: readonly ChangedEvent[] = [],

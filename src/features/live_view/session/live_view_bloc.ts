@@ -192,8 +192,8 @@ export class LiveViewBloc {
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
     const { liveViews, logger } = this.parts
-    // The response to the start may still be pending, or lost: then the camera may be running. After a refusal somebody else
-    // may be watching, and must not be interrupted.
+    // Only stop the camera if this live view may have started it, which is also possible if the response is pending or lost.
+    // After a refusal, somebody else may be watching, and must not be interrupted.
     const mayRun = await this.#start?.then(
       () => true,
       error => AppFailure.from(error).kind !== 'refused',
@@ -425,7 +425,7 @@ export class LiveViewBloc {
 
   #onCameraEvent(event: LiveViewOnDemandEvent, state: OnDemandState): void {
     this.parts.logger.log(`LiveViewBloc: received ${event}`)
-    // Until the server has accepted the start, all other events are about an earlier live view.
+    // Ignore other events until the server has accepted the start: they are about an earlier live view.
     if (event !== 'init' && !this.#isAccepted) return
     switch (event) {
       case 'init':

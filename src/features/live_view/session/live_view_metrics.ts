@@ -49,7 +49,10 @@ export class LiveViewMetrics {
   readonly #pairs = new Map<string, TrackedReport>()
   #finalDuration: string | null = null
   #timer: ReturnType<typeof setInterval> | undefined
-  /** Passes on the statistics, since requesting them a second time would cost performance. */
+  /**
+   * Called with the connection's statistics, so that nobody else has to request them: a second request would cost
+   * performance.
+   */
   onStats: (reports: RTCStatsReport) => void = () => {}
 
   /** Reads the connection's statistics twice a second. */

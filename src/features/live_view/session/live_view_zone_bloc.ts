@@ -37,7 +37,8 @@ export class LiveViewZoneBloc {
   readonly #errors = new Subject<void>()
   readonly #opened = new Disposables()
   /**
-   * Whether a turn was requested that the camera doesn't know about yet. Until then, the state that it reports is outdated.
+   * Whether a turn was requested that the camera doesn't know about yet. As long as that's the case, the state that it
+   * reports is outdated and ignored.
    */
   #isRequesting = false
   #progress: ReturnType<typeof setInterval> | undefined
