@@ -12,8 +12,8 @@ export interface AppLink<Found = unknown> {
   /** Parses the link. Undefined if it's of another kind. */
   find(url: URL): Found | undefined
   /**
-   * Opens the link. The home is open and the app in the foreground. Other pages and dialogs may be open, too. If the link
-   * comes from `outside`, the user has to confirm whatever costs or changes something.
+   * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
+   * If the link comes from `outside`, the user has to confirm whatever costs or changes something.
    */
   open(get: Get, found: Found, source: LinkSource): void | Promise<void>
 }

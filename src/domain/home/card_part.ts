@@ -39,8 +39,8 @@ export interface StripPart extends DrawnPart {
 }
 
 /**
- * The next step for a device that doesn't work, or not fully. Its content is a `Button`. A card only shows the first of
- * these.
+ * A `Button` on the card of a device that doesn't work, or not fully. It leads to the next step, such as finishing the
+ * setup. If several features offer a button, the card only shows the first.
  */
 export interface ButtonPart extends DrawnPart {
   readonly place: 'button'

@@ -7,8 +7,9 @@ export type CamerasPageCommandArg =
   'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
 /**
- * The order in which pages and dialogs open by themselves: unpaid bills, what belongs to the sign-in, problems of devices,
- * what is running out. Then at most one thing a day that can wait: news, or else a question to the user.
+ * The order in which pages and dialogs open by themselves when the home opens: unpaid bills, dialogs about signing in,
+ * problems of devices, and whatever is running out. News and questions to the user can wait, so at most one of them is shown
+ * a day.
  */
 export const entryPlaces = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 

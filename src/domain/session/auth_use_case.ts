@@ -83,7 +83,7 @@ export class AuthUseCase {
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
-  /** Resolves when the user can continue. Profile and settings are loaded afterwards. */
+  /** Signs the user in. Resolves when they can continue. Their profile and settings are loaded afterwards. */
   async login(email: string, password: string, rememberMe: boolean, signal?: AbortSignal): Promise<void> {
     const { cloud, session, tokens, configuration, choices, clearCache, otherWindows } = this.services
     try {
@@ -143,8 +143,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Restores the stored session. Resolves to whether the user may go home, after a second at the latest: a slower renewal
-   * continues in the background, and the home's requests wait for it.
+   * Restores the stored session. Resolves to whether the home can be opened, after a second at the latest: a slower renewal
+   * of the token continues in the background, and the home's requests wait for it.
    */
   async tryRestoreSession(): Promise<boolean> {
     const restored = this.restoreSession().then(

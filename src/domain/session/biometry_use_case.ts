@@ -129,7 +129,10 @@ export class BiometryUseCase {
     await this.store.write(lastOfferName, new Date().toISOString())
   }
 
-  /** Call this when the user's data is deleted: the next user hasn't been asked yet. */
+  /**
+   * Makes sure that the next user gets the offer, too, even if the last one was made today. Call this when the user's data
+   * is deleted.
+   */
   async clearLastOffer(): Promise<void> {
     await this.store.write(lastOfferName, undefined)
   }

@@ -21,7 +21,7 @@ export const ContactInfo = {
   get mainEmailUri(): string {
     return `mailto:${this.email}`
   },
-  /** For feedback about heat maps, the same in all regions. */
+  /** The link to send feedback about heat maps by email, the same in all regions. */
   get heatmapMailUri(): string {
     return `mailto:${settings.heatMapEmail}`
   },

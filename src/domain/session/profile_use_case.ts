@@ -30,7 +30,7 @@ export class ProfileUseCase {
     clearCache.register('profile', () => this.clear())
   }
 
-  /** Undefined until the profile was read from storage or loaded. */
+  /** The user's profile. Undefined until it has been read from storage or loaded. */
   get profile(): ReadonlyValue<ProfileModel | undefined> {
     return this.#profile
   }

@@ -50,7 +50,10 @@ export class SessionRenewal implements Interceptor {
       : undefined
   }
 
-  /** If a new token gets a 403, the user lacks the right, and another renewal wouldn't help. */
+  /**
+   * Whether the token was renewed a moment ago. If it gets a 403 nevertheless, the user lacks the right, and another renewal
+   * wouldn't help.
+   */
   get #isTokenFresh(): boolean {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
   }

@@ -13,7 +13,7 @@ interface DialogArgument {
   readonly cameras: readonly AppCameraModel[]
   readonly selected: readonly string[]
   /**
-   * Saves the IDs of the selected devices, in the order of `cameras`. There may be none. Resolves to whether they were
+   * Saves the IDs of the selected devices, in the order of `cameras`. The list may be empty. Resolves to whether it was
    * saved.
    */
   readonly save: (chosen: readonly string[]) => Promise<boolean>

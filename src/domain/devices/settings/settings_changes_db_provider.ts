@@ -24,7 +24,7 @@ export interface PendingChange {
   readonly isCopy: boolean
   /** Whether the user doesn't wait for it any more. Pages then show it as unsent. */
   readonly isInBackground: boolean
-  /** When the change was sent, as long as the outcome is unknown. */
+  /** When the change was sent. Undefined if it wasn't sent, or certainly not applied by the server. */
   readonly sentAtMs: number | undefined
 }
 

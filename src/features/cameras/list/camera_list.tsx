@@ -92,7 +92,7 @@ export function CameraList(props: CameraListProps) {
         (details ? detailsHeight(visibleDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
         partsHeight(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
-        // For a device out of service, the card contains a whole sentence.
+        // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
         return Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx + extraPx
       }

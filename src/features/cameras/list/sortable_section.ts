@@ -1,7 +1,10 @@
 import type { CameraRow } from '../../../domain/devices/group_container'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 
-/** Rows that can be sorted among each other. If they are devices of a group, that's `group`. */
+/**
+ * Rows that can be sorted among each other: either devices or groups. `group` is the group that contains the devices, if
+ * there is one.
+ */
 interface SortableSection {
   readonly rows: readonly CameraRow[]
   /** The index of the first device in the whole list. 0 for groups, whose headers aren't adjacent. */

@@ -14,7 +14,7 @@ type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
 
 /**
  * Shows dialogs about the cameras that can't store photos any more, one by one. Each problem is shown once, and again only
- * if it returns after it was solved. The cards show it all the time.
+ * if it returns after it was solved. In between, the user sees it on the camera's card.
  */
 export class CameraSdIssueController {
   static readonly provided = inHome(
@@ -80,7 +80,10 @@ export class CameraSdIssueController {
     return affected.filter(id => !this.#shown.has(id))
   }
 
-  /** `firstAfterMs`: how long the user must not have touched the list before the first dialog opens. */
+  /**
+   * Shows the dialogs one after the other. `firstAfterMs` is how long the user must not have touched the list before the
+   * first one opens.
+   */
   async #showAll(firstAfterMs?: number): Promise<void> {
     this.#isShowing = true
     let afterMs = firstAfterMs

@@ -81,7 +81,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     connection,
     liveViews,
     tracked,
-    /** The app after a restart. */
+    /** Simulates a restart of the app. */
     restart: () => new LiveViewUseCase(cloud, choices),
     wait,
     count: (what: string) => requests.filter(each => each.what === what).length,

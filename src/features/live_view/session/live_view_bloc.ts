@@ -77,7 +77,7 @@ export class LiveViewBloc {
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
   readonly continuePrompt = new ContinuePrompt(blocks => {
-    // The last block ends together with the session, which `#onSecond` handles.
+    // Do nothing after the last block: the session ends at the same time, which `#onSecond` handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)
@@ -297,8 +297,8 @@ export class LiveViewBloc {
     try {
       await this.parts.liveViews.start(this.camera.id)
     } catch (error) {
-      // Browsers repeat a request by themselves if the connection breaks. The camera is only busy because the first one has
-      // just started it.
+      // Browsers repeat a request by themselves if the connection breaks. Then the server refuses the second one because the
+      // camera is busy, although the first one has just started it.
       const isStartedByUs =
         AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
       if (!isStartedByUs) throw error
@@ -442,7 +442,7 @@ export class LiveViewBloc {
         void this.#requestStart()
         return
       case 'stopped':
-        // Close to the maximum duration, this is the normal end.
+        // If the camera stops close to the maximum duration, that's the normal end of a live view.
         if (this.timer.seconds.value > this.sessionSeconds - 60) void this.#endWithMinutes(false)
         else this.#end('cameraStopped')
         return

@@ -55,7 +55,7 @@ export class LiveViewLogger {
 
   error(message: string, error: unknown, destination: OutputDestination = 'other'): void {
     const line = `${this.#prefix} ERROR: ${message}`
-    // The page tells the user about it, so it's only a warning in the app's log.
+    // The page tells the user about the error, so it's only a warning in the app's log.
     AppLogger.w(`LiveView: ${line}: ${error}`)
     this.#append(`${line}\n${error}`, destination)
   }

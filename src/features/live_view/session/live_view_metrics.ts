@@ -187,7 +187,7 @@ export class LiveViewMetrics {
   }
 }
 
-/** Moves the entry to the end, so that the one that was updated last comes last. */
+/** Adds or replaces an entry, and moves it to the end, so that the entries are in the order of their last update. */
 function put<T>(all: Map<string, T>, id: string, entry: T): void {
   all.delete(id)
   all.set(id, entry)

@@ -8,7 +8,7 @@ import type { OnDemandStateError } from '../../../models/camera/on_demand'
 /** How the user has left the live view. `unanswered`: they didn't confirm that they were still watching. */
 export type LeaveMethod = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'
 
-/** Names of the camera's errors in analytics events, for the time before there is a picture. */
+/** Names of the camera's errors in analytics events, for live views that end before there is a picture. */
 const failedStarts: Partial<Record<OnDemandStateError, string>> = {
   lowBatteryDay: 'Low Battery_day',
   lowBatteryNight: 'Low Battery_night',

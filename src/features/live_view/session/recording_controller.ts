@@ -23,8 +23,8 @@ interface Recording {
 }
 
 /**
- * For example "2024-05-01T12-30-05.123". File names can't contain colons. The milliseconds distinguish photos taken in quick
- * succession.
+ * The time in the file name of a photo or video, for example "2024-05-01T12-30-05.123". File names can't contain colons. The
+ * milliseconds distinguish photos taken in quick succession.
  */
 const nameTime = (date: Date): string =>
   new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 23).replaceAll(':', '-')
@@ -59,7 +59,7 @@ export class LiveViewRecordingController {
     return this.#cutShort
   }
 
-  /** Throws if the phone can't record, or there is no picture. */
+  /** Starts a recording. Throws if the phone can't record, or there is no picture. */
   start(): void {
     const stream = this.picture.stream.value
     if (this.#recording || !stream || !this.picture.isRendering) throw new Error('There is nothing to record')
@@ -89,7 +89,7 @@ export class LiveViewRecordingController {
     this.timer.start()
   }
 
-  /** Resolves when the video has been saved. */
+  /** Ends the recording. Resolves when the video has been saved. */
   async stop(): Promise<void> {
     const recording = this.#recording
     if (!recording) return

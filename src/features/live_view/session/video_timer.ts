@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ReadonlyValue } from '../../../kernel/state'
 
-/** Counts the watched seconds. Follows the clock, since a phone's timers can be late. */
+/** Counts the watched seconds. Uses the clock instead of counting timer events, since a phone's timers can be late. */
 export class VideoTimer {
   readonly #seconds = new BehaviorSubject(0)
   #state: 'idle' | 'running' | 'paused' = 'idle'
