@@ -53,7 +53,7 @@ export function DailyForecastView({ days, camera }: DailyForecastProps) {
   )
 }
 
-/** "Today (November 5)" */
+/** Returns the title of a day, such as "Today (November 5)". */
 function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
   const name = date.equals(today)
     ? formatTexts.today

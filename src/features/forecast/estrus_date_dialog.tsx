@@ -18,7 +18,10 @@ interface Argument {
   readonly track: TrackForecast
 }
 
-/** With large text or in landscape, the picker would be below the visible part. */
+/**
+ * Scrolls to the date picker when it opens. With large text or in landscape, it would be below the visible part of the
+ * dialog.
+ */
 const scrollIntoView = (picker: HTMLElement | null) => picker?.scrollIntoView({ block: 'nearest' })
 
 /** Shows the peak date of the rut and lets the user change it. The result is the date to save. */

@@ -47,10 +47,10 @@ export interface ForecastDay {
   readonly chanceOfRain: number | undefined
   readonly rainIn: number | undefined
   readonly pressureIn: number | undefined
-  /** Average of the day, with the direction from which it blows, such as "NW". */
+  /** Average wind of the day, with the direction from which it blows, such as "NW". */
   readonly averageWind: Wind | undefined
   readonly moonPhase: MoonPhase | undefined
-  /** Some days have no moonrise or no moonset. */
+  /** Times of the sun and the moon. They can be undefined: some days have no moonrise or no moonset. */
   readonly sunrise: ForecastTime | undefined
   readonly sunset: ForecastTime | undefined
   readonly moonrise: ForecastTime | undefined
@@ -71,7 +71,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
     const time = timeOf(wire.fctTime)
     return time ? [{ wire, time }] : []
   })
-  // Takes the calendar date as written, ignoring the time zone of its midnight.
+  // Uses the calendar date as the server has written it. Converting its midnight to another time zone could change the day.
   const date = /^\d{4}-\d\d-\d\d/.exec(day.date ?? '')?.[0] ?? hours[0]?.time.wall.toPlainDate().toString()
   if (!date) return undefined
   const predictionAt = (text: string | undefined) => {

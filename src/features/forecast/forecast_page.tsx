@@ -37,7 +37,7 @@ import { HourlyForecast } from './hourly_forecast'
 import { setLocationTexts } from './set_location_texts'
 import { useAskForLocations, useSetCameraLocation } from './use_set_camera_location'
 
-/** For the phone's own time, used while no camera has a location. */
+/** Stands for the phone's own time zone, which is used while no camera has a location. */
 const phoneTime = { timezone: undefined }
 
 /** The forecast tab: predicts the movement of deer around one of the user's cameras. */
@@ -50,7 +50,7 @@ export default function ForecastPage() {
     bloc.open()
   })
   useAskForLocations()
-  // Renders the page again each hour, for the current day and the next hour.
+  // Renders the page again each hour, to update what counts as today and as the next hour.
   useClock(() =>
     deviceTimeNow(selected ?? phoneTime)
       .toString()
@@ -152,7 +152,7 @@ function DeerEntry() {
   )
 }
 
-/** Shown if no camera can have a forecast, or if none has a location yet. */
+/** Replaces the forecast if no camera can have one, or if none has a location yet. */
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const place = useSetCameraLocation()

@@ -22,7 +22,7 @@ type Span = 1 | 3
 
 interface HourlyForecastProps {
   readonly days: readonly ForecastDay[]
-  /** In the camera's time zone. */
+  /** The current date in the camera's time zone. */
   readonly today: Temporal.PlainDate
 }
 

@@ -2,7 +2,7 @@ import { filter, firstValueFrom, fromEvent, map, timeout } from 'rxjs'
 import { CompassSensor } from '../../map_sdk/compass_sensor'
 
 type Orientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma' | 'absolute'> & {
-  /** Safari only. Takes into account how the phone is held. */
+  /** Compass direction that only Safari provides. It takes into account how the phone is held. */
   readonly webkitCompassHeading?: number
 }
 
@@ -38,7 +38,7 @@ export async function measureRearCameraHeading(): Promise<number | undefined> {
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'
   const headings = fromEvent<DeviceOrientationEvent>(window, type).pipe(
     map(rearCameraHeading),
-    // On many phones, the first events have no direction.
+    // Skips the first events, which have no direction on many phones.
     filter(heading => heading !== undefined),
   )
   return firstValueFrom(headings.pipe(timeout(timeoutMs))).catch(() => undefined)

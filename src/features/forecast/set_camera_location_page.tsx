@@ -31,7 +31,7 @@ type Step =
   /** The user stands in front of the camera or behind it. */
   | { readonly kind: 'front' | 'back'; readonly camera: AppCameraModel }
 
-/** The current step first, then those that the user can go back to. */
+/** Steps of the flow: the current one first, then those that the user can go back to. */
 type Steps = readonly [Step, ...Step[]]
 
 /**
@@ -81,7 +81,8 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       rotateAngle,
       flowProgress: { title: texts.placing(name), atLocation: 1 - stepShare, atDirection: 1 - stepShare / 2 },
     })
-    // The location may be saved even if the user has left the editor at the direction step.
+    // Checks the camera itself instead of the editor's result: if the user has left at the direction step, there is no
+    // result, but the location is saved.
     const updated = local.cameras.find(id)
     const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)

@@ -26,7 +26,7 @@ export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCam
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      // The list contains all cameras without a location. Otherwise, the user is only asked for active ones.
+      // If the flow begins with the list, it offers all cameras without a location. Otherwise, it only offers active ones.
       const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
       const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
@@ -35,7 +35,10 @@ export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCam
   )
 }
 
-/** Asks for the location of cameras at the first visit, and once for each further camera without one. */
+/**
+ * Asks the user to set the location of their cameras: at the first visit of the forecast, and later once for each further
+ * camera that has no location.
+ */
 export function useAskForLocations(): void {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const choices = useInstance(Choices)

@@ -142,7 +142,10 @@ function PressureReadings({ hour, unit }: ReadingProps) {
   )
 }
 
-/** The value has the normal text color, which is readable in sunlight. A dot has the color of the chart's line. */
+/**
+ * Shows a value at the selected hour. Its text has the normal color, which is readable in sunlight; only a dot beside it has
+ * the color of the chart's line.
+ */
 function Reading({ color, name, value }: { readonly color: string | undefined; name: string; value: string }) {
   return (
     <div>
@@ -228,7 +231,7 @@ interface ChartProps {
   readonly children: ReactNode
 }
 
-/** Hidden from screen readers, which get the same values from the list of hours above. */
+/** Chart of the hourly values. It's hidden from screen readers, which get the same values from the list of hours above. */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * columnWidth
   const lines = left.axis.steps.map(({ value }) => `M0,${chartY(left.axis, value)}H${width}`).join('')

@@ -54,15 +54,15 @@ export const appLinks = [
 
 /** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
 async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
-  // The user may have just bought the required plan.
+  // Reloads the cameras, since the user may have just bought the required plan.
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  // Plans are loaded after the cameras. While they are unknown, the server decides.
+  // Lines and areas require a plan. Plans are loaded after the cameras: while they are unknown, the server decides.
   if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
     return undefined
   const objects = get(MapObjectsUseCase)
-  // The user's own objects show whether they already have this one.
+  // Loads the user's own objects, to find out whether they already have the shared one.
   const ownObjects = objects.waitForLists()
   const shared = isTool
     ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }
@@ -75,7 +75,7 @@ async function show(get: Get, shared: SharedObject): Promise<void> {
   const [router, work] = [get(Router), get(MapWorkBloc)]
   if (!(await closeOpenPages(get))) return
   await work.restored
-  // The recording of a path continues in the background. Other unsaved work would be lost.
+  // Asks before unsaved work is lost. Not while a path is being recorded, since that continues in the background.
   const { value } = work.work
   if (work.isBusy && value.kind !== 'walking') {
     const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts

@@ -20,7 +20,7 @@ export type CompassState = 'none' | 'currentLocation' | 'compass'
 
 /** Determines what is on the map, what handles taps and which controls are shown. */
 export interface CameraMapState {
-  /** In the order of the cards. */
+  /** The devices on the map, in the order of their cards. */
   readonly cameras: readonly AppCameraModel[]
   /** The device whose card is open. */
   readonly selectedId: string | undefined
@@ -52,7 +52,7 @@ export class CameraMapBloc {
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
   readonly state: ReadonlyValue<CameraMapState> = this.#state
   readonly #disposables = new Disposables()
-  /** The user's position on which the map was centered. */
+  /** The user's position on which the map was last centered, to notice when the map is moved away from it. */
   #userPosition: LocationCoordinates | undefined
 
   constructor(

@@ -31,7 +31,7 @@ import { weatherLayerIcons } from './weather/weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc
-  /** Whether overlays can be chosen as well. Not in the location editor. */
+  /** Whether the user can also choose overlays. The location editor has none. */
   readonly hasOverlays: boolean
   readonly onStyleChosen: (style: MapStyle) => void
 }

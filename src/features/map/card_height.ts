@@ -34,8 +34,8 @@ export const hasRoomForObjectButtons = (
   width >= wideScreenPx || (mode === undefined && selectedId === undefined) || height - cardHeight() >= buttonsHeightPx
 
 /**
- * Returns the distance from the top to the free space below those buttons, or below the button that replaces them during a
- * mode.
+ * Returns the distance from the top to the free space below the buttons that add markers, lines and areas. If a mode hides
+ * these buttons, it's the space below the button that replaces them.
  */
 export function topBelowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.hidesControls) return 76

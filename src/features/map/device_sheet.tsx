@@ -32,7 +32,9 @@ import { mapTexts as texts } from './map_texts'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
-/** The cards of all devices at the bottom of the map. Shows that of the selected one; swiping selects another. */
+/**
+ * The cards of all devices at the bottom of the map. Shows the card of the selected device; swiping selects the next one.
+ */
 export function DeviceSheet() {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -108,7 +110,7 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 
 interface DeviceCardProps {
   readonly camera: AppCameraModel
-  /** False for the neighboring cards, which appear on a swipe. */
+  /** Whether this is the card of the selected device, not one of its neighbors, which appear when the user swipes. */
   readonly isOpen: boolean
 }
 

@@ -32,7 +32,7 @@ export class EditLocationAnalytics {
     if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
   }
 
-  /** Passes a step to the opener, which has its own events while a device is being set up. */
+  /** Reports a step to the page that opened the editor. During a device's setup, that page tracks its own events. */
   trackSetupStep(step: EditLocationStep, properties?: Properties): void {
     this.argument.onStep?.(step, properties)
   }
@@ -46,7 +46,7 @@ export class EditLocationAnalytics {
     else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
   }
 
-  /** Called when the user focuses the search field, clears it, or finds nothing. */
+  /** Tracks that the user has focused the search field, cleared it, or found nothing. */
   search(step: SearchStep): void {
     if (this.argument.onStep) this.trackSetupStep(`locationSearch${step}`)
     else this.#send(`Edit Device Location_Search${step}`)

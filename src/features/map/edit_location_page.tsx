@@ -80,7 +80,7 @@ export default function EditLocationPage({
     reports.trackStep('back')
     reports.trackSetupStep(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
-    // The location has already been saved before the direction step.
+    // Tells users who leave at the direction step that the location is saved nevertheless.
     if (bloc.hasSavedLocation) feedback.showMessage(texts.placeSaved, { type: 'successful' })
     return true
   })
@@ -218,7 +218,10 @@ interface EditorMapProps {
   readonly onMap: (map: MapController | undefined) => void
 }
 
-/** Starts at the device's location or, if it has none, at the user's, who is often next to the device. */
+/**
+ * The editor's map. It starts at the device's location or, if that isn't set, at the user's, who is often next to the
+ * device.
+ */
 function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
   const choices = useInstance(Choices)
   const location = useInstance(LocationUseCase)
@@ -305,8 +308,8 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
 }
 
 /**
- * Switches between turning the dial by hand and with the phone's compass. Below the map, so that it covers neither the
- * device's location nor labels.
+ * Switches between turning the dial by hand and with the phone's compass. Placed below the map, so that it covers neither
+ * the device's location nor labels.
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)

@@ -103,7 +103,7 @@ test('switches off with a message while the server is preparing the data, and ca
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
   await settled()
   expect(bloc.state.value.isOn).toBe(false)
-  // The map shows it as soon as the user looks at the map again.
+  // The message is kept until the user returns to the map, where it's shown.
   expect(bloc.failure.value).toBe(mapTexts.mapHeatMapIsPreparingMessage)
   bloc.toggle()
   expect(bloc.failure.value).toBeUndefined()

@@ -31,7 +31,7 @@ import { mapTexts as texts } from './map_texts'
 interface HeatMapState {
   readonly isOn: boolean
   readonly isLoading: boolean
-  /** Undefined until the first response. Until then, the map shows the pins. */
+  /** Photo counts by camera. Undefined until the first response: until then, the map shows the pins of the devices. */
   readonly data: readonly HeatMapDataModel[] | undefined
 }
 
@@ -52,9 +52,15 @@ export class HeatMapBloc {
   #filteredIds = ''
   #hasNewSelection = false
   #wasSwitchedOff = false
-  /** IDs of the shared cameras that the user was told about: the heat map leaves them out. */
+  /**
+   * IDs of the shared cameras that the heat map leaves out, as in the last message about them. It isn't shown twice for the
+   * same ones.
+   */
   #reportedSharedIds: string | undefined
-  /** Whether the heat map was restored when the user returned to the tab. They were told about shared cameras before. */
+  /**
+   * Whether the heat map was restored when the user returned to the tab. The message about shared cameras isn't repeated
+   * then.
+   */
   #isRestored = false
 
   constructor(

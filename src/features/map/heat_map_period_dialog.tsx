@@ -59,15 +59,16 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
 }
 
 /**
- * Returns the first day with possible photos: when the user's oldest camera was added. Earlier until that is loaded for all
- * cameras.
+ * Returns the first day that the user can choose: when their oldest camera was added, since there are no earlier photos.
+ * Until that date is loaded for all cameras, it's a fixed, earlier day.
  */
 function useOldestDay(): Temporal.PlainDate {
   const local = useInstance(LocalCamerasUseCase)
   const cameras = useInstance(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
-    // Takes one request for each camera, which is cached. Sent one by one, so that they don't delay other requests.
+    // Each camera's date takes a request, unless it's cached. They are sent one by one, so that they don't delay other
+    // requests.
     const loadDates = async () => {
       for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)

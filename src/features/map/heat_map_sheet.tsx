@@ -15,9 +15,9 @@ import styles from './heat_map_sheet.module.css'
 import { mapTexts as texts } from './map_texts'
 
 interface HeatMapSheetArgument {
-  /** Those with the most photos first. */
+  /** The cameras to list, starting with the one that has the most photos. */
   readonly cameras: readonly HeatMapDataModel[]
-  /** Called when the user chooses one of the cameras or returns to all. Moves the map there. */
+  /** Moves the map to the given cameras. Called when the user chooses one of them or returns to the list of all. */
   readonly onShown: (cameras: readonly HeatMapDataModel[]) => void
 }
 

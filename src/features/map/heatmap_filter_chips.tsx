@@ -15,7 +15,7 @@ import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
   readonly filters: FilterBloc
-  /** The chip with the dates can't be removed, since a heat map always has some. A tap changes them. */
+  /** Called when the user taps the chip with the dates, to change them. It can't be removed: a heat map always has dates. */
   readonly onDateTap: () => void
 }
 

@@ -14,7 +14,7 @@ export interface LandSummary {
   readonly lines: readonly { readonly label: string; readonly value: string }[]
 }
 
-/** The service's display value has too many digits for fractions of an acre. */
+/** Returns the value to display. The service's own text has too many digits for fractions of an acre. */
 function shownValue({ name, value, displayValue = '' }: LandField): string {
   return name === 'gis_acres' && typeof value === 'number' && !Number.isInteger(value) ? value.toFixed(3) : displayValue
 }

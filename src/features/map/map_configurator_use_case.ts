@@ -20,7 +20,7 @@ const MapParameters = z.object({
 const ThirdParties = z.object({ skyhall: optional(z.object({ url: optional(z.string()), key: optional(z.string()) })) })
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 
-/** The server's last configuration. Maps don't wait for a new one: the next map that is opened uses it. */
+/** The configuration that the server has sent last. Maps open with it at once; a newer one only applies to the next map. */
 const mapParameters = userChoice('mapParameters', z.nullable(MapParameters), null)
 
 /** Configures the services and features of the app's maps. The server can change them without an app update. */
@@ -61,7 +61,7 @@ export class MapConfiguratorUseCase {
 
 const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = settings
 
-/** Used until the server's configuration has been loaded for the first time. */
+/** Default configuration, used until the server's has been loaded for the first time. */
 const defaults: MapParameters = {
   hunting_lands: {
     url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
@@ -86,7 +86,7 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
     url: addresses?.url,
     infoUrl: addresses?.query,
   })
-  // The server's URL has escaped dollar signs, and ends where the access key belongs.
+  // Unescapes the dollar signs in the server's URL, and appends the access key.
   const satellite = (parameters.monthly_satellite?.url ?? satelliteUrl).replaceAll('\\$', '$') + monthlySatelliteApiKey
   return {
     services: {

@@ -136,7 +136,7 @@ function useLocationButton(): () => Promise<void> {
     if ((await bloc.locate()) || !isStillHere()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
-      // The heat map may have been switched on meanwhile. The map stays where it is then.
+      // Doesn't move the map if the user has switched on the heat map meanwhile.
       if ((await feedback.dialog(LocationDialog, status)) && !heatMap.state.value.isOn) await locate()
     } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }

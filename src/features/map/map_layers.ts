@@ -15,7 +15,7 @@ export const mapStyles = [
 ] as const satisfies readonly MapStyleType[]
 export type MapStyle = (typeof mapStyles)[number]
 
-/** Only available with a plan. */
+/** Map styles that are only available to users with a plan. */
 const paidStyles: readonly MapStyle[] = ['hunting', 'public', 'private']
 
 /** Weather overlays, in the order in which the weather service expects them. */
@@ -79,7 +79,7 @@ export const withoutPlan = (layers: MapLayers): MapLayers => ({
 interface Offer {
   readonly hasPlan: boolean
   readonly region: 'us' | 'eu'
-  /** Features that all users in the US have, but only some elsewhere. */
+  /** Whether a feature is on that all users in the US have, but only some elsewhere. */
   readonly isRegionFeatureOn: (key: string) => boolean
   readonly hasMonthlySatellite: boolean
 }

@@ -40,7 +40,7 @@ export function binds(scope: Scope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
-    // Shows the device instead of restoring the heat map.
+    // Doesn't restore the heat map, which would hide the pins of the devices.
     mapBloc.lastHeatMap = undefined
   }
   // The heat map has its own filter, independent of the gallery's.
@@ -84,7 +84,8 @@ export default function MapPage(_: PageProps<Argument>) {
     [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
   )
   useOnVisible(() => void cameras.refreshIfStale())
-  // `MapWidget` closes the map when the page closes or is covered by another one.
+  // `MapWidget` closes the map when the page closes or is covered by another one. Everything that updates the map has to
+  // stop then.
   useEffect(
     () => () => {
       mapResources.current?.dispose()

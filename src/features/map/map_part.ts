@@ -3,8 +3,8 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /**
- * What a subfolder, such as the weather, adds to the map page. Listed in `mapParts` in the subfolder's `map_parts.tsx`,
- * where the page finds it.
+ * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in `mapParts` in the
+ * subfolder's `map_parts.tsx`, where the page finds it.
  */
 export interface MapPart {
   /**

@@ -11,8 +11,8 @@ export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/
 })
 
 /**
- * What the user edits: the location, the direction, or the location and then, for a camera, the direction. `onBoard` is the
- * latter for a device that is being set up.
+ * Whether the user edits a device's location, its direction or, for a camera, one after the other. `onBoard` is for devices
+ * that are being set up, and also includes the direction of weather stations.
  */
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 
@@ -24,13 +24,13 @@ export interface EditLocationArgumentsModel {
   /** The current location. Undefined if the device has none. */
   readonly currentPosition?: LocationCoordinates | undefined
   readonly rotateAngle?: number | undefined
-  /** For analytics events. */
+  /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
   /** Called for each step, for openers that track their own analytics events. */
   readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
   /**
-   * For a progress bar if the editor is the end of a longer flow: the flow's title, and the progress at each step, from 0 to
-   * 1.
+   * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
+   * step, from 0 to 1.
    */
   readonly flowProgress?: { readonly title: string; readonly atLocation: number; readonly atDirection: number }
 }

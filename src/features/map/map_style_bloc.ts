@@ -33,7 +33,7 @@ export class MapStyleBloc {
   readonly hasPlan: ReadonlyValue<boolean> = this.#hasPlan
   readonly #subscriptions = new Disposables()
 
-  /** With `ownStyle`, it is for a single page and doesn't store the user's choice. */
+  /** Pass `ownStyle` for a page that has its own map style. The user's choice there isn't stored. */
   constructor(
     private readonly choices: Pick<Choices, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
@@ -50,13 +50,15 @@ export class MapStyleBloc {
     this.layers = this.#layers
     const plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
       this.#hasPlan.next(hasPlan === true)
-      // While some plans aren't loaded yet (undefined), the user may have one.
+      // Removes layers that require a plan. Not if `hasPlan` is undefined: some plans aren't loaded yet, and the user may
+      // have one.
       if (hasPlan === false) this.#update(withoutPlan(this.#layers.value))
     })
     this.#subscriptions.add(plans)
     const flags = gatekeeper.told.subscribe(() => {
       const { value } = this.#layers
-      // The choice stays stored: the flag may be on again at the next start.
+      // Without its feature flag, the style is replaced, but the user's choice stays stored: the flag may be on at the next
+      // start.
       if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
         this.#layers.next(withStyle(value, 'satellite'))
     })

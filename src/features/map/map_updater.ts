@@ -41,7 +41,7 @@ export const maxAutoZoom = 20
 /** In compass mode, the user's location is this far above the bottom of the map, above the dial. */
 const userAboveBottomPx = 354
 
-/** About 200 miles. */
+/** Width of the area that the map shows at least when a weather overlay is switched on: about 200 miles. */
 const weatherWidthM = 322_000
 /** Reasons for moving the map temporarily. See `MapView.moveTemporarily`. */
 const cardReason = 'card of a device'
@@ -118,7 +118,7 @@ export class MapUpdater {
     }
     this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
       if (mode?.hidesControls) return
-      // A card that replaces the mode needs the same padding.
+      // Keeps the padding if a device card replaces the mode, since both cover the same part of the map.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
     })
@@ -172,7 +172,7 @@ export class MapUpdater {
       if (this.#isInitialized) view.moveTemporarily(cardReason, move)
       else view.moveCamera({ ...move, isAnimated: true })
     } else if (previousId !== undefined) {
-      // The mode that replaces the card is about the same place.
+      // The map stays at the device, since the mode that replaces its card is about the same place.
       if (this.bloc.state.value.mode) view.keepView(cardReason)
       else if (!view.moveBack(cardReason, { bottomPadding: 0 })) removeSheetPadding(view)
     }
@@ -204,7 +204,7 @@ export class MapUpdater {
 /** Removes the padding of a closed sheet without moving the map. */
 export function removeSheetPadding(view: MapController['view']): void {
   const { width, height } = view.size
-  // The map may have been closed together with the sheet.
+  // A width of 0 means that the map was closed together with the sheet.
   if (width > 0) view.moveCamera({ point: view.pointAt({ x: width / 2, y: height / 2 }), bottomPadding: 0 })
 }
 
@@ -227,7 +227,7 @@ export function syncMapLayers(
     }),
   )
   const weather = map.getFeature(WeatherOverlayFactory)
-  // The time changes quickly while the user drags it.
+  // Waits until the user has stopped dragging the time: each change reloads the overlay.
   const time = property(layers, 'weatherTime').pipe(debounceTime(timeDebounceMs), startWith(layers.value.weatherTime))
   // The weather service calculates times relative to the request. Without regular updates, tiles that are loaded later would
   // show another hour than the rest.

@@ -23,8 +23,8 @@ const marginPx = 72
 const closeZoom = 15
 
 /**
- * Lets the user pick a camera that has no location yet. All of these have the same default location, so they are shown side
- * by side.
+ * Lets the user pick a camera that has no location yet. All of these cameras have the same default location, so their pins
+ * are spread around it.
  */
 export default function PickCameraPage({
   argument: { cameras },
@@ -55,7 +55,7 @@ export default function PickCameraPage({
     view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
     setMap(opened)
   }
-  // The map itself closes with the page.
+  // The map closes when the page closes or another page covers it, so it can't be used any more.
   useEffect(() => () => setMap(undefined), [])
   useEffect(() => {
     const pins = map?.getFeature(CameraFactory)

@@ -19,7 +19,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { newId } from '../../utils/new_id'
 import { looksLikeCoordinates, parseCoordinates, type TypedCoordinates } from './typed_coordinates'
 
-/** What is shown under the search field. */
+/** State of the search, which determines what is shown under the search field. */
 export type PlaceSearchState =
   | { readonly kind: 'nothing' }
   | { readonly kind: 'loading' }
@@ -102,7 +102,7 @@ export class PlaceSearchBloc {
       const point = await this.cloud.send(retrievePlace(id, this.#session), { signal })
       if (!signal.aborted) this.#finish(point, name)
     } catch (error) {
-      // The user has typed something else, or left the page.
+      // Ignores the error if the user has typed something else or left the page meanwhile.
       if (!signal.aborted) throw error
     }
   }

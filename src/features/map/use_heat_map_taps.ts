@@ -39,7 +39,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         if (!busiest) return
         heatMap.select(others.length === 0 ? busiest.id : undefined)
         const overview = view.moveToShow(cameras, fitMarginPx, heatMapSheetHeight())
-        // Not closer than needed to show the full detection range.
+        // Limits the zoom, so that the full detection range of the cameras is visible.
         const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metersPerFoot * 3
         const zoom = Math.min(overview.zoom ?? maxAutoZoom, view.zoomForWidth(widthM, busiest.lat), maxAutoZoom)
         view.moveTemporarily(sheetReason, { ...overview, zoom })

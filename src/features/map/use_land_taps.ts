@@ -27,7 +27,7 @@ export function useLandTaps(): (map: MapController) => void {
   return useCallback(
     map => {
       let taps = 0
-      /** Resolves to false if the user has tapped somewhere else meanwhile. */
+      /** Shows the land at the tapped point. Resolves to false if the user has tapped somewhere else meanwhile. */
       const show = async (
         title: string,
         point: LocationCoordinates,

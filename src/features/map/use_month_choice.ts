@@ -7,7 +7,7 @@ import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_d
 import { latestSatelliteMonth } from './map_layers'
 import type { MapStyleBloc } from './map_style_bloc'
 
-/** "May 2024" */
+/** Formats a month, such as "May 2024". */
 export const nameOfMonth = (month: { readonly month: number; readonly year: number }): string =>
   `${monthName(month)} ${month.year}`
 

@@ -4,7 +4,7 @@ import { useInstance } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
- * Returns the map's version of `Feedback.rememberPlace`. It also returns false if the user has selected another device or
+ * Returns a version of `Feedback.rememberPlace` for the map: it also notices if the user has selected another device or
  * started another mode of the map since.
  */
 export function useRememberMapPlace(): () => () => boolean {

@@ -23,7 +23,7 @@ export interface PropertyCounts {
   readonly rows: readonly { readonly label: string; readonly count: number }[]
   /** The value that most photos have. Undefined if there are no photos. */
   readonly peak: string | undefined
-  /** Shorter text for small screens. */
+  /** Shorter text for `peak` on small screens. */
   readonly shortPeak?: string | undefined
 }
 
@@ -107,7 +107,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Pro
   }
 }
 
-/** Undefined if the time can't be parsed. */
+/** Returns the start of the time slot that was counted. Undefined if it can't be parsed. */
 function startOf({ startDate }: TrackerGroupInfoModel): WallClock | undefined {
   try {
     return parseCameraLocal(startDate)
@@ -137,7 +137,7 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
   if (isOfDay(type)) return spokenTimeOfDay(wall, type === 'day')
-  // The labels for a month are only the number of the day, such as "9".
+  // For a month, uses the labels of a quarter: its own are only the number of the day, such as "9".
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }
 
@@ -173,7 +173,7 @@ function byDirection(infos: Infos): PropertyCounts {
 /** The server sends the name of a direction or its degrees. */
 function directionOf(value: string | undefined): WindDirection | undefined {
   const named = ImageDirection.fromWire(value)
-  // Both lists go clockwise from north.
+  // Both lists have the same order: clockwise from north.
   if (named) return windDirectionValues[ImageDirection.members.indexOf(named)]
   return value && Number.isFinite(Number(value)) ? windDirectionFromDegrees(Number(value)) : undefined
 }
@@ -210,7 +210,10 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
   return at === bounds.length ? `>${bounds[at - 1]}` : `${bounds[at - 1]} - ${bounds[at]}`
 }
 
-/** Only bars at the start of a table row have a label, since each row covers several bars. */
+/**
+ * Returns the label of a bar in the temperature chart. Only bars at the start of a table row have one, since each row covers
+ * several bars.
+ */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`
   if (at === chart.length) return `>${table.at(-1)}°`

@@ -76,7 +76,7 @@ export class TrackerBloc {
 
   async load(): Promise<void> {
     await this.calendar.load(0)
-    // Each camera needs its own request. The dates are cached, and the charts don't wait for them.
+    // Finds out when the oldest camera was added. This takes a request for each camera, so the charts don't wait for it.
     let firstDay: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {

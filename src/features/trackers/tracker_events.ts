@@ -22,7 +22,7 @@ export const sectionEvents: Readonly<Record<CountedProperty, string>> = {
   moonPhase: `${trackerView}_Photos by Moon Phase_Change View`,
 }
 
-/** By the place where the tracker was opened. */
+/** Events for closing the tracker, by the place where it was opened. */
 export const closingEvents = {
   map: 'Map - Photo Tracker_close',
   camera: 'Heat Map_Camera_Detail_Photo Tracker_Back',

@@ -33,7 +33,10 @@ import { TrackerTip } from './tracker_tip'
 import { type TrackerArgument, trackerOverviewRoute } from './trackers_routes'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** The tracker has its own filter. It starts with the one of the place where the tracker was opened. */
+/**
+ * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
+ * of the gallery's.
+ */
 export function binds(scope: Scope, argument: TrackerArgument | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryFilter).applied
   scope.bind(FilterBloc, get => {

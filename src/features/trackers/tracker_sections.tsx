@@ -49,7 +49,7 @@ interface SectionProps {
   readonly note: string | undefined
 }
 
-/** A longer press on a chart reads its values, instead of switching to the table. */
+/** Maximum duration of a tap, which switches between chart and table. A longer press reads the chart's values. */
 const tapMs = 250
 
 /** A chart. A tap switches to a table with its numbers, and back. */

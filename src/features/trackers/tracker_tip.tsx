@@ -9,12 +9,12 @@ import { HintBox } from '../../widgets/fields/hint_box'
 import { TrackerBloc } from './tracker_bloc'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** The next tip. Each is only shown once. */
+/** The tip that is shown next. Each tip is only shown once. */
 const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
 
 /**
- * Explains above the charts that they can be tapped, until the user goes to another period. Without photos, it says so
- * instead.
+ * Explains above the charts that they can be tapped, until the user goes to another period. If there are no photos, it says
+ * that instead.
  */
 export function TrackerTip() {
   const { calendar, pager, tables } = useInstance(TrackerBloc)

@@ -115,7 +115,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   )
 }
 
-/** One wind mark every two hours: a day has a value every five minutes. */
+/** Number of time slots for each wind mark. A day has a slot every five minutes, which makes one mark every two hours. */
 const slotsPerMark = 24
 
 function Wind({ series, unit, places: fine }: DiagramProps) {

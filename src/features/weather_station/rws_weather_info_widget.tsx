@@ -15,7 +15,7 @@ import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
-/** In the station's time zone, like the charts below. */
+/** Formats a time in the station's time zone, which the charts below also use. */
 function timeOf(station: AppCameraModel, seconds: number): string {
   const localTime = deviceTimeNow(station, unixMs(seconds)).toPlainDateTime()
   return `${plainDate(localTime)}, ${spokenTimeOfDay(localTime)}`

@@ -18,7 +18,7 @@ export interface StationSeries {
   readonly temperature: Series
   /**
    * Highest temperature of each day, or of each week for three months. Empty for a single day. For a week, the day before it
-   * comes first.
+   * comes first, since the line of the chart starts there.
    */
   readonly highs: Series
   readonly lows: Series
@@ -29,7 +29,7 @@ export interface StationSeries {
   readonly windDegrees: Series
   readonly directions: Readonly<Partial<Record<WindDirection, number>>>
   readonly humidity: Series
-  /** In inches of mercury. */
+  /** Air pressure in inches of mercury. */
   readonly pressure: Series
   readonly pressureTrends: readonly (Trend | undefined)[]
   readonly rainPlaces: readonly Interval[]

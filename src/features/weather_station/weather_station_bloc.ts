@@ -26,7 +26,7 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
     station: AppCameraModel,
   ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
-      // In the charts of a week, the lines continue to the day before and after.
+      // For a week, also loads the day before and after, since the lines of its charts continue to them.
       const margin = type === 'week' ? { days: 1 } : { days: 0 }
       const request = getRwsStatusHistory({
         stationId: station.id,

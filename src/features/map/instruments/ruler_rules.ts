@@ -20,7 +20,7 @@ export function rulerLabels(unit: MeasurementUnit, yards: number): readonly stri
   })
 }
 
-/** The formatters expect the unit in which values are stored, which is never metric. */
+/** Formats a distance in yards or meters. The formatter expects yards, so meters are converted first. */
 function shortText(unit: MeasurementUnit, distance: number): string {
   const formatter = new DistanceYdAndMetersFormatter(unit)
   return formatter.format(formatter.fromDisplayUnit(distance))

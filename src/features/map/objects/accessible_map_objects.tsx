@@ -13,7 +13,7 @@ import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { MapWorkBloc } from './map_work_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
-/** With more, keyboard users would take long to get past the list. */
+/** Maximum length of the list. Keyboard users would need too long to get past more objects. */
 const maxObjects = 20
 const debounceMs = 500
 

@@ -11,11 +11,14 @@ import type { SharedObject } from './map_work_bloc'
 
 type Outcome = 'copied' | 'copiedWithoutPhotos'
 
-/** Copies another user's marker, line or area to the user's own ones. */
+/** Saves a copy of another user's marker, line or area as the user's own. */
 export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
-  /** Whether the outcome of the last attempt is unknown. The next one then checks first whether it was saved. */
+  /**
+   * Whether the outcome of the last attempt is unknown. To avoid a duplicate, the next one then checks first whether the
+   * copy was saved.
+   */
   #isOutcomeUnknown = false
   readonly #copying = new Map<MarkerModel | MapToolModel, Promise<Outcome>>()
 

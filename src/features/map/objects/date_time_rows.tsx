@@ -11,7 +11,7 @@ import { objectsTexts as texts } from './objects_texts'
 
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
-/** What the user does in the dialog for the date or the time, as analytics events name it. */
+/** Names of the user's actions in the date and time dialogs, for analytics events. */
 export type PickerStep = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
 
 interface DateTimeProps {

@@ -19,7 +19,7 @@ const boundary = {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** An open map that only records how it is moved. */
+/** Returns a fake map that only records how it is moved. */
 function openMap(zoom = 13) {
   const moveCamera = vi.fn()
   const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
@@ -87,7 +87,7 @@ it('shows the place of typed coordinates above the form', () => {
   form.change({ lat: '46.09', lon: '-89.64' })
   vi.advanceTimersByTime(500)
   expect(lastMove()).toMatchObject({ point: stand, bottomPadding: 520 })
-  // Closing the form now would ask the user first.
+  // The form has unsaved changes, so the user would be asked before it closes.
   expect(form.hasChanges).toBe(true)
   form.dispose()
   disposables.dispose()

@@ -46,7 +46,7 @@ const walkId = 'user_track'
 /** Share of the map's height that a sheet covers when it opens. */
 const sheetShare = 0.65
 const walkZoom = 17.7
-/** Shows a whole property. */
+/** Zoom level at which a whole property is visible. */
 const propertyZoom = 15
 /** Below this zoom, markers and fences are too small to find. */
 const minObjectZoom = 11
@@ -58,7 +58,7 @@ const walkReason = 'walk'
 
 interface Drafts {
   readonly markers: readonly MapMarker[]
-  /** ID of a listed object that isn't drawn, because its edited version is. */
+  /** ID of a listed object that isn't drawn, because its edited version is drawn instead. */
   readonly hiddenId?: string | undefined
   readonly tools: readonly MapToolModel[]
   readonly walk: readonly LocationCoordinates[]
@@ -210,8 +210,8 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
 }
 
 /**
- * How the map moves when something opens. It only returns after `there and back`: users who were led elsewhere, such as by a
- * link or by the coordinates they typed, stay there.
+ * How the map moves when the user opens something. After `there and back`, closing it returns to the previous view. After
+ * the others, such as when the user has followed a link or typed coordinates, the map stays at the new place.
  */
 type MapMove = 'there and back' | 'to another place' | 'to another land'
 
@@ -224,7 +224,7 @@ interface WorkView {
   readonly way?: MapMove
 }
 
-/** How the map moves when the user opens or starts this. */
+/** Returns which part of the map has to be visible during the given work. */
 function viewOf(work: MapWork): WorkView {
   if (work.kind === 'marker' || work.kind === 'tool') {
     const places = work.kind === 'tool' ? work.object.shape.flat() : [placeOfMarker(work.object)]
@@ -300,7 +300,9 @@ const draftsOf =
 const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
   soils.map(soil => ({ ...soilToArea(soil), markerId: `soil_${soil.orderNumber}` }))
 
-/** Avoids redrawing the marker when the user changes other fields of the form. */
+/**
+ * Whether an edited marker still looks the same, so that it isn't redrawn when the user changes other fields of the form.
+ */
 function looksSame({ markers: [one], hiddenId }: Drafts, { markers: [other], hiddenId: otherId }: Drafts): boolean {
   const isSameIcon = one?.icon.key === other?.icon.key
   return isSameIcon && one?.lat === other?.lat && one?.lon === other?.lon && hiddenId === otherId
@@ -308,7 +310,7 @@ function looksSame({ markers: [one], hiddenId }: Drafts, { markers: [other], hid
 
 const markerCache = new WeakMap<MarkerModel, MapMarker>()
 
-/** Cached, since users can have thousands of markers. */
+/** Converts a marker for the map. The results are cached, since users can have thousands of markers. */
 function toMapMarker(marker: MarkerModel): MapMarker {
   const cached = markerCache.get(marker)
   if (cached) return cached

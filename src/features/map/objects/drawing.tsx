@@ -77,7 +77,7 @@ export function Drawing({ map, drawing }: DrawingProps) {
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const cameraSubscription = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
-    // Saves the drawing in the bloc: the map page closes when the user opens another tab.
+    // Keeps the drawing in the bloc. Otherwise, it would be lost when the user opens another tab, which closes the map page.
     const stateSubscription = started.state.subscribe(state => work.updateDrawing(state))
     setManager(started)
     return () => {

@@ -8,7 +8,7 @@ import styles from './editing_controls.module.css'
 import { useFocusInside } from './use_focus_inside'
 
 interface EditingControlsProps {
-  /** Instructions, or the current measurement. */
+  /** Instructions for the user, or the current length or size of a drawing. */
   readonly tip: ReactNode
   /** Label of the close button. */
   readonly stop: string

@@ -54,7 +54,7 @@ export function MapObjectsView({ map }: MapProps) {
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
     const showFailure = (failure: AppFailure) => {
-      // Without a connection, the stored objects will do, as long as they match the filter.
+      // Without a connection, the map shows the stored objects. That isn't an error, as long as they match the filter.
       if (!failure.isConnectionFailure || !objects.matchesFilter) feedback.showFailure(failure, texts.objectsFailed)
     }
     disposables.add(objects.failed.subscribe(showFailure))
@@ -62,9 +62,9 @@ export function MapObjectsView({ map }: MapProps) {
     return () => disposables.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenOnline(() => objects.refreshIfStale())
-  // Another phone may have added something in the meantime.
+  // Reloads the objects when the user returns to the map, since another phone may have changed them.
   useOnVisible(() => objects.refreshIfStale())
-  // An open device card covers all of this.
+  // An open device card covers the controls and sheets for map objects, so they aren't rendered.
   const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (
     !isCovered && (

@@ -44,7 +44,7 @@ interface Opened<T> {
   readonly shared?: SharedInfo | undefined
 }
 
-/** What the user is viewing, creating or editing on the map, one thing at a time. */
+/** The user's current activity on the map: viewing, creating or editing a single object. */
 export type MapWork =
   | { readonly kind: 'none' }
   | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
@@ -68,13 +68,13 @@ const noWork: MapWork = { kind: 'none' }
 type Drawn = Pick<UnsavedDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
 
-/** Unsaved work is stored after a pause in typing. */
+/** Unsaved work is stored when the user pauses for this long, instead of at each keystroke. */
 const storeDebounceMs = 300
 const storeTimeoutMs = 2000
 
-/** These modes have no content of their own: `MapObjects` shows the controls. */
+/** Common part of the map modes below. They have no content of their own, since `MapObjectsView` shows the controls. */
 const baseMode = { Content: () => null, hidesControls: true }
-/** A sheet with details closes with the next tap on the map. Unsaved work stays until the user ends it. */
+/** Mode for viewing an object, which ends with the next tap on the map. The other modes don't, so that no work is lost. */
 const viewingMode: MapMode = baseMode
 const editingMode: MapMode = { ...baseMode, staysBehindCards: true }
 const drawingMode: MapMode = { ...editingMode, hasCenterTarget: true }
@@ -92,8 +92,8 @@ const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
 }
 
 /**
- * What the user is doing with markers, lines and areas. Lives as long as the home, since the map page closes when the user
- * opens another tab, and unsaved work must not be lost.
+ * Manages the marker, line or area that the user is viewing or editing. It outlives the map page, which closes when the user
+ * opens another tab: unsaved work must not be lost.
  */
 export class MapWorkBloc {
   static readonly provided = inHome(
@@ -251,7 +251,7 @@ export class MapWorkBloc {
     return true
   }
 
-  /** Leaves the stored work on the phone: the user may only have been signed out. */
+  /** Doesn't delete the stored work from the phone, so that users who were signed out can continue it later. */
   dispose(): void {
     this.#disposables.dispose()
     this.#set(noWork)
@@ -274,7 +274,7 @@ export class MapWorkBloc {
 
   #openToolForm(source: UnsavedTool['source'], stored?: UnsavedTool): void {
     const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, stored, async () => {
-      // Otherwise the path would be offered for saving again.
+      // Deletes the saved path from the recorder. Otherwise, the user could save it a second time.
       if (form.isSaved && form.isWalk && !form.savedTool) await this.walk.clear()
       await this.#storeNow()
     })
@@ -339,7 +339,7 @@ export class MapWorkBloc {
     const previous = this.#work.value
     if ('form' in previous && !('form' in work && work.form === previous.form)) {
       previous.form.dispose()
-      // A save had no clear result: only the server can tell whether the object is there.
+      // A save had an unknown outcome, so the lists are reloaded to find out whether the server has the object.
       if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
     }
     this.#work.next(work)
@@ -349,7 +349,7 @@ export class MapWorkBloc {
     if (mode !== currentMode && (mode || isOwnMode)) this.map.setMode(mode)
   }
 
-  /** Loads the details of the open object. Until then, the stored ones are shown. */
+  /** Loads the details of the open object. Until they arrive, the details that are stored on the phone are shown. */
   async #load<T extends MarkerModel | MapToolModel>(kind: 'marker' | 'tool', store: ObjectStore<T>, object: T) {
     const { markerId } = object
     const show = (details: (previous: Loadable<T>) => Loadable<T>, now = object) => {

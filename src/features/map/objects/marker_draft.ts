@@ -37,7 +37,7 @@ export interface DayRange {
 export interface MarkerDraft extends MarkerColors {
   readonly name: string
   readonly type: MarkerType
-  /** Empty until the user chooses one. */
+  /** Kind of marker within the type, such as a bear. Empty until the user chooses one. */
   readonly subtype: string
   readonly lat: string
   readonly lon: string
@@ -136,7 +136,10 @@ const comparable = (draft: MarkerDraft) => ({
 export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
   sameValue(comparable(one), comparable(other))
 
-/** Fields that only make sense together. */
+/**
+ * Fields that are only merged together. For example, the latitude of one version and the longitude of another would be a
+ * wrong place.
+ */
 const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
   ['lat', 'lon'],
   ['type', 'subtype'],
@@ -165,7 +168,7 @@ export function mergeChanges(draft: MarkerDraft, opening: MarkerDraft, current: 
 
 type CoordinateName = 'latitude' | 'longitude'
 
-/** Returns which of the typed coordinates are invalid. Zero is, too. */
+/** Returns which of the typed coordinates are invalid. Zero counts as invalid, too. */
 export const invalidCoordinates = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateName[] => [
   ...(isWithin(lat, value => Math.abs(value) <= 90) ? [] : (['latitude'] as const)),
   ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
@@ -179,7 +182,9 @@ function isWithin(text: string, isValid: (value: number) => boolean): boolean {
 export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
   invalidCoordinates(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
-/** Cleans up what is typed into a field for a decimal number. Undefined if it can't become one. */
+/**
+ * Removes spaces from a typed decimal number and replaces commas with periods. Undefined if the text can't become a number.
+ */
 export function cleanDecimal(text: string): string | undefined {
   const clean = text.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(clean) ? clean : undefined
@@ -187,7 +192,10 @@ export function cleanDecimal(text: string): string | undefined {
 
 const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim()) ? Number(text) : undefined)
 
-/** Returns the marker to save. Without a name, it keeps the previous one or gets that of its kind. */
+/**
+ * Converts a draft to the marker to save. If the user has entered no name, the marker keeps its name or gets that of its
+ * kind.
+ */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMarker?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
   const previousKind = savedMarker && readCategory(savedMarker.category)
@@ -198,11 +206,11 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
-    // The server may have kinds that this app doesn't know.
+    // An unchanged category is sent back as it was: this app may not know it, and `writeCategory` would replace it.
     category: savedMarker && isSameKind ? savedMarker.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
-    // If the user has first chosen an animal and then a gate, the draft still has the weather.
+    // Only animals have weather. If the user has first chosen an animal and then a gate, the draft still has it.
     weatherInfo: isSameKind || formFieldsOf(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
@@ -228,7 +236,7 @@ export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subt
     hasStory: !isRain && type !== 'weather',
     hasPhotos: isAnimal || type === 'propertyAttributes' || type === 'trailCams',
     hasDate: !isRain,
-    /** For other types, this is when they were created. */
+    /** Whether the user can change the date. If not, the date is when the marker was created. */
     isDateEditable: !['custom', 'weather', 'stands', 'turkey'].includes(type),
     hasQuantity: type === 'sightings',
     hasMeasurements: type === 'harvests',
@@ -237,7 +245,7 @@ export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subt
   }
 }
 
-/** Changes the first day. The last one stays within a year and within what can be forecast. */
+/** Changes the first day of a rain station's chart. If the last day no longer fits, it becomes the latest possible one. */
 export function withRainStart(range: DayRange, start: string, today = phoneToday()): DayRange {
   const last = Temporal.PlainDate.from(range.end)
   const limit = lastRainDay(start, today)

@@ -125,7 +125,7 @@ export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'st
   analytics.track(events[form.source ?? 'map'], formDetails(form))
 }
 
-/** Pass `isNew` as it was before saving: afterwards, the form counts as that of a saved marker. */
+/** Tracks that a marker was saved. Determine `isNew` before saving: afterwards, the form's marker is no longer new. */
 export function trackSaved(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>, isNew: boolean): void {
   analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], formDetails(form))
 }

@@ -27,7 +27,7 @@ import {
   toMarker,
 } from './marker_draft'
 
-/** How the place was chosen. */
+/** How the user has chosen a marker's location: their own position, typed coordinates, or a point on the map. */
 export const placeSources = ['mylocation', 'coordinate', 'map'] as const
 export type PlaceSource = (typeof placeSources)[number]
 
@@ -45,7 +45,9 @@ export interface UnsavedMarker {
   readonly source: PlaceSource | undefined
   readonly former: MarkerModel | undefined
   readonly draft: MarkerDraft
-  /** Versions that were sent with an unknown outcome. */
+  /**
+   * Versions of the marker that were sent with an unknown outcome. The next save checks whether the server has one of them.
+   */
   readonly attempts: readonly MarkerModel[]
 }
 
@@ -80,9 +82,9 @@ export class MarkerFormBloc {
   /** The promise of the current save. */
   readonly saving: ReadonlyValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
-  /** Undefined for a saved marker until it is moved. */
+  /** How the location was chosen. Undefined for a saved marker until the user moves it. */
   #source: PlaceSource | undefined
-  /** Place and time of the draft's weather. */
+  /** Place and time for which the draft's weather was loaded. It's only loaded again if they change. */
   #weatherMoment: string | undefined
   #lastWeatherRequest = 0
   #loadingWeather: Promise<void> = Promise.resolve()
@@ -141,7 +143,7 @@ export class MarkerFormBloc {
   get hasChanges(): boolean {
     const { draft, savedMarker } = this.#state.value
     if (savedMarker) return !isSameDraft(draft, this.#opening)
-    // In a new marker, the time of its creation doesn't count, nor does a location that was chosen with a tap.
+    // In a new marker, the time doesn't count as a change. The location only does if the user has typed its coordinates.
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
     return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
@@ -161,7 +163,7 @@ export class MarkerFormBloc {
     this.#set({ draft: { ...this.draft, ...fields } })
   }
 
-  /** Without a place, the form shows fields to type the coordinates. They start with the current ones. */
+  /** Moves the marker. Without a `place`, the user types the coordinates, starting with the current ones. */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
     this.change(place ? placeTexts(place) : {})
@@ -340,21 +342,21 @@ export class MarkerFormBloc {
   }
 }
 
-/** A new marker wasn't saved because photos couldn't be uploaded. */
+/** Thrown if a new marker wasn't saved because photos couldn't be uploaded. */
 export class PhotosNotSent extends Error {
   constructor(override readonly cause: unknown) {
     super('Photos of a new marker were not sent')
   }
 }
 
-/** Another phone has deleted the object that the user is editing. */
+/** Thrown if another phone has deleted the object that the user is editing. */
 export class DeletedElsewhere extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
 }
 
-/** Another phone has changed the object that the user is deleting. They should see the new version first. */
+/** Thrown if another phone has changed the object that the user is deleting. They should see the new version first. */
 export class ChangedElsewhere extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')

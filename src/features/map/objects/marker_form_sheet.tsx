@@ -98,7 +98,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
-      // Closes the form even if the user has stopped waiting.
+      // `close` is part of the awaited work, so that the form closes even if the user has stopped waiting.
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
@@ -237,7 +237,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     })
     if (weapon) {
       form.change({ weapon: weapon === 'none' ? undefined : weapon })
-      // The event's name has had this typo since earlier versions.
+      // The typo is part of the event's name since earlier versions, and has to stay.
       trackField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }
     trackField(analytics, form, 'Weapon Used_Close')

@@ -58,7 +58,7 @@ function PlaceButtons() {
     setLocating(true)
     const here = await findUser()
     setLocating(false)
-    // The user may have tapped the map or stopped in the meantime.
+    // Ignores the position if the user has tapped the map or stopped placing the marker in the meantime.
     if (here && work.work.value === workBefore) place('mylocation', here)
   }
   return (

@@ -33,7 +33,7 @@ interface FormWeatherProps {
   readonly onReload: () => void
 }
 
-/** The weather in the form of a marker, where it's loaded automatically. */
+/** Weather section of a marker's form. The weather is loaded automatically; if that fails, the user can retry. */
 export function FormWeather({ weather, observedAt, state, onReload }: FormWeatherProps) {
   if (state === 'loading') return <Spinner />
   if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />

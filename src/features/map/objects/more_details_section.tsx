@@ -7,7 +7,7 @@ interface AdvancedProps {
   readonly isFullScreen: boolean
   readonly startsOpen?: boolean
   readonly isDisabled?: boolean
-  /** Also called if the section starts open. */
+  /** Called when the section opens, and also if it's open from the start. */
   readonly onOpen?: () => void
   readonly onFold?: () => void
   readonly children: ReactNode

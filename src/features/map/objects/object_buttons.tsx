@@ -49,11 +49,11 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const startIfAllowed = async (start: () => void) => {
     const { cameras } = bloc.state.value
     if (!canUseMapObjects(cameras)) return explainRequirements(cameras, { feedback, analytics })
-    // Users can't tap a place on a map that turns with the compass.
+    // Ends compass mode, since users can't tap a place on a map that turns.
     if (isTurning) bloc.endCompassMode()
     start()
   }
-  /** Demo mode can't save anything. It says so before the user has filled in a form. */
+  /** Starts a task. In demo mode, where nothing can be saved, it says so instead, before the user has filled in a form. */
   const startUnlessDemo = (start: () => void) => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else start()

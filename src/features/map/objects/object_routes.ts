@@ -3,7 +3,7 @@ import type { MapObjectsFilter } from '../../../models/map_objects/map_object_ca
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 
-/** Result of the pages below: an object to show on the map, or a new one to create. */
+/** Result of the pages that filter and list map objects: an object to show on the map, or a new one to create. */
 export type ObjectChoice =
   | { readonly kind: 'marker'; readonly marker: MarkerModel }
   | { readonly kind: 'tool'; readonly tool: MapToolModel }

@@ -50,7 +50,7 @@ export function ObjectSheet({ label, footer, isBusy, onClose, children }: Object
 
 interface TitleProps {
   readonly title: string
-  /** Whether a user has chosen the title. It isn't capitalized then. */
+  /** Whether the title is a name that a user has entered. Such names aren't capitalized. */
   readonly isName?: boolean
   readonly kind?: ReactNode
   readonly children?: ReactNode

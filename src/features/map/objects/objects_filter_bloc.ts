@@ -13,15 +13,15 @@ import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute } from './marker_draft'
 
 interface ObjectsFilterState {
-  /** Undefined until the categories are loaded. */
+  /** Root of the category tree. Undefined until the categories are loaded. */
   readonly root: CategoryNode | undefined
   readonly hasFailed: boolean
   /** IDs of the selected categories without subcategories. */
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
   /**
-   * Local time, such as "2024-05-01T06:30". An end that the user hasn't chosen is only displayed; the filter has no limit
-   * there.
+   * Start and end of the period in local time, such as "2024-05-01T06:30". A default that the user hasn't changed is only
+   * displayed: it doesn't limit the filter.
    */
   readonly from: string
   readonly to: string
@@ -95,7 +95,7 @@ export class ObjectsFilterBloc {
     this.#change({ chosen })
   }
 
-  /** Also resets the dates. */
+  /** Selects or deselects all categories, and resets the dates. */
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
     if (root) this.choose(leavesOf(root), isOn)
@@ -112,7 +112,7 @@ export class ObjectsFilterBloc {
     this.#state.complete()
   }
 
-  /** Shows the categories. A newer version of them keeps the selection. */
+  /** Shows the categories. The user's selection is kept when the server sends a newer version of them. */
   #show(root: CategoryNode): void {
     const { root: previousRoot, chosen } = this.#state.value
     const selection = previousRoot
@@ -122,7 +122,9 @@ export class ObjectsFilterBloc {
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 
-  /** Lets the displayed period start with the user's oldest object. */
+  /**
+   * Makes the displayed period start when the user's oldest object was created, unless the user has chosen another start.
+   */
   async #showOldestDate(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()
     if (this.#oldest && !this.#state.value.chosenEnds.includes('from')) this.#change({ from: this.#oldest })

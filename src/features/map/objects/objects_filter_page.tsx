@@ -197,7 +197,7 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
 const groupNames: Readonly<Record<string, string>> = texts.groups
 const subtypeNames: Readonly<Record<string, string>> = { ...objectsTexts.subtypes, ...toolTexts.subtypes }
 
-/** The name that the marker form uses. For categories that this app doesn't know, the server's name. */
+/** Returns a category's name as in the marker form, or the server's name if this app doesn't know the category. */
 function nameOf({ id, name, children }: CategoryNode): string {
   if (children.length > 0) return groupNames[id] ?? name
   const subtype = isToolCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : readCategory(id).subtype

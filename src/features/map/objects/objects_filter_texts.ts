@@ -11,7 +11,7 @@ export const objectsFilterTexts = defineTexts({
   wrongDates: 'The first day comes after the last. Until that’s changed, the map shows all days.',
   chosenOf: (chosen: number, all: number) => `${chosen} of ${plural(all, 'kind', 'kinds')}`,
   showKinds: (group: string) => `Kinds of ${group.toLowerCase()}`,
-  /** By the server's category IDs. */
+  /** Names of the category groups, by the server's category IDs. */
   groups: {
     Harvests: 'Harvests',
     Sightings: 'Sightings',

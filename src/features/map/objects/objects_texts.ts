@@ -220,7 +220,7 @@ export const objectsTexts = defineTexts({
   },
 })
 
-/** Only harvests and sightings are observations. */
+/** Returns the label of a marker's date. Only harvests and sightings have a date of observation. */
 export const dateLabel = (type: MarkerType): string =>
   type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
 

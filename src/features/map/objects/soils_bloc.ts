@@ -22,7 +22,9 @@ interface SoilsState {
 export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
   readonly state: ReadonlyValue<SoilsState> = this.#state
-  /** Areas that were sent with an unknown outcome. */
+  /**
+   * Areas that were sent with an unknown outcome. The next attempt checks whether the server has them, to avoid duplicates.
+   */
   readonly #attempts = new Map<SoilDataModel, MapToolModel>()
 
   constructor(

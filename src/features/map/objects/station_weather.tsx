@@ -48,7 +48,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
   )
 }
 
-/** Returns a function that changes the days of a rain station. They are part of the marker, and saved at once. */
+/** Returns a function that changes the days of a rain station. The days belong to the marker, which is saved immediately. */
 function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
   const { markers } = useInstance(MapObjectsUseCase)
   const work = useInstance(MapWorkBloc)
@@ -59,7 +59,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       try {
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
-        // Another phone may have changed the marker in the meantime.
+        // If another phone has changed the marker in the meantime, the new days are applied to its newer version.
         const newerVersion = isIdOutdated(AppFailure.from(error)) ? await markers.findNewerVersion(marker) : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
         return markers.update({ ...newerVersion, rainStationInfo })
@@ -72,7 +72,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       },
       error => feedback.showFailure(error, texts.markerNotSaved),
     )
-    // The result is shown even if the user has stopped waiting.
+    // Rejects if the user stops waiting. That can be ignored, since `saving` shows the result itself.
     await feedback.whileLoading(saving).catch(() => {})
   }
 }

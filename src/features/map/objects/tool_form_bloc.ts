@@ -21,7 +21,7 @@ import { nowToMinute, withoutSeconds } from './marker_draft'
 import { DeletedElsewhere, handleFailedDeletion, isIdOutdated, mayHaveReachedServer } from './marker_form_bloc'
 import { toolTexts } from './tool_texts'
 
-/** What the user can draw on the map. The last two only measure. */
+/** Kinds of drawings on the map. `distance` and `measuredArea` only measure, and aren't saved as map objects. */
 export const drawingKinds = ['line', 'area', 'distance', 'measuredArea'] as const
 export type DrawingKind = (typeof drawingKinds)[number]
 
@@ -31,7 +31,9 @@ interface ToolDraft {
   /** Local time without seconds, such as "2024-05-01T06:30". */
   readonly observedAt: string
   readonly subtype: ToolSubtype
-  /** Colors can only be chosen for recorded paths and soils. Others get those of their subtype. */
+  /**
+   * The user can only choose the color of recorded paths and soils. Other lines and areas get the color of their subtype.
+   */
   readonly color: string
   readonly fillColor: string
   readonly fillOpacity: number
@@ -49,7 +51,9 @@ export interface NewDrawing {
 export interface UnsavedTool {
   readonly source: MapToolModel | NewDrawing
   readonly draft: ToolDraft
-  /** Versions that were sent with an unknown outcome. */
+  /**
+   * Versions of the object that were sent with an unknown outcome. The next save checks whether the server has one of them.
+   */
   readonly attempts: readonly MapToolModel[]
 }
 
@@ -69,7 +73,7 @@ export class ToolFormBloc {
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
-  /** `keep` stores the current state of the form on the phone. */
+  /** `storeWork` stores the current state of the form on the phone. */
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'findNewerVersion'>,
     source: UnsavedTool['source'],
@@ -127,7 +131,7 @@ export class ToolFormBloc {
     this.#draft.next({ ...this.#draft.value, ...fields })
   }
 
-  /** The object to save. The map shows it until then. */
+  /** The object that the next save sends. The map already shows it before. */
   get tool(): MapToolModel {
     const draft = this.#draft.value
     const hasOwnColors = this.category !== 'other'
@@ -140,7 +144,7 @@ export class ToolFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      // The server may have kinds that this app doesn't know.
+      // An unchanged category is sent back as it was: this app may not know it, and `writeToolCategory` would replace it.
       category:
         this.savedTool && draft.subtype === this.#opening.subtype
           ? this.savedTool.category

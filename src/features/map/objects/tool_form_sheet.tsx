@@ -100,7 +100,7 @@ export default function ToolFormSheet({ form }: FormProps) {
     const name = savedTool?.name ?? ''
     const words = { done: texts.deleted(name), failed: texts.notDeleted(name) }
     try {
-      // Closes the form even if the user has stopped waiting.
+      // `close` is part of the awaited work, so that the form closes even if the user has stopped waiting.
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
       feedback.showFailure(error, error instanceof ChangedElsewhere ? objectsTexts.changedElsewhere : words.failed)

@@ -83,7 +83,7 @@ function goBack(soils: SoilsBloc, work: MapWorkBloc): void {
   else work.closeSoils()
 }
 
-/** Unlike the colors on the map, these are readable on a sheet. */
+/** Text colors for lines and areas. The colors that they have on the map wouldn't be readable on a sheet. */
 const kindColors = { line: '#ffc977', area: '#b477ff' }
 
 interface DetailsProps {

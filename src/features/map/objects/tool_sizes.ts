@@ -7,7 +7,7 @@ const squareMetersInAcre = 4046.8564224
 const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119, meters: 1, kilometers: 0.001 }
 export type DistanceUnit = keyof typeof perMeter
 
-/** The units to choose from. Those of the user's system come first. */
+/** Returns the units in which the user can view a distance. Those of their measurement system come first. */
 export const distanceUnitsOf = (system: MeasurementUnit): readonly DistanceUnit[] =>
   system === 'metric' ? ['meters', 'kilometers', 'yards', 'feet', 'miles'] : ['yards', 'feet', 'miles']
 
@@ -31,7 +31,7 @@ export type ToolSize = { readonly area: number } | { readonly length: number }
 export const sizeOf = (tool: MapToolModel): ToolSize =>
   kindOfTool(tool) === 'area' ? { area: polygonArea(tool.shape) } : { length: lineLength(tool.shape[0] ?? []) }
 
-/** The size as analytics events have it: in acres, or in the user's yards or meters. */
+/** Returns the size for analytics events: areas in acres, lines in yards or meters, depending on the user's settings. */
 export function reportedSize(size: ToolSize, system: MeasurementUnit): number {
   if ('area' in size) return size.area / squareMetersInAcre
   return system === 'metric' ? size.length : size.length * perMeter.yards

@@ -19,7 +19,7 @@ export interface UnsavedDrawing {
   readonly isClosed: boolean
 }
 
-/** Unsaved work on the map. */
+/** Unsaved work on the map: a drawing, or the form of a marker, line or area. */
 export type UnsavedWork =
   | ({ readonly kind: 'marker' } & UnsavedMarker)
   | ({ readonly kind: 'tool' } & UnsavedTool)
@@ -130,14 +130,14 @@ export class UnsavedWorkStore {
     }
   }
 
-  /** Stores a photo. After a restart, the app couldn't read the file again. */
+  /** Stores the content of a photo, since the app can't read the file again after a restart. */
   async #storePhoto({ key, file }: MarkerPhoto): Promise<void> {
     if (!file || this.#storedPhotos.has(key)) return
     this.#storedPhotos.add(key)
     try {
       await this.store.put(box, key, { name: file.name, data: await toDataUrl(file) })
     } catch (error) {
-      // The rest of the form is stored all the same.
+      // Only this photo is lost: the rest of the form is still stored.
       AppLogger.d(`A photo of a marker can't be stored: ${error}`)
     }
   }

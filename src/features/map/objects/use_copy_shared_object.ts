@@ -30,7 +30,7 @@ export function useCopySharedObject(): (shared: SharedObject, isDuplicate: boole
         },
         error => feedback.showFailure(error, texts.notCopied),
       )
-      // The result is shown even if the user has stopped waiting.
+      // Rejects if the user stops waiting. That can be ignored, since `copying` shows the result itself.
       await feedback.whileLoading(copying).catch(() => {})
     },
     [copies, work, feedback],

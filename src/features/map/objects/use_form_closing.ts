@@ -5,12 +5,15 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { objectsTexts as texts } from './objects_texts'
 
 interface FormClosingOptions {
-  /** The current save. Leaving during one asks whether to stop it, which keeps the form open with all its entries. */
+  /**
+   * The promise of the current save. Users who leave during a save are asked whether to stop it. The form then stays open
+   * with all entries.
+   */
   readonly saving: Promise<unknown> | undefined
   readonly stopSaving: () => void
-  /** Whether the user would lose something. */
+  /** Whether the user would lose unsaved entries if the form closed. */
   readonly hasChanges: () => boolean
-  /** Whether an earlier save had no clear result. */
+  /** Whether an earlier save had an unknown outcome. The question before closing then mentions it. */
   readonly mayBeSaved: () => boolean
   readonly question: { readonly title: string; readonly message: string; readonly action: string }
   readonly report: (step: 'cancelled' | 'discarded' | 'kept') => void

@@ -8,8 +8,8 @@ import { objectsTexts as texts } from './objects_texts'
 
 /**
  * Reports that something wasn't saved. If another phone has changed or deleted the object, this offers to save it as a new
- * one and returns true when the user accepts. On other pages it only shows a message: the form stays on the map, and the
- * next attempt asks.
+ * one and returns true when the user accepts. If the user has opened another page meanwhile, this only shows a message. The
+ * form stays open on the map, and the offer follows when the next save fails.
  */
 export function useReportSaveFailure(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useInstance(Feedback)
@@ -17,7 +17,7 @@ export function useReportSaveFailure(): (error: unknown, words: string) => Promi
   return useCallback(
     async (error, message) => {
       const isHere = isOnTop()
-      // On another page, a message about the connection alone wouldn't say what it is about.
+      // On another page, the usual message that the phone is offline wouldn't tell the user what wasn't saved.
       const options = { force: !isHere }
       if (error instanceof DeletedElsewhere) {
         if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))

@@ -4,7 +4,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { Choices } from '../../../storage/choices'
 import { objectCount } from './data/map_object_choices'
 
-/** Tracks events of the filter, with the number of all map objects. */
+/** Returns a function that tracks analytics events of the map objects' filter, with the number of all objects. */
 export function useTrackFilter(): (step?: string, details?: Readonly<Record<string, string>>) => void {
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)

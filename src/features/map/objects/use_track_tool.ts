@@ -11,7 +11,10 @@ import { toolTexts as texts } from './tool_texts'
 
 const noSize: ToolSize = { length: 0 }
 
-/** Tracks events of lines and areas, with the size of one and the number of all map objects. */
+/**
+ * Returns a function that tracks analytics events of lines and areas, with the size of the given one and the number of all
+ * map objects.
+ */
 export function useTrackTool(): (event: string, about?: MapToolModel | ToolSize) => void {
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)

@@ -29,7 +29,8 @@ export function Walking() {
 
   const start = async () => {
     setLooking(true)
-    // If there is no position, `findUser` explains why. The user may have allowed access by then.
+    // If the phone's position isn't available, `findUser` explains how to allow access. If the user does so, recording
+    // starts.
     if (!(await walk.start()) && (await findUser())) await walk.start()
     setLooking(false)
   }

@@ -66,7 +66,7 @@ interface TileProps {
   readonly name: string
   readonly value: string
   readonly note?: React.ReactNode
-  /** Begins the test keys of the name and the value. */
+  /** Prefix of the test IDs of the name and the value. */
   readonly testId?: string
   readonly children?: React.ReactNode
 }

@@ -40,14 +40,15 @@ export class CurrentWeatherIconBloc {
   follow(camera: ReadonlyValue<MapCameraState>): Disposables {
     const disposables = new Disposables()
     const shouldShow = camera.pipe(
-      // Feature flags may be loaded while the map is open.
+      // Checks the feature flag each time the map moves, since flags may be loaded while the map is open.
       map(({ zoom }) => Number(zoom.toFixed(1)) >= minZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
       distinctUntilChanged(),
     )
     disposables.add(shouldShow.subscribe(isVisible => this.#isVisible.next(isVisible)))
     // When the user returns to the app, the weather may be outdated.
     const resumes = this.life.state.pipe(filter(state => state === 'resumed'))
-    // The map may stay open for hours. This also retries after a failure of the weather service.
+    // Regularly checks whether the weather is outdated, since the map may stay open for hours. This also retries after
+    // errors.
     const checks = interval(checkIntervalMs).pipe(filter(() => this.life.state.value === 'resumed'))
     // Also retries as soon as the phone is online again.
     const triggers = merge(camera.pipe(), resumes, checks, fromEvent(window, 'online')).pipe(debounceTime(debounceMs))

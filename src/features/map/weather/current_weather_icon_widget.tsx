@@ -33,7 +33,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     return () => subscription.dispose()
   }, [bloc, map])
   const latest = useValue(weather.currentWeather)
-  // The last loaded weather may be of a place that is too far away.
+  // Hides the last loaded weather if the user has moved the map too far away from its place.
   const isNearby = useValue(
     map.view.cameraState,
     ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= usableWeatherRadiusM,

@@ -26,7 +26,7 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WindArrow } from './wind_arrow'
 
-/** Avoids loading weather for cards that the user swipes past. */
+/** Delay before the weather is loaded, so that there are no requests for cards that the user only swipes past. */
 const loadDelayMs = 400
 /** Older readings of a weather station no longer count as current. */
 const maxReadingAgeMs = 2 * 3_600_000

@@ -1,4 +1,4 @@
 import { lazyComponent } from '../../../kernel/lazy_component'
 
-/** Its code is only loaded when it opens. */
+/** Sheet with all weather data of a place. Its code is only loaded when the sheet opens. */
 export const WeatherSheet = lazyComponent(() => import('./weather_sheet'))

@@ -65,11 +65,12 @@ export class MapWindBloc {
       debounceTime(debounceMs),
       filter(({ center, zoom }) => this.#hasMovedFar(center, zoom)),
     )
-    // Only if there is older data. Otherwise the error view is shown, which retries by itself.
+    // Reloads the wind when the phone is online again, if older data is shown. Otherwise, there is an error view, which
+    // retries by itself.
     const reconnects = fromEvent(window, 'online').pipe(
       filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
     )
-    // The current hour ends while the map stays open.
+    // Reloads the forecast when an hour has ended, since the map may stay open for long.
     const hourEnds = interval(minuteMs).pipe(
       filter(() => {
         const { data = [] } = this.#state.value.hours

@@ -34,7 +34,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   // Missing data must not look like no wind or a north wind.
   if (hour?.windDirDeg === undefined || hour.windSpeedMi === undefined) return null
   const { windDirDeg, windSpeedMi } = hour
-  // Turns in the shorter direction.
+  // Turns the rose in the shorter direction: from 350° to 10° through north, not through south.
   turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
   const wind = new WindFormatter(unit)
   const speed = Math.round(wind.toDisplayUnit(windSpeedMi))

@@ -12,7 +12,7 @@ import styles from './map_weather.module.css'
 import { PlaceWeather } from './place_weather'
 
 interface WeatherOf {
-  /** Key of the place in `WeatherUseCase`. */
+  /** Key of the place's weather in `WeatherUseCase.weatherByKey`. */
   readonly key: string
   readonly point: LocationCoordinates
   /** Name of the place. By default, the one from the weather service. */

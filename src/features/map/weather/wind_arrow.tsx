@@ -4,13 +4,13 @@ import { Icon } from '../../../widgets/icons/icon'
 interface WindArrowProps {
   /** The direction that the wind comes from, in degrees. */
   readonly from: number | undefined
-  /** Without wind there is no arrow, although the data has a direction even then. */
+  /** Wind speed. The arrow is hidden if there is no wind, since the data has a direction even then. */
   readonly speed?: number | undefined
   readonly size?: number
   readonly testId?: string
 }
 
-/** CSS angle of the arrow. Beside a rotated map, it's rotated like the map. */
+/** CSS angle of the arrow. If it belongs to a rotated map, the arrow is rotated with the map. */
 const arrowRotation = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
 
 /** Arrow that points to where the wind blows. */

@@ -56,7 +56,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
   )
 }
 
-/** Uses the local time of the place, which may be in another time zone than the phone. */
+/** Converts an hour of the forecast for display, in the local time of the place: the phone may be in another time zone. */
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)

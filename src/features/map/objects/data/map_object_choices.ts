@@ -25,7 +25,7 @@ export function rememberSubtype(choices: Pick<Choices, 'change'>, type: MarkerTy
   )
 }
 
-/** Remembers the kinds of these markers, of which the last one is the newest. */
+/** Remembers the kinds of several markers, to suggest them for new ones. The last marker has to be the newest. */
 export function rememberSubtypes(
   choices: Pick<Choices, 'change'>,
   markers: readonly { readonly category: string }[],

@@ -84,7 +84,7 @@ export class MapObjectsUseCase {
   readonly #reloads = new Subject<MapObjectsFilter>()
   readonly #disposables = new Disposables()
   #loadedAt = Number.NEGATIVE_INFINITY
-  /** The filter of the current lists. */
+  /** The filter with which the current lists were loaded. The user may have changed it since. */
   #loadedFilter: MapObjectsFilter | undefined
 
   constructor(
@@ -197,7 +197,7 @@ export class MapObjectsUseCase {
     }).pipe(
       retry({
         count: maxRetries,
-        // The server would refuse the same request again.
+        // Doesn't retry refused requests: the server would refuse them again.
         delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
       }),
       catchError(error => {

@@ -17,7 +17,7 @@ interface MapObject {
 
 type Matcher<T> = (listed: T) => boolean
 
-/** The differences between markers and drawings. */
+/** Functions that are different for markers and for drawings, such as their requests to the server. */
 interface Kind<T extends MapObject> {
   readonly box: string
   readonly get: (id: string, ownerId?: number) => Operation<T>
@@ -40,7 +40,7 @@ export class ObjectStore<T extends MapObject> {
   readonly list = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
   /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
-  /** IDs of the objects that were created or changed on this phone. */
+  /** IDs of the objects that were created or changed on this phone. These are never deleted as duplicates. */
   readonly #savedIds = new Set<string>()
 
   constructor(
@@ -73,7 +73,7 @@ export class ObjectStore<T extends MapObject> {
 
   /**
    * Creates an object. `attempts` are earlier versions of it that were sent with an unknown outcome: if the server has one
-   * of them, that is updated instead.
+   * of them, it's updated instead of creating a duplicate.
    */
   async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const savedAttempt = await this.#findAttempt(attempts)
@@ -128,7 +128,8 @@ export class ObjectStore<T extends MapObject> {
   }
 
   /**
-   * Returns a check whether a listed object can be a newer version of this one. Objects that were in the same list can't.
+   * Returns a function that checks whether a listed object can be a newer version of the given one. Objects that were
+   * already listed beside it can't be.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))

@@ -54,7 +54,10 @@ export function findMostSimilar<T>(
   return first && first.likeness !== second?.likeness ? first.candidate : undefined
 }
 
-/** Photos belong to a single object. Many share a kind and its default name, so these count only beside another trait. */
+/**
+ * Returns how much two objects have in common. A shared photo counts most, since it belongs to a single object. The kind and
+ * its default name count least, since many objects share them.
+ */
 function likenessOf(previous: ObjectTraits, other: ObjectTraits): number {
   const hasOwnName = previous.name.toLowerCase() !== previous.defaultName.toLowerCase()
   const weights: readonly (readonly [isShared: boolean, weight: number])[] = [

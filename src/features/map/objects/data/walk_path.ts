@@ -6,7 +6,7 @@ import type { PhonePosition } from '../../../../platform/position_sensor'
 
 export interface Walk {
   readonly points: readonly LocationCoordinates[]
-  /** The latest position that was received while recording was paused or the phone was still. */
+  /** The latest position while recording was paused or the phone was still. After a pause, the path continues there. */
   readonly pending?: PhonePosition | undefined
   /** A position far from the last point. It's only used if the next one confirms it. */
   readonly outlier?: PhonePosition | undefined

@@ -63,7 +63,7 @@ export class WalkRecorder {
     this.#state.next({ status: 'starting', points: [] })
     await this.motion.requestPermission()
     const first = await this.location.getCurrentLocation()
-    // The user has discarded the path while the phone was determining its position.
+    // Records nothing if the user has discarded the path while the phone was determining its position.
     if (!this.#isStarting) return true
     if (!first) {
       this.#state.next({ status: 'none', points: [] })
@@ -119,7 +119,7 @@ export class WalkRecorder {
     const positions = this.positions.watch({ isExact: true })
     sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
-    // Browsers release the wake lock when another app comes to the front.
+    // Browsers release the wake lock when another app comes to the front, so it's requested again when the user returns.
     let releaseWakeLock = keepAwake()
     const resumes = this.lifeCycle.state.pipe(
       skip(1),
@@ -145,7 +145,7 @@ export class WalkRecorder {
     const { points, isPaused } = this.#walk
     this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
-    // Filling a gap can add points to several records.
+    // Also stores the two previous records, since filling a gap can add points to several.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
       this.#writing = this.store.put(box, String(at), { at, points: part })

@@ -27,7 +27,7 @@ export interface WeatherDataContainer {
   readonly point: LocationCoordinates
   readonly loadedAt: number
   readonly current: WeatherCurrentModel
-  /** Today first. */
+  /** The daily forecast, starting with today. */
   readonly daily: readonly WeatherPeriodModel[]
   /**
    * The hourly forecast by day, in the place's time zone. Today is always the first entry, even if none of its hours is
@@ -71,7 +71,9 @@ export class WeatherUseCase {
     return this.cloud.send(question(this.choices.of(weatherGateway).value))
   }
 
-  /** The weather at a moment, in whole seconds since 1970. Without one, the current weather. */
+  /**
+   * Loads the weather at a time, given in whole seconds since 1970. If `seconds` is undefined, loads the current weather.
+   */
   getConditions(seconds: number | undefined, point: LocationCoordinates): Promise<WeatherCurrentModel> {
     return this.#request(gateway => getWeatherConditions(gateway, point, seconds))
   }
@@ -146,7 +148,8 @@ export class WeatherUseCase {
     const own = this.#byKey.value.get(key)
     const recent = isRecent(own) ? own : [...this.#byKey.value.values()].find(isRecent)
     if (!recent?.data) return this.loadWeatherFor(key, point)
-    // The place's own entry isn't replaced: it may be reloading or have an error.
+    // Copies the weather of a nearby place. If the place itself has recent weather, its entry stays as it is, with its
+    // loading state and error.
     if (recent !== own) this.#put(key, ready(recent.data))
     this.#current.next(recent.data)
   }
