@@ -3,7 +3,7 @@ import type { DialogProps } from '../../kernel/feedback'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { forecastTexts as texts } from './forecast_texts'
 
-/** Tells users that they need a camera to see the forecast. Shown if none of their devices can have one. */
+/** Tells users that the forecast requires a camera of their own with a plan. */
 export default function CameraRequiredDialog({ close }: DialogProps<void, 'read'>) {
   return (
     <PlainDialog
