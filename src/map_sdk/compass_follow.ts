@@ -5,7 +5,7 @@ import { Throttler } from './throttler'
 
 interface FollowOptions {
   readonly currentPosition: LocationCoordinates
-  /** Called while the map rotates, one call at a time. */
+  /** Locates the user again while the map follows the compass. Never called before the previous call has ended. */
   readonly getCurrentPosition?: () => Promise<LocationCoordinates | undefined>
   readonly updateBearingDelayMs?: number
 }
@@ -40,7 +40,7 @@ export class CompassFollow {
     )
   }
 
-  /** Also turns the map back to north. */
+  /** Stops following the compass, and turns the map back to north. */
   stop(): void {
     if (!this.#bearingUpdates) return
     this.dispose()

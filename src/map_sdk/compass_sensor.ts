@@ -1,17 +1,17 @@
 import { Observable, share } from 'rxjs'
 
 interface CompassEvent extends DeviceOrientationEvent {
-  /** Safari only. Degrees clockwise from north. */
+  /** The phone's heading in degrees clockwise from north. Only Safari has this property. */
   readonly webkitCompassHeading?: number
 }
 
-/** Degrees clockwise from north. Undefined if the phone doesn't know where north is. */
+/** Returns the phone's heading in degrees clockwise from north. Undefined if the phone doesn't know where north is. */
 export function compassHeadingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
   if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
   return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
 }
 
-/** The phone's compass. It is only on while there are subscribers. */
+/** The phone's compass. The sensor is only on while `bearings` has subscribers. */
 export class CompassSensor {
   readonly bearings: Observable<number> = new Observable<number>(subscriber => {
     const listen = (event: Event) => {

@@ -16,7 +16,7 @@ import type { MapFactory } from './map_factory'
 import type { MapView } from './map_view'
 
 interface Kind {
-  /** Higher groups get taps first. */
+  /** If objects overlap, the one in the higher group gets the tap first. */
   readonly group: number
   readonly Factory: new (view: MapView, feature: FeatureConfigModel) => MapFactory
 }

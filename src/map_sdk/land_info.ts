@@ -29,7 +29,7 @@ export const LandModel = z.object({
     // Only six-digit hex colors can be drawn.
     z.transform(color => (color && /^#[\da-f]{6}$/i.test(color) ? color : undefined)),
   ),
-  /** In acres. */
+  /** Area in acres. */
   area: optional(z.number()),
   fields: listOf(LandField, 'land field'),
 })
@@ -41,7 +41,7 @@ export interface PrivateLandsInfoModel {
   readonly id: number | undefined
   readonly owner: string
   readonly point: LocationCoordinates
-  /** In square meters. */
+  /** Area in square meters. */
   readonly area: number
   readonly county: string | undefined
   readonly state: string | undefined
@@ -55,7 +55,7 @@ export interface PrivateLandsInfoModel {
   readonly displayValues: ReadonlyMap<string, string>
 }
 
-/** Undefined if the parcel's outline can't be parsed. */
+/** Converts a response of the land service to the details of a parcel. Undefined if its outline can't be parsed. */
 export function toPrivateLand(
   { id, label, geometry, fields }: LandModel,
   point: LocationCoordinates,

@@ -67,6 +67,6 @@ export type MapStyleType = CommonMapStyles | 'hunting' | 'public' | 'private' | 
 export interface ConfigModel extends MapConfigModel {
   readonly point: LocationCoordinates
   readonly style: MapStyleType
-  /** Only for the style `light`. Default: light. */
+  /** Whether the style `light` has light or dark colors. Other styles ignore this. Default: light. */
   readonly theme?: MapTheme
 }

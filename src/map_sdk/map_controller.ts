@@ -32,7 +32,7 @@ export class MapController {
   onAnyTap: ((point: LocationCoordinates) => boolean) | undefined
   /** Called if nothing else has handled the tap. */
   onMapTap: ((point: LocationCoordinates) => void) | undefined
-  /** Earlier groups get taps first. */
+  /** The factories in groups. Earlier groups get taps first. */
   readonly #groups: readonly (readonly MapFactory[])[]
   readonly #factories: readonly MapFactory[]
   readonly #disposables = new Disposables()

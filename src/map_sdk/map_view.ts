@@ -160,7 +160,7 @@ export class MapView {
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
     const target = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
-    // This move ends a running animation, so it also has to apply what that one hasn't reached yet.
+    // This move ends a running animation, so it also has to reach the values that the animation was heading for.
     const isAnimating = this.#animationTarget !== undefined
     this.#map.easeTo({
       ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
@@ -169,7 +169,7 @@ export class MapView {
       padding: this.#padding,
       animate: isAnimated,
     })
-    // `easeTo` has ended the previous animation, which has cleared its target.
+    // Has to follow `easeTo`, which ends the previous animation and thereby clears the target.
     if (this.#map.isMoving()) this.#animationTarget = target
   }
 
@@ -226,7 +226,7 @@ export class MapView {
   moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): CameraMove {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()
-    // The engine adds the current padding.
+    // Subtracts the current bottom padding, since the engine adds it again.
     const padding = {
       top: margin,
       left: margin,
@@ -236,13 +236,13 @@ export class MapView {
     return { point: { lon: lng, lat }, zoom: this.#map.cameraForBounds(bounds, { padding })?.zoom, bottomPadding }
   }
 
-  /** Ground meters per pixel at the map's center. */
+  /** How many meters on the ground one pixel shows at the map's center. */
   get metersPerPixel(): number {
     const { center, zoom } = this.cameraState.value
     return metersPerPixel(center.lat, zoom)
   }
 
-  /** In pixels, including what is covered by sheets. */
+  /** Size of the map in pixels, including the parts that are covered by sheets. */
   get size(): { readonly width: number; readonly height: number } {
     const { clientWidth, clientHeight } = this.#map.getContainer()
     return { width: clientWidth, height: clientHeight }
@@ -282,7 +282,7 @@ export class MapView {
     return isExact ? this.featuresAt(screen, layers) : this.#featuresNear(screen, layers)
   }
 
-  /** Nearest first. */
+  /** Returns the features near a point, the nearest one first. */
   #featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
     const distanceTo = ({ geometry }: MapGeoJSONFeature) => {
       if (geometry.type !== 'Point') return 0

@@ -8,10 +8,10 @@ import styles from './map_widget.module.css'
 import { mapWidgetTexts } from './map_widget_texts'
 
 interface MapWidgetProps {
-  /** Read once, when the map opens. */
+  /** Initial configuration. Changes after the map has opened have no effect. */
   readonly configuration: ConfigModel
   readonly onMapReady: (controller: MapController) => void
-  /** Shown over the map. */
+  /** Content that is shown over the map. */
   readonly children?: ReactNode
 }
 

@@ -21,7 +21,7 @@ export class SavedViews<View> {
     return undefined
   }
 
-  /** Call this when the user has moved the map: it stays where it is. */
+  /** Call this when the user has moved the map, so that the app doesn't move it back. */
   clear(): void {
     this.#views.clear()
   }

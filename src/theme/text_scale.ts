@@ -1,2 +1,2 @@
-/** The user's text size, 1 by default. Reading it forces a layout. */
+/** Returns the user's text size, 1 by default. Slow, since it can force the browser to update the layout. */
 export const textScale = (): number => Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16

@@ -27,11 +27,11 @@ import type { Scene } from './scene'
  * - `loading`: the requested style is loading
  * - `shown`: the requested style is loaded
  * - `simple`: loading has failed or takes long, and the built-in world map is shown; may still change to `shown`
- * - `failed`: the same, but the previous style is shown
+ * - `failed`: loading has failed or takes long, and the previous style is shown; may still change to `shown`
  */
 type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 
-/** If no style is loaded by then, the built-in world map is shown. */
+/** If no style is loaded after this time, the built-in world map is shown. */
 const fallbackDelayMs = 700
 const loadingLimitMs = 10_000
 const checkIntervalMs = 1000
@@ -62,7 +62,7 @@ export class BaseMap {
     answers: Observable<TileResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // A late tile may also belong to an overlay, or be no longer visible.
+    // Checks the sources of the style, since a late tile may also belong to an overlay, or be no longer visible.
     const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(

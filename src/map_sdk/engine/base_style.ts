@@ -20,7 +20,7 @@ export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle 
       return styleAt(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
     case 'terrain':
       return async (...args) => withLighterHillshade(await styleAt('mapbox://styles/mapbox/outdoors-v12')(...args))
-    // The real ones only work with the service's own engine. These are the closest alternatives.
+    // The service's own "standard" styles don't work with our map engine. These are the closest alternatives.
     case 'standard':
       return async (...args) => withTerrain(await commonStyle('light', 'light')(...args))
     case 'standardSatellite':

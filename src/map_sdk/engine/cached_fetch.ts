@@ -16,11 +16,11 @@ export class MapServiceError extends Error {
   }
 }
 
-/** The host has sent nothing for too long. */
+/** Thrown when a host has sent no data for too long. */
 class IdleTimeoutError extends Error {}
 
 const idleLimitMs = 6000
-/** After this long without a response, a recent one is better. */
+/** If there is a stored response, it is used when the host hasn't responded after this time. */
 const recentAfterMs = 2000
 /** For this long after a failure, cached responses are used without trying the host first. */
 const failureMemoryMs = 10_000
@@ -31,7 +31,7 @@ const cacheResponseMs = 200
 const lastDataAt = new Map<string, number>()
 const lastFailureAt = new Map<string, number>()
 
-/** Room for some hundred tiles. */
+/** The latest responses of all hosts. The limit of 16 MB is enough for some hundred tiles. */
 const recent = new RecentResponses(16 * 1024 * 1024)
 
 /** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
@@ -56,7 +56,7 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
     lastFailureAt.set(host, Date.now())
     const cached = recent.get(url)
     if (cached) return cached
-    // The aborted request has removed the outdated entry from the browser's cache.
+    // The browser's cache can't help: the aborted request has removed the outdated entry from it.
     if (error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }
@@ -93,7 +93,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
     currentLimitMs = idleLimitMs
     recordActivity()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
-    // The login page of a guest network (captive portal).
+    // HTML isn't map data, but the login page of a guest network (captive portal).
     if (response.headers.get('Content-Type')?.startsWith('text/html')) throw new MapServiceError(511, pathname)
     const activityRecorder = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, controller) {

@@ -7,7 +7,7 @@ interface Point {
 }
 
 const longPressMs = 250
-/** A finger that moves further before the long press is over moves the map. */
+/** If the finger moves further than this during the long press, it moves the map instead of an object. */
 const maxMovePx = 8
 
 /**
@@ -24,7 +24,7 @@ export function addDragGesture(map: MapLibre, startDrag: (at: Point) => ((to: Po
     event.preventDefault()
     const move = ({ point }: MapMouseEvent) => drag(point)
     map.on('mousemove', move)
-    // The button may be released outside the map.
+    // Listens on the window, since the mouse button may be released outside the map.
     window.addEventListener('mouseup', () => map.off('mousemove', move), { once: true })
   }
 

@@ -42,7 +42,7 @@ export class FeatureSource<Item extends Identified = Identified> {
     return this.#items.get(id)
   }
 
-  /** Of two items with the same ID, the later one is shown. */
+  /** Replaces all items on the map. If two items have the same ID, only the later one is shown. */
   show(items: readonly Item[]): void {
     const previous = this.#items
     this.#items = new Map(items.map(item => [item.id, item]))
@@ -66,7 +66,7 @@ export class FeatureSource<Item extends Identified = Identified> {
       return
     }
     try {
-      // With clusters, the engine processes all points again anyway.
+      // With clusters, sending only the changes would save nothing: the engine processes all points again anyway.
       await (this.options.cluster ? source.setData(this.#collection()) : change(source))
     } catch (error) {
       reportError('map data', error)
@@ -83,7 +83,7 @@ export class FeatureSource<Item extends Identified = Identified> {
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }
   }
 
-  /** `onEmptyChange` is called when the first item is added and when the last one is removed. */
+  /** Connects this data to a map. Calls `onEmptyChange` when the first item is added and when the last one is removed. */
   connect(getSource: () => GeoJSONSource | undefined, onEmptyChange: () => void): void {
     this.#getSource = getSource
     this.#onEmptyChange = onEmptyChange

@@ -24,11 +24,11 @@ const protocolRemovalDelayMs = 10_000
 
 /**
  * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until it is
- * loaded or no longer visible. Fonts and icons get one attempt: tiles wait for them, and the engine can do without.
+ * loaded or no longer visible. Fonts and icons get only one attempt: tiles wait for them, and can be drawn without them.
  */
 export class MapRequestHandler {
   readonly #closed = new AbortController()
-  /** URL protocol of tiles and sources. The built-in world map has its own protocol. */
+  /** URL protocol for tiles and sources, whose requests are retried. The built-in world map has its own protocol. */
   readonly #retryingProtocol = `land${mapCount++}`
   readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
   /** Hosts that can't be reached, and errors they respond with. Each is reported once. */
@@ -66,7 +66,8 @@ export class MapRequestHandler {
     for (let tries = 0; ; tries += 1) {
       try {
         const response = await this.#get(parameters, signal)
-        // While the phone is offline, the response comes from the cache.
+        // A response that arrives while the phone is offline comes from the cache, and doesn't mean that the host works
+        // again.
         if (navigator.onLine) this.#reportedProblems.delete(host)
         this.#tileResults.next({ url, outcome: 'came' })
         return response
@@ -89,7 +90,7 @@ export class MapRequestHandler {
    * an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
-    // Unlike the host alone, this key isn't removed by the host's next successful response.
+    // The key contains the status, so that the host's next successful response doesn't remove it.
     if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }

@@ -1,9 +1,9 @@
 /** The host of the map service and its access keys. */
 export interface MapServices {
   readonly host: string
-  /** For styles, fonts and terrain. */
+  /** Access key for styles, fonts and terrain. */
   readonly accessToken: string
-  /** For raster tiles. */
+  /** Access key for raster tiles. */
   readonly rasterToken: string
   /** The service requires its logo on maps that show its data. */
   readonly logoUrl?: string

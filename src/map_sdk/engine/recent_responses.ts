@@ -8,7 +8,7 @@ interface Stored {
  * then: if a request that renews an outdated entry is aborted, the entry is removed.
  */
 export class RecentResponses {
-  /** By URL, oldest first. */
+  /** The responses by URL. The oldest one is first, and is removed first when the cache is full. */
   readonly #stored = new Map<string, Stored>()
   #bytes = 0
 

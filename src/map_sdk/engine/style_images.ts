@@ -21,7 +21,7 @@ export class StyleImages {
       if (!make) return
       try {
         const image = await make()
-        // The style may have been removed, or the image added for another layer.
+        // While the image was drawn, the style may have been removed, or the image added for another layer.
         if (map.getLayer('first_overlay_layer') && !map.hasImage(id)) map.addImage(id, image, { pixelRatio })
       } catch (error) {
         reportError(`map image ${id}`, error)

@@ -52,7 +52,7 @@ export class CameraFactory extends MapFactory {
     this.select(this.#selectedId)
   }
 
-  /** A device that isn't on the map can't be selected. */
+  /** Selects a device. If the device isn't on the map, nothing is selected. */
   select(id: string | undefined): void {
     const camera = id === undefined ? undefined : this.#cameras.find(id)
     this.#selectedId = camera?.id

@@ -41,7 +41,7 @@ function paintPin(glyph: string, radius: number, color: string): ImageData {
   })
 }
 
-/** Points up, so that its rotation is the camera's direction. */
+/** Draws the sector that shows a camera's direction. It points up, so that the map can rotate it by that direction. */
 function paintSector(radius: number): ImageData {
   const size = radius * 2
   return paintImage(size, size, canvas => {

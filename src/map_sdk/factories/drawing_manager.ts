@@ -26,7 +26,7 @@ export interface DrawingState {
 interface DrawingMeasures {
   /** Length of the line or of the area's outline, in meters. */
   readonly length: number
-  /** In square meters. */
+  /** Area in square meters. */
   readonly area: number
   /** Whether the outline crosses itself, which makes `area` meaningless. */
   readonly isSelfCrossing: boolean
@@ -57,7 +57,7 @@ export class DrawingManager<Model = unknown> {
     this.state = this.#state
   }
 
-  /** Includes the preview of the next point. */
+  /** Length and area of the drawing, including the preview of the next point. */
   get measures(): DrawingMeasures {
     const points = pointsWithPreview(this.#state.value)
     const isArea = this.kind === 'polygon' && points.length > 2

@@ -63,7 +63,7 @@ interface ConePart extends LocationCoordinates, HeatMapConeModel {
 }
 
 /**
- * Returns what to draw for a camera. `share` is the camera's part of all photos on the screen, which scales a single
+ * Returns the shapes to draw for a camera. `share` is the camera's part of all photos on the screen, which scales a single
  * cone.
  */
 export function coneParts(camera: Camera, share: number, growth: Growth): ConePart[] {

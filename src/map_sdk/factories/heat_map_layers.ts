@@ -4,7 +4,7 @@ import { boldFont } from '../engine/fonts'
 import { paintImage, type StyleImages } from '../engine/style_images'
 import { coneZoom } from './heat_map_cones'
 
-/** From few to many photos. */
+/** Colors of the heat map, from few to many photos. */
 const heatColors = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
 const ratioColor: ExpressionSpecification = [
   'interpolate',
@@ -17,7 +17,7 @@ export function registerHeatMapImages(images: StyleImages): void {
   for (const [index, color] of heatColors.entries()) images.register(`heat_map_cone_${index}`, () => paintCone(color))
 }
 
-/** Points up. */
+/** Draws the icon of a cone. It points up, so that the map can rotate it. */
 function paintCone(color: string): ImageData {
   const radius = 46
   return paintImage(radius * 2, radius * 2, canvas => {
@@ -35,7 +35,7 @@ function paintCone(color: string): ImageData {
 
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
 const coneSource = { source: 'heat_map_cone_source' }
-/** For cones that are drawn to scale. */
+/** Source of the layers with cones that are drawn to scale. They are only visible at high zooms. */
 const closeUpCones = { ...coneSource, minzoom: coneZoom }
 const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
@@ -99,7 +99,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     source: 'heat_map_source',
     paint: {
       'circle-color': ratioColor,
-      // Small at high zooms, where cones show more than the point.
+      // The circle is small at high zooms, where the cones show more than it does.
       'circle-radius': [
         'interpolate',
         ['linear'],

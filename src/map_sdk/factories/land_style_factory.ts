@@ -24,7 +24,7 @@ export abstract class LandStyleFactory extends MapFactory {
     this.#isChosen = isChosen
   }
 
-  /** False while the chosen style is still loading. */
+  /** Whether the map shows this style. False while the style is still loading. */
   protected get isShown(): boolean {
     return this.#isChosen && this.view.base.state.value === 'shown'
   }
@@ -53,7 +53,7 @@ export abstract class LandStyleFactory extends MapFactory {
   }
 }
 
-/** Where hunting is allowed, and for whom. */
+/** Map style that shows where hunting is allowed, and for whom. */
 export class HuntingLandsStyleFactory extends LandStyleFactory {
   /** Returns all pieces of land at this point; they may overlap. */
   getInfo(point: LocationCoordinates): Promise<readonly LandModel[]> {
@@ -61,7 +61,7 @@ export class HuntingLandsStyleFactory extends LandStyleFactory {
   }
 }
 
-/** Forests, parks and other public land. */
+/** Map style that shows forests, parks and other public land. */
 export class PublicLandsStyleFactory extends LandStyleFactory {
   async getInfo(point: LocationCoordinates): Promise<LandModel | undefined> {
     return (await this.getLands(point))[0]

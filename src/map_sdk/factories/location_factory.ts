@@ -105,7 +105,7 @@ export class LocationFactory extends MapFactory {
   }
 }
 
-/** Rounds to steps of 4°, since the sensor constantly reports tiny changes. */
+/** Rounds to steps of 4°, so that the map isn't updated for the tiny changes that the sensor constantly reports. */
 const roundBearing = (bearing: number) => Math.round(bearing / 4) * 4
 
 function paintHeading(): ImageData {

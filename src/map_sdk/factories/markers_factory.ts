@@ -30,9 +30,9 @@ export interface MapMarkerModel extends LocationCoordinates {
   readonly id: string
   readonly icon: MarkerIconSource
   readonly iconAnchor?: IconAnchor
-  /** In degrees. */
+  /** Rotation of the image in degrees. */
   readonly iconRotate?: number
-  /** Higher ones lie above. */
+  /** Markers with a higher number lie above the others. */
   readonly zIndex?: number
   readonly ignoreTapEvents?: boolean
 }
@@ -99,7 +99,7 @@ const markerLayer = (source: string, zIndex: number): LayerSpecification => ({
     'icon-image': ['get', 'icon'],
     'icon-anchor': ['get', 'anchor'],
     'icon-rotate': ['get', 'rotate'],
-    // Small at low zooms, where hundreds of markers would hide the map.
+    // Markers are small at low zooms, where hundreds of them would hide the map.
     'icon-size': ['interpolate', ['linear'], ['zoom'], 11, 0.33, 15, 1],
     'icon-allow-overlap': true,
     'icon-ignore-placement': true,

@@ -9,7 +9,7 @@ import type { TilePlace } from '../map_view'
 interface Overlay {
   readonly id: string
   readonly layerGroup: LayerGroup
-  /** URL template of its tiles. */
+  /** URL template of the overlay's tiles. */
   readonly tiles?: string | undefined
 }
 
@@ -22,7 +22,7 @@ const retryMs = 15_000
 /** Base class of overlays, such as weather. The current overlay stays until the next one is loaded. */
 export abstract class OverlayFactory extends MapFactory {
   #shown: Overlay | undefined
-  /** On the map, but invisible until all its tiles are loaded. */
+  /** The overlay that will replace `#shown`. It is already on the map, but invisible until all its tiles are loaded. */
   #next: Overlay | undefined
   #loading: Subscription | undefined
   readonly #progress = new BehaviorSubject<OverlayProgress>('complete')
@@ -33,7 +33,7 @@ export abstract class OverlayFactory extends MapFactory {
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
   /** Tiles that the service refused. */
   #refused: TilePlace[] = []
-  /** Runs from the first refused tile until none is refused any more. */
+  /** Requests refused tiles again until the service delivers all of them. */
   #retry: Subscription | undefined
   readonly #tileResults = this.view.tileResults.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}
@@ -108,7 +108,7 @@ export abstract class OverlayFactory extends MapFactory {
     if (isFailed) this.#showNext()
   }
 
-  /** The engine itself never requests a refused tile again. */
+  /** Requests refused tiles again after a while, which the engine itself never does. */
   #retryRefused(): void {
     this.#retry ??= timer(retryMs)
       .pipe(

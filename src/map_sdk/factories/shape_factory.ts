@@ -12,7 +12,7 @@ export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false
   protected abstract readonly prefix: number
-  /** By shape ID. A shape keeps the z-index that it was assigned. */
+  /** The z-indexes by shape ID. A shape keeps its z-index when the list of shapes changes. */
   #zIndexes = new Map<string, WeightZIndexPair>()
 
   protected abstract weightOf(shape: Model): number

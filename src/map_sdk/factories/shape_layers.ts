@@ -61,7 +61,7 @@ export function dotsOf(shapeId: string, points: readonly AnnotationPoint[], leve
 export const drawDot = ({ id, lon, lat, color, radius, level }: Dot) =>
   toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
 
-/** Dots are smaller at low zooms. */
+/** Creates the layer with the dots at the corners of shapes. They are smaller at low zooms. */
 export const dotLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
   id,
   type: 'circle',

@@ -12,15 +12,15 @@ export interface AnnotationPoint extends LocationCoordinates {
 
 interface BaseAnnotationModel {
   readonly id: string
-  /** Lets taps through to what lies below. */
+  /** Whether taps go to the objects below this shape. */
   readonly ignoreTapEvents?: boolean
-  /** Higher ones lie above. If it is below 1 or missing, the map assigns one. */
+  /** Shapes with a higher number lie above the others. If the number is below 1 or missing, the map assigns one. */
   readonly zIndex?: number
 }
 
-/** Colors are CSS colors and may be transparent. Widths are in pixels. */
+/** An area on the map. Its colors are CSS colors and may be transparent, its widths are in pixels. */
 export interface PolygonModel extends BaseAnnotationModel {
-  /** The outline, then the holes. */
+  /** The corners of the outline, followed by those of each hole. */
   readonly points: readonly (readonly AnnotationPoint[])[]
   readonly fillColor?: string | undefined
   readonly lineColor?: string | undefined

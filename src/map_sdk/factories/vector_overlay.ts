@@ -14,7 +14,7 @@ const sourceOf = (layer: LayerSpecification) =>
 type LayerChoice = Pick<FeatureProperties, 'visible_layers' | 'hidden_layers'>
 
 /**
- * Returns the parts of a style that can be shown over our base map. A choice lists layer IDs, or a source ID followed by a
+ * Returns the parts of a style that can be shown over our base map. `choice` lists layer IDs, or a source ID followed by a
  * period for all its layers.
  */
 export function vectorOverlay(name: string, { sources, layers }: StyleDocument, choice: LayerChoice) {

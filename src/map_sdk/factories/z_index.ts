@@ -1,7 +1,7 @@
 import type { FeatureProperties } from '../map_configuration'
 
 export interface WeightZIndexPair {
-  /** Area or length. */
+  /** Size of the shape: the area of a polygon, or the length of a line. */
   readonly weight: number
   readonly zIndex: number
 }
@@ -36,7 +36,7 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
   return appendPrefix(prefix, Math.min(highestInBand, Math.max(0, rank)))
 }
 
-/** Pads to only five of the seven digits. Ranks of real shapes are longer anyway. */
+/** Combines prefix and rank to a z-index. Pads the rank to only five of its seven digits: real shapes have longer ranks. */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 
 export function stripPrefix(zIndex: number, prefix: number): number {

@@ -12,7 +12,7 @@ function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
   return [toRadians(lon) * earthRadiusM, Math.log(Math.tan(Math.PI / 4 + latitude / 2)) * earthRadiusM]
 }
 
-/** In projected meters. Infinite for a line with fewer than two points. */
+/** Returns the distance in projected meters. Infinite for a line with fewer than two points. */
 export function distanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)
   const corners = line.map(project)
@@ -31,7 +31,7 @@ function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [
   return Math.hypot(px - ax - fraction * dx, py - ay - fraction * dy)
 }
 
-/** In projected meters, to the nearest edge of the outline or a hole. */
+/** Returns the distance to the nearest edge of an area's outline or holes, in projected meters. */
 export function distanceToBorder(point: LocationCoordinates, rings: Rings): number {
   return Math.min(...rings.map(ring => distanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
@@ -39,6 +39,6 @@ export function distanceToBorder(point: LocationCoordinates, rings: Rings): numb
 /** How far from a line a tap still counts, in projected meters. */
 export const lineToleranceM = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
 
-/** Ground meters per pixel. */
+/** Returns how many meters on the ground one pixel of the map shows. */
 export const metersPerPixel = (latitude: number, zoom: number) =>
   (78_271.484 * Math.cos(toRadians(latitude))) / 2 ** zoom

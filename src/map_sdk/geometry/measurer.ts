@@ -33,7 +33,7 @@ export function toGeoJsonArea(rings: Rings): Polygon | MultiPolygon {
   }
 }
 
-/** In square meters, without the holes. If the outline crosses itself, all its parts count. */
+/** Returns the area in square meters, without the holes. If the outline crosses itself, all its parts count. */
 export function polygonArea([outline, ...holes]: Rings): number {
   if (!outline || outline.length < 3) return 0
   return Math.max(0, ringArea(outline) - holes.reduce((sum, hole) => sum + ringArea(hole), 0))
@@ -47,12 +47,12 @@ function ringArea(ring: readonly LocationCoordinates[]): number {
     if (kinks(shape).features.length === 0) return areaOf(shape)
     return unkinkPolygon(shape).features.reduce((sum, part) => sum + areaOf(part), 0)
   } catch {
-    // Some outlines can't be split, such as one with the same corner twice.
+    // Measures the whole outline if it can't be split, for example because it contains the same corner twice.
     return areaOf(shape)
   }
 }
 
-/** In meters. */
+/** Returns the length of a line in meters. */
 export function lineLength(points: readonly LocationCoordinates[]): number {
   return points
     .slice(1)
@@ -63,7 +63,7 @@ const inMeters = { units: 'meters' } as const
 
 export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
   const positions = closedRing(ring)
-  // A triangle can't cross itself.
+  // A triangle can't cross itself. It has four positions, since the first one is repeated at the end.
   if (positions.length < 5) return false
   try {
     return kinks(toPolygon([positions])).features.length > 0
@@ -72,13 +72,13 @@ export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
   }
 }
 
-/** A point on the outline counts as inside, one in a hole doesn't. */
+/** Whether a point is inside an area. A point on the outline counts as inside, a point in a hole doesn't. */
 export function containsPoint(rings: Rings, point: LocationCoordinates): boolean {
   const closed = rings.map(closedRing).filter(({ length }) => length >= 4)
   return closed.length > 0 && booleanPointInPolygon(positionOf(point), toPolygon(closed))
 }
 
-/** Checks only the corners of the holes. */
+/** Whether the holes of an area are inside its outline. Checks only the corners of the holes. */
 export function holesInsideOuterRing([outline, ...holes]: Rings): boolean {
   if (!outline || outline.length < 3) return false
   return holes.every(hole => hole.every(corner => containsPoint([outline], corner)))

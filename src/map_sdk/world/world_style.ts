@@ -66,7 +66,8 @@ export const worldStyle: StyleSpecification = {
     world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },
   },
   layers: [
-    // Has the color of land until the land is loaded, since most users open the map on land.
+    // The sea has the color of land until the land is loaded. Otherwise most users, who are on land, would see water at
+    // first.
     { id: sea, type: 'background', paint: { 'background-color': land } },
     { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
     { id: 'lake', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },

@@ -11,7 +11,7 @@ export function registerWorldTiles(): void {
       throw error
     })
     const [z = 0, x = 0, y = 0] = url.slice('world://'.length).split('/').map(Number)
-    // The middle of an ocean has no tile.
+    // Returns an empty tile if there is none, as in the middle of an ocean.
     return { data: (await tiles).get(z * 1e6 + x * 1e3 + y)?.slice().buffer ?? new ArrayBuffer(0) }
   })
 }
@@ -36,7 +36,7 @@ async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
   return tilesByKey
 }
 
-/** Before iOS 16.4, iPhones have no `DecompressionStream`. */
+/** Decompresses the file. Loads a library for this on iPhones before iOS 16.4, which have no `DecompressionStream`. */
 async function decompress(compressed: Response): Promise<ArrayBuffer> {
   if ('DecompressionStream' in globalThis && compressed.body) {
     return new Response(compressed.body.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()

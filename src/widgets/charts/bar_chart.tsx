@@ -15,13 +15,13 @@ interface BarColors {
 
 interface BarChartProps {
   readonly title: string
-  /** Name of the bars' values. Tells them from the values of `line`. */
+  /** Name of the bars' values in the legend. Only needed together with `line`. */
   readonly name?: string
   readonly places: readonly ChartPlace[]
   readonly values: Values
   /** A line over the bars, such as a running total. Uses the bars' range unless it has its own. */
   readonly line?: { readonly name: string; readonly values: Values; readonly range?: AxisRange }
-  /** Starts at 0. */
+  /** Range of the value axis. It has to start at 0. */
   readonly range: AxisRange
   readonly format: (value: number) => string
   readonly unit: string
@@ -73,7 +73,7 @@ export function BarChart(props: BarChartProps) {
   )
 }
 
-/** Taller bars have a color closer to `high`. It changes in steps, so that bars can share a gradient. */
+/** Taller bars have a color closer to `high`. There are only a few colors, so that bars can share a gradient. */
 const colorSteps = 10
 
 function Bars(props: { positions: readonly number[]; values: Values; max: number; colors: BarColors }): ReactNode {

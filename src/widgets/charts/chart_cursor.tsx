@@ -29,8 +29,8 @@ const holdMs = 120
 const tolerancePx = 6
 
 /**
- * Shows the values at one place above the chart, where the finger doesn't cover them. It is moved by mouse, by a finger
- * after a short hold, or with the arrow keys.
+ * Cursor that selects a point in time, and shows its values above the chart, where the finger doesn't cover them. The user
+ * moves it with the mouse, with a finger after a short hold, or with the arrow keys.
  */
 export function ChartCursor({ title, places, positions, readingsAt }: ChartCursorProps) {
   const [place, setPlace] = useState<number>()

@@ -7,7 +7,7 @@ import type { IconShape } from '../icons/icon'
 export interface ChartPlace {
   /** Label on the axis. Most places have none, so that the row stays readable. */
   readonly label: string
-  /** Shown instead of the label. */
+  /** Icon that is shown instead of the label. */
   readonly icon?: IconShape
   /** Full name, shown at the cursor. */
   readonly title: string

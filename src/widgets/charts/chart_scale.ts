@@ -10,16 +10,16 @@ export interface AxisRange {
   readonly max: number
 }
 
-/** Undefined where nothing was measured. */
+/** The values of a chart, one for each position on its horizontal axis. Undefined where nothing was measured. */
 export type Values = readonly (number | undefined)[]
 
-/** Running total. Undefined where the value is undefined. */
+/** Returns the sum of all values up to each position. Undefined where the value is undefined. */
 export function runningTotal(values: Values): Values {
   const totals = cumsum(values, value => value ?? 0)
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
 
-/** `isCoarse`: for months, whose daily values differ more. Rounds the bounds to tens. */
+/** Axis range for temperatures. `isCoarse` rounds its bounds to tens, for months, whose values differ more. */
 export function temperatureRange(values: Values, isCoarse = false): AxisRange {
   const [low, high] = bounds(values)
   if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }
@@ -46,7 +46,7 @@ export function pressureRange(values: Values, unit: MeasurementUnit): AxisRange 
   return { min: toEvenTenths(Math.max(0, low - 0.3)), max: toEvenTenths(high + 0.3) }
 }
 
-/** For rain and feed. Starts at 0. */
+/** Axis range for amounts of rain or feed. Starts at 0. */
 export function amountRange(values: Values): AxisRange {
   const high = Math.max(0, bounds(values)[1])
   if (high === 0) return { min: 0, max: 0.2 }
@@ -55,7 +55,7 @@ export function amountRange(values: Values): AxisRange {
   return { min: 0, max: (isOdd(steps) ? steps + 1 : steps) / scale }
 }
 
-/** For numbers of photos, which are always whole. */
+/** Axis range for numbers of photos, which are always whole. */
 export function countRange(values: Values): AxisRange {
   const high = Math.max(0, bounds(values)[1]) || 100
   return { min: 0, max: isOdd(high) ? high + 1 : high }
@@ -73,7 +73,7 @@ export const pressureAxisText: AxisText = value =>
 
 export const amountAxisText: AxisText = (value, { max }) => value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
 
-/** "999", "1.5k" */
+/** Shortens thousands: "999", "1.5k". */
 export const countAxisText: AxisText = value => (value < 1000 ? String(value) : `${(value / 1000).toFixed(1)}k`)
 
 function bounds(values: Values): [number, number] {

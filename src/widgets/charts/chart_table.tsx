@@ -11,7 +11,7 @@ interface ChartTableProps {
   readonly placesAre?: string
 }
 
-/** The days of a month. More rows would take too long to listen to. */
+/** Enough rows for the days of a month. With a screen reader, more rows would take too long to listen to. */
 const maxRows = 31
 
 /** The chart as a table for screen readers. If there are many points, it only shows every hour or so. */
@@ -46,7 +46,7 @@ export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.t
   )
 }
 
-/** Returns every how many points the table has a row. Divides `count`, so that the rows are at full hours or days. */
+/** Returns 3 if every third point gets a row in the table. Divides `count`, so that the rows are at full hours or days. */
 export function rowDistance(count: number): number {
   for (let distance = Math.ceil(count / maxRows); distance < count; distance++) {
     if (count % distance === 0) return distance

@@ -115,7 +115,7 @@ function extremeSpots(
   const corners = days.map((_, day) => {
     const from = Math.round(day * hoursPerDay)
     const extremeHour = extremeIndex(values.slice(from, Math.round((day + 1) * hoursPerDay)), value => value)
-    // Noon if the day has no hourly values.
+    // Places the point at noon if the day has no hourly values.
     return positions[from + (extremeHour < 0 ? Math.floor(hoursPerDay / 2) : extremeHour)] ?? 50
   })
   const first = positions[0] ?? 0

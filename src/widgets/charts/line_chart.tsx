@@ -14,7 +14,7 @@ interface LineSeries {
 interface LineChartProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
-  /** Up to three. The first one is drawn on top and is the most important at the cursor. */
+  /** Up to three lines. The first one is drawn on top, and its value is the most important at the cursor. */
   readonly series: readonly LineSeries[]
   readonly range: AxisRange
   /** Formats a value with its unit. `place` is its index, for details such as the wind direction at that time. */

@@ -27,7 +27,7 @@ export function StatusIcon({ mark, state, children }: SignProps) {
 
 interface DeviceProps {
   readonly camera: AppCameraModel
-  /** Events that the device has reported. They override its levels. */
+  /** Events that the device has reported, such as a low battery. They take precedence over the levels. */
   readonly events?: readonly ChangedEvent[]
 }
 

@@ -18,7 +18,7 @@ const steps: readonly (readonly [upTo: number, icon: IconShape])[] = [
   [80, Hopper80],
 ]
 
-/** Undefined until the feeder has reported its level. */
+/** Returns how a hopper's feed level is shown. Undefined until the feeder has reported the level. */
 export function hopperLevel(feedLevel: number | undefined): HopperLevel | undefined {
   if (feedLevel === undefined) return undefined
   const [upTo, icon] = steps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]

@@ -10,6 +10,6 @@ export function zoneAt(point: Point, count: number): number | undefined {
   if (bearing === undefined) return undefined
   const fromFirst = (bearing - firstZoneDegrees) % 360
   if (count !== 3) return Math.floor((fromFirst * count) / 360)
-  // The last zone includes its end.
+  // A point exactly on the end of the last zone still belongs to that zone.
   return fromFirst > 180 ? -1 : Math.min(Math.floor(fromFirst / zoneDegrees), 2)
 }

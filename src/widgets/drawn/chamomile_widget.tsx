@@ -36,7 +36,7 @@ export function ChamomileWidget(props: FlowerProps) {
 
   const press = (event: PointerEvent) => {
     if (event.pointerId !== pointerId.current) return
-    // Not in a state updater, where `event.currentTarget` would already be null.
+    // Finds the zone before the state is updated: in an updater function, `event.currentTarget` would already be null.
     const zone = zoneAt(offsetFromCenter(event), labels.length)
     if (zone !== undefined) setPressed(zone)
   }
@@ -93,7 +93,7 @@ const middleOf = (zone: number): number => firstZoneDegrees + (zone + 0.5) * zon
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
   const from = firstZoneDegrees + zone * zoneDegrees
   const at = pointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
-  // Labels run along their petals, and none is upside down.
+  // Rotates each label to fit its zone, but never upside down.
   const turned = ((zone % 3) - 1) * zoneDegrees
   return (
     <g className={styles.petal} data-look={look}>
@@ -104,7 +104,7 @@ function Petal({ label, zone, look }: { readonly label: string; readonly zone: n
   )
 }
 
-/** Rotated so that the camera's direction is at the top. */
+/** Ring with the compass points, rotated so that the camera's direction is at the top. */
 function CompassRing({ direction }: { readonly direction: number }) {
   return (
     <g className={styles.compass}>
@@ -145,8 +145,8 @@ interface ZoneButtonProps {
 }
 
 /**
- * For keyboards and screen readers. Ignores clicks by a finger or mouse, whose `detail` isn't 0: the widget handles these
- * itself.
+ * Selects a zone by keyboard or screen reader. Ignores clicks by a finger or mouse, whose `detail` isn't 0: the widget
+ * handles these itself.
  */
 function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
   const { x, y } = pointAtAngle(middleOf(zone), (outer + middle) / 2)

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** Labels of the drawn controls, mostly for screen readers. */
+/** Labels for the zone selector and the other controls in this folder, mostly for screen readers. */
 export const drawnTexts = defineTexts({
   zone: (label: string) => `Zone ${label}`,
   direction: 'Direction',
@@ -11,5 +11,5 @@ export const drawnTexts = defineTexts({
   more: (count: number) => ` + ${count}`,
 })
 
-/** Clockwise from north. */
+/** The compass points, clockwise from north. */
 export const compassPoints = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const

@@ -10,7 +10,7 @@ interface PagesProps {
   readonly children: (page: number) => ReactNode
   /** Side of the next page: `left` for periods that count back from today. */
   readonly next?: 'right' | 'left'
-  /** Whether a fling turns one page or several. */
+  /** Whether a fast swipe turns one page or several. */
   readonly fling?: 'one' | 'many'
 }
 
@@ -69,7 +69,7 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
       pages.style.scrollSnapType = 'none'
       scrollTo(page, isSmooth ? 'smooth' : 'instant')
     }
-    // Momentum of an earlier swipe continues during the scroll, and can lead to another page.
+    // Scrolls again if the momentum of an earlier swipe has led to another page.
     const correctPosition = () => {
       if (!target) return
       if (!isAt(target.page)) scrollTo(target.page, 'instant')

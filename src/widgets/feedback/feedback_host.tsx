@@ -110,7 +110,7 @@ function Messages() {
   const feedback = useInstance(Feedback)
   const message = useValue(feedback.message)
   const overlays = useValue(feedback.overlays)
-  // Messages that arrive in the background stay until the user returns.
+  // Messages that arrive while the app is in the background stay until the user returns to it.
   const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
   useEffect(() => {
     if (!message || !isSeen) return
@@ -128,7 +128,7 @@ function Messages() {
       current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
     }
     updatePosition()
-    // A page that opens at the same time may have other buttons at the bottom.
+    // Updates the position again after a page has opened, which may have other buttons at the bottom.
     const timer = setTimeout(updatePosition, pageOpeningMs)
     return () => clearTimeout(timer)
   }, [message, overlays])
@@ -166,7 +166,7 @@ function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
   const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
   const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
-  // In landscape orientation, buttons may be beside the content.
+  // Ignores narrow elements: in landscape orientation, the buttons may be beside the content instead of below it.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
   // A message may fit below a centered dialog.
   const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below

@@ -157,7 +157,7 @@ function ScreenFrame({ name, children, ...root }: RootProps) {
   )
 }
 
-/** Also shown if the code of the dialog couldn't be loaded. */
+/** Replaces a dialog that has failed to render, or whose code couldn't be loaded. */
 function BrokenDialog({ close }: { close: () => void }) {
   return (
     <PlainDialog

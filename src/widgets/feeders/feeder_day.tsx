@@ -6,7 +6,7 @@ import styles from './feeder_day.module.css'
 import { feederTexts as texts } from './feeder_texts'
 
 interface DotsProps {
-  /** Undefined while unknown. */
+  /** The feedings of the day. Undefined while they are unknown. */
   readonly dots: readonly FeederTimeSlotDot[] | undefined
   readonly size?: 'usual' | 'large'
   /** The feeder's name, for the test keys on device cards. */

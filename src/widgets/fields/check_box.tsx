@@ -4,7 +4,7 @@ import styles from './check_box.module.css'
 import marks from './marks.module.css'
 
 interface CheckBoxProps {
-  /** Buttons in the label keep their own function. */
+  /** May contain buttons. A tap on one of them doesn't change the check box. */
   readonly label: ReactNode
   readonly isOn: boolean
   /** Whether the user tried to continue without this required check. */

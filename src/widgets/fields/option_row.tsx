@@ -20,7 +20,7 @@ interface RadioRowProps extends OptionRowProps {
 }
 
 interface CheckRowProps extends OptionRowProps {
-  /** For a row that selects all others: whether only some of them are selected. */
+  /** Whether only some of the other rows are selected, for a row that selects all of them. */
   readonly isPartlySelected?: boolean
   readonly isStrong?: boolean
   readonly onChange: (isOn: boolean) => void

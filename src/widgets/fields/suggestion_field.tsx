@@ -104,7 +104,7 @@ export function SuggestionField({
             role="option"
             tabIndex={-1}
             aria-selected={index === marked}
-            // Keeps the focus in the field until the tap is complete, since the list closes without it.
+            // Keeps the focus in the field. Otherwise the list would close before the tap on a suggestion is complete.
             onPointerDown={event => event.preventDefault()}
             onMouseDown={event => event.preventDefault()}
             onClick={() => add(suggestion)}

@@ -10,7 +10,7 @@ interface TickSliderProps {
   readonly textOf: (value: number) => string
 }
 
-/** More ticks would look like a gray bar. */
+/** With more ticks than this, the slider would look like a gray bar. */
 const maxTicks = 31
 
 /** Slider for a small number of values. Each value has a tick; those up to the thumb are highlighted. */

@@ -1,7 +1,7 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Properties } from '../../diagnostics/product_analytics'
 
-/** Where a filter is used. */
+/** The part of the app in which the user changes a filter. */
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
 
 export type FilterRowName =
@@ -112,7 +112,7 @@ export function trackFilterRow(
   const names = rows[row]
   const name = names[source]
   if (!name) return
-  // This event doesn't follow the pattern.
+  // The name of the gallery's device event doesn't follow the pattern of the others.
   const isDeviceFilter = row === 'camera' && source === 'gallery' && step === ''
   const event = isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name
   const properties = names.chosen && chosen !== undefined ? { [names.chosen]: chosen } : {}
@@ -128,7 +128,9 @@ export const tagProperties = (tags: readonly string[]): FilterRowProperties => (
   onMap: { 'Tags Selected': formatSelection(tags) },
 })
 
-/** Events of the gallery say for each member whether it is selected. Events of the heat map list the selected ones. */
+/**
+ * Event properties for selected values. The gallery's say for each value whether it is selected, the heat map's list them.
+ */
 export function selectionProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
@@ -141,7 +143,7 @@ export function selectionProperties<T extends string>(
   }
 }
 
-/** The range in the user's unit. Whole numbers get a decimal: "20.0 - 50.5". */
+/** Event properties for a range in the user's unit. Whole numbers get a decimal: "20.0 - 50.5". */
 export function rangeProperties(
   row: 'temperature' | 'wind' | 'pressure',
   from: number,

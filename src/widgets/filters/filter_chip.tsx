@@ -12,7 +12,7 @@ interface FilterChipProps extends Pick<FilterRestriction, 'label' | 'icon' | 'ma
 }
 
 interface OpenerChipProps extends Pick<FilterRestriction, 'label' | 'icon'> {
-  /** Test ID. */
+  /** Test ID of the chip. */
   readonly mark?: string
   readonly onOpen: () => void
 }

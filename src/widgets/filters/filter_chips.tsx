@@ -28,7 +28,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
   const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const [unit] = useChoice(measurementUnit)
-  // Labels such as "Today" change at midnight.
+  // Renders the chips again at midnight, when labels such as "Today" change.
   useClock(phoneToday)
   useOnVisible(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()

@@ -38,7 +38,7 @@ import { filterTexts as texts } from './filter_texts'
 export interface ChipIcon {
   readonly icon: IconShape
   readonly text?: string
-  /** Clockwise, in degrees. */
+  /** Clockwise rotation of the icon in degrees. */
   readonly turn?: number
 }
 
@@ -48,7 +48,7 @@ export interface FilterRestriction {
   readonly id: string
   readonly label: string
   readonly icon?: IconShape | undefined
-  /** Shown instead of the label. */
+  /** Icons that are shown instead of the label. */
   readonly marks?: readonly ChipIcon[]
   readonly tag?: TagLook
   readonly without: FilterModel

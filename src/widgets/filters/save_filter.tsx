@@ -12,7 +12,7 @@ import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { EditorDialog } from '../frames/editor_dialog'
 import { filterTexts as texts } from './filter_texts'
 
-/** Whether filters can be saved. Not in the demo. */
+/** Whether the user can save filters. Always false in the demo. */
 export function useCanSaveFilters(): boolean {
   const isOn = useFlag('savedFiltersEnabled')
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
@@ -46,7 +46,7 @@ const nameErrors = {
   taken: texts.filterNameAlreadyExist,
 } as const
 
-/** Error message if a saved filter can't have this name. */
+/** Returns an error message if a saved filter can't have this name. */
 export function presetNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
   const fault = presetNameFault(name, others)
   return fault && nameErrors[fault]

@@ -49,7 +49,7 @@ export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>
         />
         {options.map(option => (
           <CheckRow
-            // Options may be IDs of cameras, whose names can be the same.
+            // Doesn't use the text as the key if the options are IDs: several cameras can have the same name.
             key={typeof option === 'object' ? textOf(option) : String(option)}
             label={textOf(option)}
             lead={leadOf?.(option)}

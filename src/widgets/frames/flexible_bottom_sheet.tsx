@@ -32,7 +32,7 @@ interface FlexibleBottomSheetProps {
   readonly initialPageIndex?: number
   /** Usually a `SheetHeader`. */
   readonly header: (isFullScreen: boolean) => ReactNode
-  /** Stays at the bottom of the screen. */
+  /** Content that stays at the bottom of the screen while the sheet moves. */
   readonly footer?: (isFullScreen: boolean) => ReactNode
   readonly onPageChanged?: (index: number) => void
   readonly onClosed?: () => void
@@ -81,7 +81,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
     isClosed.current = size < Math.min(maxClosedSize, restingSize / 2)
     if (isClosed.current && !wasClosed) onClosed?.()
   }
-  // Before the first paint. The opening animation ends at this position.
+  // Scrolls to the resting position before the first paint, since the opening animation ends there.
   useLayoutEffect(() => {
     if (scroller.current && restMarker.current) scroller.current.scrollTop = restMarker.current.offsetTop
   }, [])

@@ -71,7 +71,7 @@ function Lines({ label, second }: ItemProps) {
 }
 
 interface MenuItemProps extends ItemProps {
-  /** For options of which one is selected: whether it is this one. */
+  /** Whether this item is the selected one, in a menu of options. */
   readonly isChosen?: boolean
   /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'
@@ -104,7 +104,7 @@ export function MenuTitle({ label }: { readonly label: string }) {
   )
 }
 
-/** Information among the items. */
+/** Information between the items of a menu. It can't be tapped. */
 export function MenuNote(props: ItemProps) {
   return (
     <div className={`${styles.item} ${styles.note}`}>

@@ -10,7 +10,7 @@ interface PageTab<Key extends string> {
 }
 
 interface PageTabsProps<Key extends string> {
-  /** The first one keeps its state while another is shown. */
+  /** The tabs. Only the first one keeps its state while another tab is shown. */
   readonly tabs: readonly PageTab<Key>[]
   readonly shown: Key
   readonly onShow: (key: Key) => void

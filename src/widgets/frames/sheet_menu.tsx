@@ -39,7 +39,7 @@ export function SheetMenu({ label, children }: SheetMenuProps) {
 interface SheetMenuItemProps {
   readonly icon: IconShape
   readonly label: string
-  /** For options of which one is selected: whether it is this one. */
+  /** Whether this item is the selected one, in a menu of options. */
   readonly isChosen?: boolean
   readonly isDisabled?: boolean
   /** `danger` is for actions that delete something. */

@@ -2,7 +2,7 @@ import text from '../../theme/text.module.css'
 import styles from './stepper_widget.module.css'
 
 interface StepperProps {
-  /** What the steps are for. */
+  /** Text beside the progress bar that says what the flow is for. */
   readonly title: string
   /** From 0 to 1. */
   readonly progress: number

@@ -22,8 +22,8 @@ export interface CoachMarksProps {
   /** Called whenever a mark appears. The returned function is called when it disappears. */
   readonly whileShown?: (() => () => void) | undefined
   /**
-   * Called when the user has tapped the last control, or has dismissed a mark (`beside`). Then no further marks should
-   * follow.
+   * Called when the user has tapped the last control (`control`) or has dismissed a mark (`beside`). The parent should then
+   * remove this component, so that no further marks appear.
    */
   readonly onEnd: (by: 'control' | 'beside') => void
 }
@@ -103,7 +103,7 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
   )
 }
 
-/** The highlighted area. In the tour, it is a bit larger than the control. */
+/** Returns the area to highlight. In the tour, it is a bit larger than the control. */
 function highlightedArea(place: DOMRect, look: CoachMarksProps['look']): DOMRect {
   const margin = look === 'tour' ? marginPx : 0
   return new DOMRect(place.x - margin, place.y - margin, place.width + 2 * margin, place.height + 2 * margin)

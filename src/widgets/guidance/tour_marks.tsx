@@ -7,11 +7,11 @@ import { LazyCoachMarks } from './lazy_coach_marks'
 
 interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
   readonly segment: TourSegment
-  /** In order. Leave out marks whose control isn't on the page. */
+  /** The marks in the order in which they appear. Leave out those whose control isn't on the page. */
   readonly marks: readonly CoachMark[]
 }
 
-/** Explains a page to new users. Can be anywhere within the page. */
+/** Explains the controls of a page to new users. This component can be anywhere within the page. */
 export function TourMarks({ segment, marks, whileShown }: TourMarksProps) {
   const tour = useInstance(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)

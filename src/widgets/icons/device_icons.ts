@@ -16,7 +16,7 @@ const hopper = 'M6 3h12v8l-4 4h-4l-4-4z'
 const legs = 'M8 13l-3 8M16 13l3 8'
 export const Feeder = createIcon('feeder', `${hopper}${legs}M12 15v3M10 18h4`)
 
-/** Hopper with its feed level. It is larger than that of `Feeder`. */
+/** Hopper with its feed level. It is drawn larger than the hopper in the icon `Feeder`. */
 /* @__NO_SIDE_EFFECTS__ */
 function hopperLevel(percent: number) {
   const height = 0.1 * percent

@@ -10,13 +10,13 @@ export type IconShape = ComponentType<LucideProps>
 interface IconProps {
   readonly of: IconShape
   readonly size?: number
-  /** For things that are on, levels, and the play button. */
+  /** Whether the icon is filled. Used for things that are on, for levels, and for the play button. */
   readonly isFilled?: boolean
   readonly className?: string | undefined
   readonly 'data-testid'?: string | undefined
 }
 
-/** Has the color of the surrounding text. Screen readers ignore it, so the control or text around it needs a label. */
+/** Icon in the color of the surrounding text. Screen readers ignore it, so the control around it needs a label. */
 export function Icon({ of: Shape, size = 24, isFilled = false, ...rest }: IconProps) {
   return <Shape size={size} fill={isFilled ? 'currentColor' : 'none'} aria-hidden="true" {...rest} />
 }

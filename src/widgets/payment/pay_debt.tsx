@@ -13,8 +13,8 @@ import { PaymentCard } from './payment_card'
 import { paymentTexts as texts } from './payment_texts'
 
 /**
- * The unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and when the
- * connection is restored.
+ * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and when
+ * the connection is restored.
  */
 export function useDebt() {
   const debts = useInstance(Debts)

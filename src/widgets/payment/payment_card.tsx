@@ -20,7 +20,7 @@ interface PaymentCardProps {
   readonly card: CardModel | undefined
   /** Text if there is no card. */
   readonly missing?: string
-  /** Explains what happens when the card expires. For pages where the user can replace it. */
+  /** Called to explain what happens when the card expires. Only for pages where the user can replace the card. */
   readonly onExpiry?: (() => void) | undefined
   readonly keys?: PaymentCardKeys
 }

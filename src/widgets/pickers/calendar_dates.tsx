@@ -75,7 +75,7 @@ interface PageProps {
   readonly entrance: Cell
 }
 
-/** Memoized, since pages are mounted and unmounted during a swipe. */
+/** Page of the calendar. Memoized, so that it isn't rendered again when a swipe mounts or unmounts other pages. */
 const Page = memo(function Page({ grid, page, range, today, todayLook, entrance }: PageProps) {
   const cells = grid.cellsOf(page, range)
   const [first, last] = [grid.cellOf(grid.bounds.first), grid.cellOf(grid.bounds.last)]
@@ -110,7 +110,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
   )
 })
 
-/** Shortened to three letters if large text leaves no space for more. */
+/** Name of a month, shortened to three letters if large text leaves no space for more. */
 function MonthName({ name }: { readonly name: string }) {
   return (
     <>

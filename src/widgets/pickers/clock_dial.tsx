@@ -14,7 +14,7 @@ interface DialProps {
 }
 
 const radius = 128
-/** A shorter movement is a tap. */
+/** A finger that moves less than this is tapping, not dragging the hand. */
 const tapTolerancePx = 8
 
 /** Clock face whose hand follows the finger. Keyboards and screen readers use a slider in the same place. */

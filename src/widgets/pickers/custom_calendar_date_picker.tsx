@@ -22,11 +22,11 @@ interface CalendarProps {
   /** Today in the time zone of the dates, if that isn't the phone's. */
   readonly currentDate?: Temporal.PlainDate | undefined
   readonly extendToWeekEnd?: boolean
-  /** Highlighted instead of the period of the selected date. For selecting a first and a last day. */
+  /** Range to highlight instead of the selected period, for pages where the user selects a first and a last day. */
   readonly markedRange?: BoundedDateRange | undefined
   /**
-   * Whether choosing a year also selects a date in it. Not for selecting a first and a last day: it would count as one of
-   * them.
+   * Whether choosing a year also selects a date in it. Set this to false if the user selects a first and a last day: that
+   * date would count as one of them.
    */
   readonly isYearPicked?: boolean
   readonly showTodayHighlight?: boolean

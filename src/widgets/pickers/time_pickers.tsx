@@ -13,7 +13,7 @@ const halves = [pickerTexts.am, pickerTexts.pm]
 interface TimeOfDayProps {
   readonly time: Temporal.PlainTime
   readonly onChange: (time: Temporal.PlainTime) => void
-  /** Defaults to the format of the phone's language. Set it for times that a camera shows on its own clock. */
+  /** By default, the phone's language decides. Set this for times that a camera shows in its own format. */
   readonly use12HourFormat?: boolean | undefined
 }
 

@@ -32,7 +32,9 @@ export function WheelSeparator({ children }: { readonly children: string }) {
 interface WheelProps {
   /** Label for screen readers: "Hour". */
   readonly label: string
-  /** Pass the same array as long as its content doesn't change. */
+  /**
+   * The texts on the wheel. Pass the same array until they change, since a new array renders and scrolls the wheel again.
+   */
   readonly items: readonly string[]
   readonly index: number
   /**

@@ -8,7 +8,7 @@ import { Wheel, Wheels } from './wheel'
 
 interface MonthAndYearProps {
   readonly date: Temporal.PlainDate
-  /** The months of both dates can be selected, whatever their day. */
+  /** Bounds of the selection. Only their months matter: the months of both dates can always be selected. */
   readonly minDate: Temporal.PlainDate
   readonly maxDate: Temporal.PlainDate
   readonly onChange: (date: Temporal.PlainDate) => void
@@ -40,7 +40,7 @@ export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: Mont
 
 type MonthDialogOptions = Omit<MonthAndYearProps, 'onChange'>
 
-/** Asks for a month of a year. Undefined when the user cancels. */
+/** Dialog to select a month and a year. Resolves to undefined if the user cancels. */
 export function MonthAndYearDialog({ argument, close }: DialogProps<MonthDialogOptions, Temporal.PlainDate>) {
   const [date, setDate] = useState(argument.date)
   return (

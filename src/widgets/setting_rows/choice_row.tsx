@@ -18,5 +18,5 @@ export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {
   )
 }
 
-/** A tap outside the dialog must not discard the selection. */
+/** Options for the dialog. A tap outside doesn't close it, since that would discard the selection. */
 const lasting = { closesOnOutsideTap: false }

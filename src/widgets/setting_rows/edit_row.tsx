@@ -14,13 +14,13 @@ export interface EditorPanel<T> {
 export interface EditableProps<T> extends ChangeProps<T> {
   readonly name: string
   readonly value: T | undefined
-  /** Shown, and initially selected in the editor, if there is no value. */
+  /** Value that is shown, and initially selected in the editor, if `value` is undefined. */
   readonly defaultValue?: T | undefined
   readonly hint?: string | undefined
   readonly isEnabled?: boolean
-  /** Called each time the editor opens. */
+  /** Returns additional content for the editor. Called each time the editor opens. */
   readonly panel?: (() => EditorPanel<T> | undefined) | undefined
-  /** For analytics events. */
+  /** Called when the user opens the editor, saves or cancels, so that the page can track analytics events. */
   readonly onStep?: ((step: 'opened' | 'saved' | 'cancelled', saved?: T) => void) | undefined
   readonly testId?: string | undefined
   readonly valueKey?: string | undefined

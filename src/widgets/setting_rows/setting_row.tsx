@@ -9,13 +9,13 @@ import styles from './setting_row.module.css'
 interface SettingRowProps {
   /** Name of the setting. */
   readonly name: string
-  /** Its value, shown above the name. */
+  /** Value of the setting, shown above the name. */
   readonly value?: ReactNode
   /** A sentence that helps the user to decide. */
   readonly hint?: string | undefined
   /** Whether the hint describes a problem that the user should solve. */
   readonly isProblem?: boolean
-  /** Without it, the row is disabled and has no arrow. */
+  /** Called on a tap on the row. If undefined, the row is disabled and has no arrow. */
   readonly onOpen?: (() => void) | undefined
   readonly isWaiting?: boolean
   readonly errorMessage?: string | undefined
@@ -81,7 +81,7 @@ export function SettingRow(props: SettingRowProps) {
   )
 }
 
-/** The live region is always mounted: screen readers only announce changes in regions that they already know. */
+/** Error message below a setting. Always mounted, since screen readers only announce changes in existing live regions. */
 export function ChangeError({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
   return (
     <p id={id} className={`${styles.refusal} ${text.bodyMedium}`} aria-live="polite">

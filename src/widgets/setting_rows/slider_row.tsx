@@ -14,7 +14,7 @@ import styles from './slider_row.module.css'
 interface SliderRowProps extends EditableProps<number>, NumberRange {
   readonly description?: ReactNode
   readonly textOf: (value: number) => string
-  /** Longer text for the editor. */
+  /** Returns a longer text of a value, for the editor. */
   readonly longTextOf?: (value: number) => string
   /** Labels for the two ends of the slider, if the numbers alone mean nothing to the user. */
   readonly ends?: readonly [string, string]
@@ -46,7 +46,7 @@ interface Scale {
   readonly footer: ((chosen: number) => ReactNode) | undefined
 }
 
-/** The slider is for large changes, the buttons change the value by one step. */
+/** Dialog with a slider for large changes, and buttons that change the value by one step. */
 function ScaleDialog({ argument, close }: DialogProps<Scale, number>) {
   const { name, values, value, description, textOf, ends, footer } = argument
   const [chosen, setChosen] = useState(value)

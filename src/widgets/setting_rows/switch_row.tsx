@@ -23,7 +23,7 @@ interface SwitchRowProps extends ChangeProps<boolean> {
    * needs no confirmation.
    */
   readonly confirm?: (() => Promise<boolean | undefined>) | undefined
-  /** If given, a button opens an editor that contains the panel. */
+  /** Additional content of the setting. If given, the row has a button that opens it in an editor. */
   readonly panel?: (() => EditorPanel<boolean> | undefined) | undefined
   readonly testId?: string | undefined
 }

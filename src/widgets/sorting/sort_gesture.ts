@@ -22,12 +22,12 @@ export interface SortHost {
 
 export interface SortResult {
   readonly key: string
-  /** Key of the entry that follows it now. Undefined if it is the last one. */
+  /** Key of the entry that now follows the moved one. Undefined if the moved entry is the last one. */
   readonly before: string | undefined
 }
 
 const pressMs = 500
-/** A shorter movement doesn't count. */
+/** Movements up to this distance neither start nor cancel a drag, since no finger stays completely still. */
 const tolerancePx = 8
 const settleMs = 150
 const scrollingMs = 100
@@ -74,7 +74,7 @@ export class SortGesture {
     list.addEventListener('mousedown', event => event.button === 0 && this.#begin(event, [event]), { signal })
     list.addEventListener('contextmenu', event => this.#touch && event.preventDefault(), { signal })
     list.addEventListener('dragstart', event => event.preventDefault(), { signal })
-    // The click at the end of a drag isn't a tap on the entry.
+    // Ignores the click at the end of a drag, which would otherwise count as a tap on the entry.
     const ignoreClick = (event: Event) => {
       if (!this.#ignoresClick) return
       event.stopPropagation()
@@ -210,7 +210,7 @@ export class SortGesture {
     this.#settle(held.element, sorting)
   }
 
-  /** Animates the entry to its new place. Only then is the list changed. */
+  /** Animates the dropped entry to its new place. The order of the list changes after the animation. */
   #settle(element: HTMLElement, sorting: SortDrag): void {
     const { entries, from, to } = sorting
     const moved = entries[from]

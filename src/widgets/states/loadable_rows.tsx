@@ -11,7 +11,7 @@ interface LoadableRowsProps<T> {
   readonly failed: string
   /** Icon for the error and for the state without rows. */
   readonly image: IconShape
-  /** Shown while they load, for rows that are much higher than usual. */
+  /** Shown while the rows load. Only needed for rows that are much higher than usual. */
   readonly skeleton?: ReactNode
   readonly onRetry: () => void
   readonly empty: Pick<ComponentProps<typeof PlaceholderWidget>, 'title' | 'message' | 'action'>

@@ -13,7 +13,7 @@ import { useRetryWhenOnline } from './use_retry_when_online'
 interface Action {
   readonly label: string
   readonly onTap: () => void
-  /** Whether this is also called automatically when the connection is restored. */
+  /** Whether the action also runs automatically when the connection is restored. */
   readonly isRetry?: boolean
 }
 
@@ -29,7 +29,7 @@ interface PlaceholderProps {
   readonly image?: IconShape | undefined
   readonly action?: Action
   readonly secondaryAction?: Action | undefined
-  /** For texts that are also correct offline. Otherwise the offline message replaces them. */
+  /** Whether title and message are also shown offline. By default, a message about the missing connection replaces them. */
   readonly ignoreConnectivity?: boolean
 }
 

@@ -20,7 +20,7 @@ const turns = defer(() => {
   )
 }).pipe(share())
 
-/** How often a series of images is repeated. */
+/** How often a series of images is shown before it stops. */
 export const slideshowRounds = 3
 
 /**

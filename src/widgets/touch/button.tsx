@@ -4,7 +4,7 @@ import styles from './button.module.css'
 import { Spinner } from './spinner'
 
 interface ButtonProps extends ComponentPropsWithRef<'button'> {
-  /** A page should have only one filled button. */
+  /** Use `filled` for the main button of a page only. */
   readonly look?: 'filled' | 'outlined' | 'text'
   /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'

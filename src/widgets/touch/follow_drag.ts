@@ -8,7 +8,7 @@ interface Drag {
   readonly onEnd: (isDone: boolean) => void
 }
 
-/** After a shorter movement, it can still be a tap. */
+/** A finger that has moved less than this may still be tapping, so the drag hasn't started yet. */
 export const dragTolerancePx = 8
 
 /**

@@ -22,7 +22,7 @@ interface Sample extends TouchPoint {
 }
 
 const still: TouchPoint = { x: 0, y: 0 }
-/** A shorter movement is a tap. */
+/** A finger that moves less than this is tapping, not dragging. */
 const tapTolerance = 8
 const doubleTapMs = 300
 const doubleTapReach = 40
@@ -80,7 +80,7 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
     if (Math.hypot(by.x, by.y) < tapTolerance) return
     isTap = false
     surface.setPointerCapture(event.pointerId)
-    // The drag begins at the current point, so that nothing jumps.
+    // The drag begins at the current point, not where the finger went down, so that the content doesn't jump.
     drag = { from: at, isMoving: true }
     touched.onDragStart(Math.abs(by.x) > Math.abs(by.y) ? 'sideways' : 'upright')
   }

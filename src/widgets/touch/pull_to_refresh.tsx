@@ -48,7 +48,8 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
         if (!isWanted) return
         setIsRefreshing(true)
         feedback.clearMessage()
-        // On a dead connection, the user can pull again before the request has timed out.
+        // Stops waiting after a while, so that the user can pull again on a dead connection before the request has timed
+        // out.
         void Promise.race([refresh(), pause(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },
     })

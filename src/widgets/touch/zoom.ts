@@ -10,7 +10,7 @@ export interface TouchPoint {
   readonly y: number
 }
 
-/** The page is scaled from its upper left corner, then moved by `x` and `y`. */
+/** Zoom and position of an image. Its page is scaled from the upper left corner, then moved by `x` and `y`. */
 export interface Zoom extends TouchPoint {
   readonly scale: number
 }
@@ -27,7 +27,7 @@ export interface ZoomFrame {
 
 export const notZoomed: Zoom = { x: 0, y: 0, scale: 1 }
 
-/** Smaller differences of scale aren't visible. */
+/** Scales that differ by less than this count as the same, since the difference isn't visible. */
 const sameScale = 0.01
 
 export const isZoomed = ({ scale }: Zoom): boolean => scale > 1 + sameScale
@@ -76,7 +76,7 @@ export interface Pinch extends TouchPoint {
   readonly spread: number
 }
 
-/** Keeps the point between the fingers between them. The image can exceed its limits only a little. */
+/** Returns the zoom during a pinch. The image follows the fingers, but can exceed its limits only a little. */
 export function afterPinch(begun: Zoom, from: Pinch, to: Pinch, maxScale: number): Zoom {
   const scale = resist((begun.scale * to.spread) / from.spread, maxScale)
   const factor = scale / begun.scale

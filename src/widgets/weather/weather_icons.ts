@@ -34,7 +34,7 @@ const skies: Readonly<Record<string, IconShape>> = {
   tstorm: Tstorm,
 }
 
-/** Replace the icons with a sun at night. */
+/** Icons for the night. They replace the icons that contain a sun. */
 const nightSkies: Readonly<Record<string, IconShape>> = {
   clear: Moon,
   sunny: Moon,
