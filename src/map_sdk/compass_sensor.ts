@@ -30,5 +30,5 @@ export class CompassSensor {
   }
 }
 
-/** Shared by all maps and pages. */
+/** The phone's compass, shared by all maps and pages. */
 export const compassSensor = new CompassSensor()

@@ -1,8 +1,8 @@
 /** One direction of a camera’s photos, drawn as a cone. */
 export interface HeatMapConeModel {
-  /** Degrees clockwise from north. */
+  /** Direction in degrees clockwise from north. */
   readonly angle: number
-  /** Number of photos. */
+  /** Number of photos in this direction. */
   readonly value: number
   /** Value relative to the camera's strongest direction, rounded up to one of a few steps. */
   readonly ratio: number
@@ -11,7 +11,7 @@ export interface HeatMapConeModel {
 
 const steps = [0.12, 0.25, 0.32, 0.41, 0.54, 0.67, 0.8, 1]
 
-/** Rounds a share up to the next step. */
+/** Rounds a share up to one of the few steps that `ratio` can have. */
 function coneRatio(share: number): number {
   if (!(share > 0)) return 0.1
   return steps.find(step => step >= share) ?? 1

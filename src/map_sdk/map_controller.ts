@@ -83,7 +83,7 @@ export class MapController {
   }
 
   #styleLoaderOf(style: MapStyleType): LoadStyle | undefined {
-    // Lidar is an overlay over the current map.
+    // Lidar needs no style of its own, since it is an overlay over the current map.
     if (style === 'lidar') return undefined
     if (style === 'hunting' || style === 'public' || style === 'private') return this.#landFactoryOf(style)?.style
     const { theme = 'light' } = this.configuration

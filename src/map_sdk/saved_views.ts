@@ -10,7 +10,9 @@ export class SavedViews<View> {
     if (!this.#views.has(reason)) this.#views.set(reason, view)
   }
 
-  /** Returns the view to go back to. Undefined while a later reason applies: that one then leads back to this view. */
+  /**
+   * Returns the view to go back to. If a later reason still applies, returns undefined and keeps the view for that reason.
+   */
   take(reason: string): View | undefined {
     const reasons = [...this.#views.keys()]
     const view = this.#views.get(reason)

@@ -9,7 +9,7 @@ import { registerCameraImages } from './camera_images'
 
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
-/** A device's pin. */
+/** A device that the map shows as a pin. */
 export interface MapCameraModel extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType

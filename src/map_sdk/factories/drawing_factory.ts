@@ -53,7 +53,7 @@ export class DrawingFactory extends MapFactory {
     return this.#drawing
   }
 
-  /** Cancels the previous drawing. */
+  /** Lets the user draw a new line or area. Cancels the previous drawing. */
   startDrawing(feature: 'polygon', options?: DrawingOptions): DrawingManager<PolygonModel>
   startDrawing(feature: 'polyline', options?: DrawingOptions): DrawingManager<PolylineModel>
   startDrawing(feature: 'polygon' | 'polyline', options: DrawingOptions = {}): DrawingManager {

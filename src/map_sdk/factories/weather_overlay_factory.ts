@@ -17,7 +17,7 @@ const updateIntervalMs = 5 * 60_000
 
 /** Shows rain, snow, fires and other weather over the map, now or at another time. */
 export class WeatherOverlayFactory extends OverlayFactory {
-  /** Shows the radar if there are no parameters. */
+  /** Shows the given kinds of weather, or the rain radar if `params` is empty. */
   setWeather(params: readonly WeatherParams[], minutesFromNow = 0): void {
     const { url } = this.feature
     if (!url) return

@@ -25,7 +25,7 @@ interface ChartCursorProps {
 
 /** How long a finger must rest before it shows the cursor. A finger that scrolls or turns the page moves earlier. */
 const holdMs = 120
-/** How far a resting finger may move, in pixels. */
+/** A finger that moves less than this still counts as resting. */
 const tolerancePx = 6
 
 /**

@@ -12,7 +12,7 @@ import styles from './chart_pages.module.css'
 
 interface ChartPagesProps<T> {
   readonly bloc: CalendarBloc<T>
-  /** Shared with the `PeriodHeader`. */
+  /** Controller of the pager. Pass the same one to the `PeriodHeader`, so that both show the same period. */
   readonly controller: PageController
   /** Number of charts on a page, for the skeleton. */
   readonly charts: number

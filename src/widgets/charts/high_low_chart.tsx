@@ -23,7 +23,7 @@ interface DayExtremes {
 interface HighLowChartProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
-  /** Hourly values. */
+  /** The hourly temperatures. */
   readonly values: Values
   /** High and low of each day. All days have the same number of hourly values. */
   readonly days: readonly DayExtremes[]

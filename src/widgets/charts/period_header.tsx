@@ -13,7 +13,7 @@ import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
-  /** Shared with the `ChartPages` below. */
+  /** Controller of the pager below. Pass the same one to `ChartPages`, so that both show the same period. */
   readonly controller: PageController
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Gets undefined if the user closes the calendar without a choice. */

@@ -2,7 +2,7 @@ import { Hopper5, Hopper10, Hopper20, Hopper40, Hopper60, Hopper80, Hopper100 } 
 import type { IconShape } from '../icons/icon'
 
 interface HopperLevel {
-  /** Shown to the user, and compared by tests. */
+  /** The level as text, for the user and for end-to-end tests. */
   readonly value: string
   readonly icon: IconShape
   /** Whether the user should refill the hopper. */

@@ -60,7 +60,7 @@ function Blocker() {
 
 function ProgressView({ title, dismiss }: Progress) {
   const view = useRef<HTMLDivElement>(null)
-  // Blocks taps and keys on everything behind. Live regions stay active, so that screen readers can announce messages.
+  // Blocks taps and keys on the page behind the progress. Live regions stay active, so that messages are still announced.
   useLayoutEffect(() => {
     const { activeElement } = document
     const others = [...document.body.children].filter(

@@ -8,7 +8,7 @@ import styles from './hint_box.module.css'
 
 interface HintBoxProps {
   readonly hint: string
-  /** More information, shown on request. */
+  /** More information, which the user can show and hide with a button. */
   readonly details?: string | undefined
   /** The content that the hint belongs to, such as a setting row. */
   readonly children?: ReactNode

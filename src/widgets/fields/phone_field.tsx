@@ -26,7 +26,7 @@ import {
 import { TextField } from './text_field'
 
 interface PhoneFieldProps {
-  /** The stored number. */
+  /** The stored number, which the field shows at first. */
   readonly initialNumber?: string | undefined
   /** Gets the international number ("+14155552671") or an empty string, and what is wrong with it. */
   readonly onNumber: (number: string, problem: PhoneProblem | undefined) => void

@@ -25,7 +25,7 @@ export function Menu(props: MenuProps) {
   const { button, onOpen, isInitiallyOpen = false, isBlocked = false, look = 'plain', children } = props
   const [isOpen, setIsOpen] = useState(isInitiallyOpen)
   useBackHandler(isOpen, () => setIsOpen(false))
-  // Closes the menu when another page covers it.
+  // Closes the menu when another page covers this one: React then runs the cleanup functions of the hidden page.
   useEffect(() => () => setIsOpen(false), [])
   // Rotating the phone moves the button, so it closes the menu. A keyboard only changes the height.
   useEffect(() => {

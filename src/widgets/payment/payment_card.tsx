@@ -7,7 +7,7 @@ import { IconButton } from '../touch/button'
 import styles from './payment_card.module.css'
 import { paymentTexts as texts } from './payment_texts'
 
-/** Keys of the parts for end-to-end tests. */
+/** Test IDs of the card's parts. */
 interface PaymentCardKeys {
   readonly card: string
   readonly icon: string

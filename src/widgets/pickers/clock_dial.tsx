@@ -9,7 +9,7 @@ interface DialProps {
   readonly mode: DialMode
   readonly use12HourFormat: boolean
   readonly onChange: (time: Temporal.PlainTime) => void
-  /** Called when the finger is lifted. */
+  /** Called when the user lifts the finger, which completes the selection of the hour or minute. */
   readonly onChosen: () => void
 }
 

@@ -55,7 +55,7 @@ interface DurationArgument {
   /** The camera's current value. */
   readonly value?: number | undefined
   readonly defaultValue?: number | undefined
-  /** "1 min 30 s" */
+  /** Formats a duration: "1 min 30 s". */
   readonly valueText: (seconds: number) => string
   /** Content below the wheels that depends on the selected duration. */
   readonly panel?: (seconds: number) => ReactNode

@@ -27,7 +27,7 @@ export interface SortResult {
 }
 
 const pressMs = 500
-/** Movements up to this distance neither start nor cancel a drag, since no finger stays completely still. */
+/** Movements up to this distance neither start nor cancel a drag. */
 const tolerancePx = 8
 const settleMs = 150
 const scrollingMs = 100

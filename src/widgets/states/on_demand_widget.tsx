@@ -26,7 +26,7 @@ const steps: Partial<Record<OnDemandState, Step>> = {
   photoUploaded: { sign: <Icon of={Check} size={16} />, text: texts.camerasODReady, tone: 'done' },
 }
 
-/** Progress of the latest on-demand request. Undefined if there is nothing to show. */
+/** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
 export function onDemandStep(
   state: OnDemandState | undefined,
   moment: OnDemandRequestState | undefined,

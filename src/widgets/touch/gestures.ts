@@ -4,14 +4,14 @@ import type { Pinch, TouchPoint } from './zoom'
  * Callbacks for gestures on a surface. Points are relative to its upper left corner, speeds are in pixels per millisecond.
  */
 export interface GestureHandlers {
-  /** The first finger is down. Animations should stop. */
+  /** Called when the first finger touches the surface. Running animations should stop. */
   onDown(): void
   onDragStart(direction: 'sideways' | 'upright'): void
   /** `by` is the distance since the drag began. */
   onDrag(by: TouchPoint): void
   onPinchStart(pinch: Pinch): void
   onPinch(pinch: Pinch): void
-  /** The last finger was lifted. */
+  /** Called when the last finger is lifted. */
   onRelease(speed: TouchPoint): void
   onTap(): void
   onDoubleTap(at: TouchPoint): void
@@ -89,7 +89,7 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
     if (!fingers.delete(event.pointerId)) return
     const [left] = fingers.values()
     if (left) {
-      // After a pinch, the remaining finger can drag.
+      // After a pinch, the remaining finger can drag the content without being lifted first.
       drag = { from: left, isMoving: true }
       samples = []
       return touched.onDragStart('sideways')

@@ -20,7 +20,7 @@ const written = (formatter: MeasurementFormatter, value: number | undefined, sty
 export const stationTemperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
   written(new TemperatureFormatter(unit, false), value)
 
-/** Speed and direction of the wind. Without a direction if it is calm. */
+/** Formats the speed and direction of the wind. Leaves out the direction if there is no wind. */
 export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel, unit: MeasurementUnit): string {
   if (avgWindSpeed === undefined || windDirection === undefined) return texts.unknown
   const speed = new WindFormatter(unit, 'metric').format(avgWindSpeed)
@@ -29,12 +29,12 @@ export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel,
 }
 
 interface StationMeasurement {
-  /** Determines the test ID and the icon. */
+  /** What was measured. Determines the icon and the test ID. */
   readonly key: 'windSpeed' | 'moonPhase' | 'precipitation' | 'airPressure' | 'rainfall' | 'weatherRange'
   readonly value: string
 }
 
-/** The readings in their order on the screen. */
+/** Returns the readings of a weather station as text, in their order on the screen. */
 export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly StationMeasurement[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
   const phase = moonPhaseOf(weather.moonPhase)

@@ -13,7 +13,7 @@ import { weatherTexts as texts } from './weather_texts'
 export const formatOrDash = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
-/** "52°F", "11.3°C". Degrees Celsius have a decimal, since rounding would make them too inaccurate. */
+/** Formats a temperature: "52°F", "11.3°C". Degrees Celsius have a decimal, since whole ones would be too inaccurate. */
 export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
   formatOrDash(new TemperatureFormatter(unit, false), value && (unit === 'metric' ? value : Math.round(value)))
 
@@ -28,7 +28,7 @@ export const timeText = (time: CameraTime | undefined): string =>
 export const isInOtherTimeZone = ({ epochMs, offsetMs }: CameraTime): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 
-/** "3 pm" or "15:00", depending on the phone's language. */
+/** Formats an hour as "3 pm" or "15:00", depending on the phone's language. */
 export function hourText({ hour }: { readonly hour: number }): string {
   if (!usesTwelveHours()) return `${twoDigits(hour)}:00`
   return `${hour % 12 || 12} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
@@ -40,14 +40,14 @@ export const localDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.Pl
 /** Today in the time zone of the given time. */
 export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => localDateOf({ epochMs: Date.now(), offsetMs })
 
-/** "Today", "Tomorrow", "Tuesday, Nov 3". */
+/** Formats a date: "Today", "Tomorrow", "Tuesday, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
   if (date.equals(today)) return formatTexts.today
   if (date.equals(today.add({ days: 1 }))) return texts.weatherTomorrow
   return dateText(date)
 }
 
-/** "Tuesday, Nov 3" */
+/** Formats a date without "Today" and "Tomorrow": "Tuesday, Nov 3". */
 const dateText = (date: Temporal.PlainDate): string => `${weekdayNames[date.dayOfWeek - 1]}, ${dayAndMonth(date)}`
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
@@ -65,7 +65,7 @@ export function trendOf(pressureChange: number | undefined): 'rising' | 'falling
 const maxAbbreviationLength = 3
 const withCapitals = (name: string) => name.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
 
-/** "Hot Springs, AR", "Celle, Niedersachsen". The gateway returns all names in lowercase. */
+/** Formats a place: "Hot Springs, AR". Adds the capitals, since the gateway returns all names in lowercase. */
 export function placeNameOf(place: LocationModel | undefined): string | undefined {
   const { city = '', state = '' } = place ?? {}
   const region = state.length > maxAbbreviationLength ? withCapitals(state) : state.toUpperCase()
