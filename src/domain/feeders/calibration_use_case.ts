@@ -31,7 +31,7 @@ const startLimitMs = 30_000
 
 /** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
 const pendingMeasurements = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
-/** If a feeder still measures after this time, somebody else has requested it. */
+/** A measurement that is in progress after this time was requested by somebody else, so this phone doesn't cancel it. */
 const longestMeasurementMs = 24 * 60 * 60_000
 
 const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
@@ -39,7 +39,7 @@ const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'ou
 /** Whether the server is unreachable or down. This says nothing about the feeder. */
 const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
-/** Whether the request to measure never reached the feeder. Its hopper isn't the problem then. */
+/** Whether the request to measure never reached the feeder. Then it doesn't count as a failed measurement. */
 export const neverReachedFeeder = (error: unknown): boolean =>
   isServerUnavailable(error) || isFeederUnreachable(AppFailure.from(error))
 
@@ -73,7 +73,7 @@ export class CalibrationUseCase {
   readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationStatus>>(new Map())
   readonly #isConnectionLost = new BehaviorSubject(false)
   readonly #polled = new Map<number, PolledFeeder>()
-  /** Feeders whose calibration or refill page is open. There, only the user cancels the measurement. */
+  /** Feeders whose calibration or refill page is open. Their measurements are never canceled automatically. */
   readonly #openOnPage = new Set<string>()
   readonly #disposables = new Disposables()
 
@@ -98,7 +98,7 @@ export class CalibrationUseCase {
     )
   }
 
-  /** By the feeders' cloud IDs. Missing until the state has been loaded. */
+  /** The calibration state of each feeder, by cloud ID. Feeders are missing until their state has been loaded. */
   get states(): ReadonlyValue<ReadonlyMap<number, CalibrationStatus>> {
     return this.#states
   }
@@ -153,7 +153,7 @@ export class CalibrationUseCase {
     return this.#measure(feeder, previous => operations.setFullLevel(feeder.cloudId, previous))
   }
 
-  /** Measures the full hopper when it wasn't emptied first. Its previous empty level stays. */
+  /** Measures the full level of a hopper that wasn't emptied first. Its previous empty level stays. */
   setNoEmptyLevel(feeder: Feeder): Promise<void> {
     return this.#measure(feeder, previous => operations.recalibrateNotEmpty(feeder.cloudId, previous))
   }
@@ -172,7 +172,7 @@ export class CalibrationUseCase {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
-    // If a new measurement was started meanwhile, it's polled already.
+    // Load the state after the cancellation, unless a new measurement has started meanwhile, which is polled already.
     if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.startPolling(feeder)
   }
 
@@ -185,7 +185,7 @@ export class CalibrationUseCase {
     feeder: Feeder,
     operationAfter: (previous: FeederCalibrationStateModel) => Operation<void>,
   ): Promise<void> {
-    // A response about the previous state would look like the end of this measurement.
+    // Stop polling until the measurement is requested: a response about the previous state would look like its end.
     this.#stopPolling(feeder.cloudId)
     this.#setPending(feeder.id, true)
     let previous: FeederCalibrationStateModel | undefined
@@ -198,7 +198,7 @@ export class CalibrationUseCase {
       // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)
-        // The cached device is outdated: it says that the feeder accepts requests. Callers need the current one.
+        // Reload the device before callers handle the error: the cached one still says that the feeder accepts requests.
         if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
@@ -238,7 +238,7 @@ export class CalibrationUseCase {
     this.#setPending(id, false)
     if (isExpected) {
       void this.cameras.refreshItem(id)
-      // The server may have turned programs off while the feeder couldn't run them.
+      // Reload the programs: the server may have turned some off while the feeder couldn't run them.
       void this.programs.loadFeederPrograms('after')
     }
     return 'done'

@@ -32,7 +32,9 @@ const PendingFeeding = z.object({
    * - `seen`: the feeder was seen feeding
    */
   is: z.enum(['unclear', 'unseen', 'taken', 'seen']),
-  /** The amount dispensed on that day before the request, in pounds. A larger amount later proves that the feeder has fed. */
+  /**
+   * The amount dispensed on that day before the request, in pounds. A larger amount later proves that the feeder has fed.
+   */
   thrownBefore: z.optional(z.number()),
 })
 type PendingFeeding = z.infer<typeof PendingFeeding>
@@ -45,11 +47,13 @@ type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTa
 
 /** If the response was lost and the feeder is still idle after this time, it most likely didn't get the request. */
 const deliveryLimitMs = 15_000
-/** The shortest feeding. If the response was lost later than this, the feeder may have fed and be idle again. */
+/** Duration of the shortest feeding. If a response is lost after this time, the feeder may have fed and be idle again. */
 const shortestFeedingMs = 5000
-/** The same if the app was closed meanwhile: after this time, an idle feeder may have fed unnoticed. */
+/**
+ * If the app was closed after a lost response and only checks the idle feeder after this time, it may have fed unnoticed.
+ */
 const unobservedLimitMs = 30_000
-/** If the feeder hasn't reported a result by then, it's unknown. */
+/** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
 const resultLimitMs = 600_000
 /** Results of older feedings are dropped without a message. */
 const messageLimitMs = 24 * 60 * 60_000
@@ -74,7 +78,7 @@ export class FeedNowBloc {
       ),
   )
 
-  /** Feeders with a request in flight: no results yet. */
+  /** Feeders with a request in flight. Until it's done, their reported state isn't taken as the result of the feeding. */
   readonly #inFlight = new Set<string>()
   readonly #disposables = new Disposables()
 
@@ -125,7 +129,7 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
-        // The cached device is outdated: it says that the feeder accepts requests.
+        // Reload the device: the cached one still says that the feeder accepts requests.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
@@ -134,7 +138,7 @@ export class FeedNowBloc {
     } finally {
       this.#inFlight.delete(id)
     }
-    // The result of an earlier feeding looks the same. Once the feeder was seen feeding, the next result is the right one.
+    // Poll at once to see the feeder while it feeds. A result that is reported after that can't be from an earlier feeding.
     this.requests.pollNow()
   }
 
@@ -176,7 +180,7 @@ export class FeedNowBloc {
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
   }
 
-  /** For a feeder that was never seen feeding: whether the amount dispensed on that day has grown since the request. */
+  /** Whether the feeder has dispensed more since the request. This proves a feeding that the app hasn't seen in progress. */
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)
@@ -201,7 +205,7 @@ export class FeedNowBloc {
   }
 }
 
-/** Undefined while the feeding isn't over or its result isn't clear yet. */
+/** Derives a feeding's result from the state that the feeder reports. Undefined while the result isn't clear yet. */
 function resultOf(
   { is, sentAt, seconds }: PendingFeeding,
   reported: FeederStateModel | undefined,
@@ -212,7 +216,7 @@ function resultOf(
   if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'
   if (is === 'unseen') return 'unknown'
   if (is === 'unclear') return age < deliveryLimitMs ? undefined : age < unobservedLimitMs ? 'notTaken' : 'unknown'
-  // Before the feeding's duration has passed, this is the result of an earlier feeding.
+  // A result that is reported before the feeding's duration has passed belongs to an earlier feeding.
   if (is === 'taken' && age < seconds * 1000) return undefined
   if (state === 'disconnected') return 'disconnected'
   if (lastFeedStatus && lastFeedStatus !== 'none') return lastFeedStatus

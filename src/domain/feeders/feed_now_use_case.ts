@@ -54,7 +54,7 @@ export class FeedNowUseCase {
     return this.#responses
   }
 
-  /** Call this when a page shows what feeders are doing. Returns a function that ends this. */
+  /** Keeps the state of feeders up to date while it's shown. Returns a function to call when it no longer is. */
   watch(): () => void {
     return this.#poller.watch()
   }
@@ -64,7 +64,7 @@ export class FeedNowUseCase {
     this.#awaited.next(new Set(cloudIds))
   }
 
-  /** Resolves when the server has accepted it. Never retry: the feeder could feed twice. */
+  /** Requests a feeding. Resolves when the server has accepted the request. Never retry it: the feeder could feed twice. */
   async feedNow({ id, cloudId }: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     try {
       await this.cloud.send(feedNow(cloudId, seconds, speed))

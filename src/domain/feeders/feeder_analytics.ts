@@ -6,7 +6,7 @@ import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 const planOf = ({ subscriptionName = '' }: AppCameraModel) => subscriptionName
 const planStatusOf = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus ?? ''
 
-/** For "Feed now" and for calibrations that are started from the device card. */
+/** Analytics properties for "Feed now", and for calibrations that are started from the device card. */
 export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?: FeedingSpeed) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -17,7 +17,7 @@ export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?:
   speed: speed ?? '',
 })
 
-/** For the alerts about a low or empty hopper. */
+/** Analytics properties for the alerts about a low or empty hopper. */
 export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -27,7 +27,7 @@ export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   ...(action !== undefined && { action }),
 })
 
-/** For the button that opens the feed usage. */
+/** Analytics properties for the button that opens the feed usage. */
 export const usageProperties = (feeder: AppCameraModel) => ({
   subscription_status: planStatusOf(feeder),
   battery_level: feeder.battery,
@@ -36,14 +36,14 @@ export const usageProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? 0,
 })
 
-/** For firmware updates. */
+/** Analytics properties for firmware updates. */
 export const firmwareProperties = (feeder: AppCameraModel) => ({
   imei_number: feeder.imei,
   device_name: feeder.name,
   subscription_status: planStatusOf(feeder),
 })
 
-/** For refills. */
+/** Analytics properties for refills of the hopper. */
 export const hopperProperties = (feeder: AppCameraModel) => ({
   subscription_level: planOf(feeder),
   subscription_status: planStatusOf(feeder),
@@ -53,7 +53,7 @@ export const hopperProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? '',
 })
 
-/** For the planner. */
+/** Analytics properties for the planner of feeding programs. */
 export const plannerProperties = (feeder: AppCameraModel, programCount?: number) => ({
   'Subscription Status': planOf(feeder),
   'Battery level': feeder.battery,
@@ -63,7 +63,7 @@ export const plannerProperties = (feeder: AppCameraModel, programCount?: number)
   'Device Model': feeder.model,
 })
 
-/** For a single program. */
+/** Analytics properties for a single feeding program. */
 export const programProperties = (feeder: AppCameraModel) => {
   const { 'SIM Status': _, ...others } = plannerProperties(feeder)
   return others
@@ -75,7 +75,7 @@ interface ChosenFeedingTime {
   readonly days?: readonly string[]
 }
 
-/** For a feeding time that is being added. */
+/** Analytics properties for a feeding time that is being added. */
 export const feedingTimeProperties = (feeder: AppCameraModel, { time, speed, days }: ChosenFeedingTime = {}) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -94,7 +94,7 @@ interface CalibrationStep {
   readonly isRecalibration?: boolean
 }
 
-/** For the steps of a calibration. */
+/** Analytics properties for the steps of a calibration. */
 export const calibrationProperties = (
   feeder: AppCameraModel,
   { size, feedType, reason, isRecalibration }: CalibrationStep = {},

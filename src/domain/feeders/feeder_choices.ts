@@ -4,7 +4,7 @@ import { userChoice } from '../../storage/choices'
 
 // Choices that are stored for each feeder, by its ID.
 
-/** In pounds. */
+/** The hopper's capacity in pounds, until the user has chosen one. */
 const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */

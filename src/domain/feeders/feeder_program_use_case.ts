@@ -15,7 +15,7 @@ import { sameValue } from '../../utils/same_value'
 
 type Programs = readonly FeederProgramModel[]
 
-/** The last loaded programs, for a start without a connection. */
+/** The programs as last loaded, so that they can be shown if the app starts without a connection. */
 const cachedPrograms = userChoice('feeder_programs', z.optional(z.readonly(z.array(FeederProgramModel))), undefined)
 
 const freshForMs = 60_000
@@ -114,7 +114,7 @@ export class FeederProgramUseCase {
       await this.cloud.send(operations.deleteFeederProgram(programId))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
-      // It may be deleted already: on another phone, or by an earlier request.
+      // Ignore the error if the program is gone: another phone or an earlier request may have deleted it.
       if ((await this.#fetchPrograms()).some(({ id }) => id === programId)) throw error
     }
     this.#list.remove(String(programId))
@@ -168,7 +168,9 @@ export class FeederProgramUseCase {
     for (const { id = '' } of duplicates) await this.#removeDuplicate(this.deleteTimeSlot(program.id, id))
   }
 
-  /** `opened` is the feeding time before the user's changes. Fields that they didn't change keep the server's current value. */
+  /**
+   * `opened` is the feeding time before the user's changes. Fields that they didn't change keep the server's current value.
+   */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
     const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
@@ -270,7 +272,7 @@ export class FeederProgramUseCase {
   }
 }
 
-/** For new feeding times and comparisons: the server assigns the ID. */
+/** Removes the ID, which only the server assigns, to send a new feeding time or to compare it with existing ones. */
 const withoutId = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })
 
 const isSameSlot = (one: FeederProgramTimeSlot, other: FeederProgramTimeSlot): boolean =>
@@ -284,7 +286,7 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
     other.feeders.map(({ feederId }) => feederId),
   )
 
-/** The start of a feeding time. These fields belong together and are only merged as a whole. */
+/** The start of a feeding time. Its fields are only merged together: mixing two versions would give a third time. */
 const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
 
 /** Applies the user's changes to the server's current version. */

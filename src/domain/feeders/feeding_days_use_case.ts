@@ -18,12 +18,12 @@ import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { dayOfStatus } from './feeding_dots'
 
-/** By feeder and day, as in "31607 2024-05-31". Days that haven't been loaded are missing. */
+/** The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are missing. */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
 export const feedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
-/** The last loaded current week, for a start without a connection. */
+/** The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection. */
 const cachedDays = userChoice('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
 
 /** How often the current week is reloaded while it's shown. */
@@ -80,7 +80,7 @@ export class FeedingDaysUseCase {
     return this.#days
   }
 
-  /** Call this when a feeder's current week is shown. Returns a function that ends this. */
+  /** Keeps the current week up to date while it's shown. Returns a function to call when it no longer is. */
   watch(): () => void {
     return this.#poller.watch()
   }

@@ -5,7 +5,7 @@ export interface FeederTimeSlotDot {
   /** A CSS color. */
   readonly color: string
   readonly isCompleted: boolean
-  /** If false, a bar replaces the dot: nothing feeds. */
+  /** If false, the calendar shows a bar instead of a dot, because no program will feed. */
   readonly isEnabled: boolean
 }
 
@@ -14,7 +14,7 @@ export const defaultColor = '#eeeeee'
 const serversDefaultColor = '#eb3843'
 const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
-/** "0x8048CAE4" without its transparency. Black where the server writes something else. */
+/** Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different. */
 export function dotColor(text: string): string {
   const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
   const color = `#${digits.toLowerCase()}`
@@ -33,7 +33,7 @@ export function feedingDotsOf(
   feederId: number,
   today: Temporal.PlainDate,
   programs: readonly FeederProgramModel[],
-  /** Of this feeder and this day. */
+  /** The statuses of this feeder's programs on this day. */
   statuses: readonly FeederProgramStatus[],
 ): readonly FeederTimeSlotDot[] {
   const assignedPrograms = programs.flatMap(program => {

@@ -1,6 +1,6 @@
 import { type EventParticipationModel, fitsPlan, type PromoCodeModel } from '../../models/plans/promo_code_model'
 
-// Promo codes that belong to a device and are applied without being typed.
+// Finds the promo codes that belong to a device. They are applied automatically: the user needn't enter them.
 
 const isFeatureCode = ({ benefit }: PromoCodeModel, featureId: number | undefined): boolean =>
   benefit.benefitType === 'freeOfChargeFeature' && benefit.value === featureId

@@ -4,20 +4,20 @@ import { AppFailure } from '../../kernel/failure'
 import { pause } from '../../utils/pause'
 import { isRefusedByServer } from './plan_errors'
 
-/** How long a bank may take, even if the app has lost the connection. Until then an unpaid plan may still get paid. */
+/** How long a bank may take to charge a card. Before that, a plan that looks unpaid may still get paid. */
 const bankLimitMs = 120_000
-/** If there is no response by then, the app checks what was paid for while it keeps waiting. */
+/** If there is no response after this time, the app checks with other requests whether the charge was paid. */
 const lateMs = 15_000
 const pausesMs = [1000, 2000, 4000, 8000]
 
 type ChargeResult<T> =
   | { readonly kind: 'accepted' }
   | { readonly kind: 'refused'; readonly refusal: unknown }
-  /** The response was late or lost, and `look` returned this. */
+  /** The response was late or lost, and `checkPayment` returned this. */
   | { readonly kind: 'found'; readonly found: T }
 
 interface Charge<T> {
-  /** As of `Date.now()`. */
+  /** When the request was sent, in the milliseconds of `Date.now()`. */
   readonly sentAt: number
   /** Undefined if the app was closed after sending the request. */
   readonly request?: Promise<unknown>

@@ -81,7 +81,7 @@ export class Debts {
   async #pay(chosenCard: CardModel | undefined): Promise<RepaymentResult> {
     const devices = this.#unpaidDevices
     try {
-      // Sent before the app was closed, or by another window.
+      // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
       const pending = this.choices.reload(pendingRepayment)
       if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
       // The debt may have been settled meanwhile, by the bank or on another phone.
@@ -130,7 +130,7 @@ export class Debts {
     return loadedPlans.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
-  /** Some unpaid bills only show in the status of the device's plan. */
+  /** Whether something is still unpaid. Also checks the devices' plans, since some unpaid bills only show there. */
   async #isOwed(devices: readonly string[]): Promise<boolean> {
     const [status, ...plans] = await Promise.all([
       this.cards.checkPaymentStatus(),

@@ -46,7 +46,10 @@ export class DevicePlans {
     return this.#byDevice.value.get(id) ?? notLoaded
   }
 
-  /** Never rejects: errors are part of the plan's state. Pass `after` when you have just changed the plan. */
+  /**
+   * Never rejects: errors are part of the plan's state. Pass `after` when you have just changed the plan: a request that is
+   * already in flight could return the old one.
+   */
   load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
     const existing = this.#requests.get(id)
     const request = existing ?? this.#disposables.add(new SharedRequest(signal => this.#load(id, signal), joinLimitMs))
@@ -134,6 +137,6 @@ export class DevicePlans {
   }
 }
 
-/** Keeps the following plan while the current one is reloaded, since it takes a request of its own. */
+/** Keeps the cached upcoming plan when the current one is reloaded: it would disappear until its own request is done. */
 const upcomingOf = (plan: CameraPlanModel | undefined, previous: DevicePlan | undefined) =>
   plan?.cameraPlan?.prolongationBasicSubscriptionId === previous?.upcoming?.id ? previous?.upcoming : undefined

@@ -18,7 +18,7 @@ it.each([
   ['none left', { ...running, liveViewDurationUsed: 1200 }, {}, ['renew']],
   ['canceled, but still paid', stopped, { expirationDate: 2000 }, ['resume']],
   ['canceled and expired', stopped, { expirationDate: 500 }, ['add']],
-  // The user must see the price before it is charged.
+  // Live view that is switched off can't just be resumed: the user must see the price before paying again.
   ['switched off', { ...stopped, liveViewEnabled: false }, { expirationDate: 2000 }, ['add']],
   ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
 ])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {

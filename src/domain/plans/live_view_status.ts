@@ -34,7 +34,7 @@ export function liveViewStatusOf(
   if (hasPeriod && status === 'reactivation') {
     return { secondsLeft: undefined, isCanceled: false, actions: allowed('remove') }
   }
-  // If live view is switched off already, it has to be bought again, with a receipt.
+  // Canceled live view can only be resumed until it is switched off. After that, it has to be bought again.
   if (hasPeriod && plan.liveViewEnabled) return { secondsLeft: undefined, isCanceled: true, actions: allowed('resume') }
   return { secondsLeft: left > 0 ? left : undefined, isCanceled: false, actions: allowed('add') }
 }

@@ -97,7 +97,7 @@ interface PriceTier {
   readonly last: number | undefined
   /** Monthly price without VAT. */
   readonly price: number
-  /** Whether this is what the device pays, or would pay. */
+  /** Whether the device pays this tier's price, or would pay it on this plan. */
   readonly applies: boolean
 }
 
@@ -125,7 +125,10 @@ const sortedTiers = ({ entry }: PlanCardModel) =>
 const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
   (currentPrice ?? price) / monthsOf[duration]
 
-/** Trusts the price more than `cameraTier`, which is outdated if other devices have changed their plans meanwhile. */
+/**
+ * The device's position among the user's cameras on this plan. Derived from the price if `cameraTier` doesn't match it: that
+ * number is outdated if other devices have changed their plans meanwhile.
+ */
 function tierPlace(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
   const price = monthlyPrice(card)

@@ -1,7 +1,4 @@
-/**
- * Removes all VAT fields from a server record, at any depth, for users who shouldn't see VAT. What is missing can't be
- * shown by mistake.
- */
+/** Removes all VAT fields from a server record, at any depth, so that no page shows VAT to users who shouldn't see it. */
 export function omitVatFields<T>(record: T): T {
   if (Array.isArray(record)) return record.map(omitVatFields) as T
   if (typeof record !== 'object' || record === null) return record

@@ -61,7 +61,7 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
     })
   }
   if (scheduledFeeDate) {
-    // Live view that starts earlier is due again on that date.
+    // If live view was charged earlier, its next monthly charge is due on this date, too.
     const isLiveViewDue = !isAnnual && isAfter(scheduledFeeDate, liveViewDay)
     const amount = scheduledFee + (isLiveViewDue ? liveViewPrice : 0)
     payments.push({ type: 'partialFee', date: scheduledFeeDate, endDate: nextPlanDate, amount, isDeduction: true })
@@ -77,7 +77,7 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
   return payments
 }
 
-/** First regular charge of the plan after its partial fee. */
+/** Date of the plan's first regular charge after its partial fee. */
 function firstRegularDateAfter(
   feeDate: Temporal.PlainDate,
   { receipt, card, startDate }: ScheduleInput,
@@ -86,12 +86,12 @@ function firstRegularDateAfter(
   if (receipt.promoCode !== undefined && planBillingDate && isAfter(planBillingDate, feeDate)) return planBillingDate
   const years = card.duration === 'annual' ? 1 : 0
   let months = receipt.freeMonths || 1 - years
-  // Skips billing dates before the start of a plan that starts late.
+  // A plan that starts late isn't charged on billing dates before its start, so skip them.
   while (!isAfter(addPeriod(startDate, { years, months }), feeDate)) months++
   return addPeriod(startDate, { years, months })
 }
 
-/** Sorted by date. Charges on the same date are merged, except an annual plan and live view. */
+/** Lists the upcoming charges by date. Charges on the same date are merged, except an annual plan and live view. */
 export function paymentScheduleItems(input: ScheduleInput): readonly PaymentScheduleItem[] {
   const isAnnual = input.card.duration === 'annual'
   const remaining = scheduledPayments(input).sort((a, b) => Temporal.PlainDate.compare(a.date, b.date))

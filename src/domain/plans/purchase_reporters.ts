@@ -50,7 +50,7 @@ export class PurchaseReporters {
 
   #reporters: readonly PurchaseReporter[] = []
 
-  /** The reporter of the outermost flow. */
+  /** The reporter that tracks purchases at the moment. If flows are nested, the outermost one tracks them. */
   get reporter(): PurchaseReporter | undefined {
     return this.#reporters[0]
   }

@@ -16,9 +16,7 @@ import { resultOfCharge } from './charge_result'
 import { DevicePlans } from './device_plans'
 import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from './plan_errors'
 
-/**
- * What was ordered, as it will show in the devices' plans. If the response is lost, the app compares it with the plans.
- */
+/** What was ordered, as it will show in the devices' plans. If the response is lost, the app compares it with the plans. */
 const PurchaseOrder = z.object({
   devices: z.array(z.string()),
   planId: z.optional(z.number()),
@@ -29,7 +27,7 @@ const PurchaseOrder = z.object({
   liveViewSeconds: z.optional(z.number()),
   /** If additional videos are bought: the total after the purchase. */
   transmissions: z.optional(z.number()),
-  /** The total before the purchase. */
+  /** The total of minutes or videos before the purchase. Only a higher total afterwards proves that it was paid. */
   former: z.optional(z.number()),
 })
 export type PurchaseOrder = z.infer<typeof PurchaseOrder>
@@ -77,8 +75,8 @@ export type SettledPurchase = { readonly failedFollowUp?: FailedFollowUp | undef
 )
 
 /**
- * After this time the plan proves nothing anymore: it may have changed again, its minutes may have been reset, or more
- * may have been bought.
+ * After this time, a device's plan doesn't show anymore whether a purchase was paid: the plan may have changed again, its
+ * minutes may have been reset, or more may have been bought.
  */
 const traceableMs = 24 * 60 * 60_000
 
@@ -132,7 +130,7 @@ export class Purchases {
     operation: Operation<unknown>,
     arrangement: PurchaseExtras = {},
   ): Promise<SettledPurchase> {
-    // Another window may be paying for the same device.
+    // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
     // Additional videos are for all devices, whichever device they are bought from.
     const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
@@ -247,8 +245,8 @@ export class Purchases {
   }
 
   /**
-   * Runs before the payment and may cancel it: otherwise the user could pay for a plan with live view that they don't
-   * want.
+   * Removes live view before the payment. If that fails, nothing is paid: otherwise the user could pay for live view that
+   * they don't want.
    */
   async #removeLiveView({ order: { devices }, endsLiveView }: PendingPurchase): Promise<void> {
     const [device] = devices
@@ -256,7 +254,8 @@ export class Purchases {
   }
 
   /**
-   * Checks the plan first: live view may still be there, because the server refused to remove it or the request got lost.
+   * Restores live view if the new plan wasn't paid. Checks the plan first: live view may still be there, because the server
+   * refused to remove it or the request got lost.
    */
   async #restoreLiveView(
     { order: { devices }, endsLiveView }: PendingPurchase,
@@ -266,7 +265,7 @@ export class Purchases {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
-      // The purchase is old: restoring live view could cost money by now.
+      // The purchase is too old: restoring live view could cost the user money by now.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -288,7 +287,7 @@ export class Purchases {
       await this.cloud.send(applyPromoCodes(device, [laterCode], 'repeat'))
     } catch (error) {
       rethrowIfCanceled(error)
-      // Expected: the user knows that the code is for a later charge.
+      // Not a failure: the server has accepted the code for a later charge, as the user knows.
       if (promoCodeErrorOf(error) === 'delayedApplying') return undefined
       AppLogger.e('The promo code was not redeemed', error)
       return { kind: 'code', error }
@@ -314,7 +313,7 @@ export class Purchases {
   }
 }
 
-/** If the user signs out, the purchase stays pending, and its remaining steps run when they are back. */
+/** Lets a sign-out interrupt a purchase. It stays pending, and its remaining steps run when the user signs in again. */
 function rethrowIfCanceled(error: unknown): void {
   if (AppFailure.from(error).kind === 'cancelled') throw error
 }
@@ -327,7 +326,7 @@ export function outcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefine
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan
-  // A smaller plan that starts later is listed as the following plan.
+  // A smaller plan starts when the current one ends. Until then, the server lists it as the next plan.
   const isOnPlan = subscription?.basicSubscriptionId === planId && subscription?.duration === months
   const isNextPlan =
     subscription?.prolongationBasicSubscriptionId === planId &&

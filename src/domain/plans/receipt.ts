@@ -26,7 +26,7 @@ export interface ReceiptData {
   /** Discount by a promo code, and credit for the rest of the current plan; both positive. */
   readonly promoCodeAmount?: number | undefined
   readonly partialFeeDiscount?: number | undefined
-  /** Fee of the plan alone if it is charged now. */
+  /** The plan's fee without live view, if it is charged now. */
   readonly proratedFee?: number | undefined
   readonly nextBillingDate?: Temporal.PlainDate | undefined
   readonly nextBillingAmount?: number | undefined
@@ -34,7 +34,7 @@ export interface ReceiptData {
   /** The plan's next charge. Live view may be charged earlier. */
   readonly planBillingDate?: Temporal.PlainDate | undefined
   readonly planBillingAmount?: number | undefined
-  /** Fee of the plan alone if it is charged on a later date. */
+  /** The plan's fee without live view, if it is charged on a later date. */
   readonly scheduledFee?: number | undefined
   readonly scheduledFeeDate?: Temporal.PlainDate | undefined
   readonly promoCode?: string | undefined
@@ -43,7 +43,7 @@ export interface ReceiptData {
   /** Next charge and monthly price of live view. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined
-  /** Minutes included in that price. */
+  /** Live view minutes that are included in `liveViewPrice`. */
   readonly liveViewMinutes?: number | undefined
   readonly freeMonths: number
 }
@@ -73,8 +73,8 @@ export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[]
 }
 
 /**
- * Whether two receipts have the same charges, so that the user needn't agree again. Dates may differ: they move on by
- * themselves.
+ * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates,
+ * which shift as days pass.
  */
 export function hasSameCharges(shown: ReceiptData, present: ReceiptData): boolean {
   const [before, now] = [upcomingCharges(shown), upcomingCharges(present)]
@@ -161,13 +161,13 @@ export function summaryReceipt(
   }
 }
 
-/** Fee of the plan alone, charged now or on a later date. */
+/** Returns the plan's fee without live view, charged now or on a later date. */
 function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   const amount = plan.amountVatPriceInfo?.grossAmount ?? plan.amount
   if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
-  // The amount includes the discount unless the server sends it as a negative number. The fee may be zero.
+  // A negative discount still has to be deducted from the amount; a positive one is already included.
   return { scheduledFee: Math.max(0, amount + Math.min(0, discount)), scheduledFeeDate: billingDay(plan.date) }
 }
 
@@ -232,7 +232,7 @@ function promoCodeAmount(
 ): number | undefined {
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
-  // Only a free month saves the plan's whole price.
+  // For a later charge, the server may quote no discount. A free month then saves the plan's whole price.
   const isFree = benefit.benefitType === 'freeOfCharge'
   if (discount !== undefined || plan.billingTrigger === 'immediately' || !isFree) return discount
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
@@ -246,10 +246,10 @@ export function liveViewReceipt(
   category: string,
   freeCode?: PromoCodeModel,
 ): ReceiptData {
-  // The value of the code is without VAT, the amount with VAT.
+  // The promo code's value doesn't include VAT, but the amount that it is deducted from does.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
   const total = Math.max(0, dueNow(summary) - free)
-  // Extra minutes are charged once, the next regular charge is for live view itself.
+  // `feature` may be extra minutes, which are charged only once. Later charges are for the plan's regular live view.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
     total,
@@ -277,7 +277,7 @@ export function featureReceipt(
       (bought.discountVatPriceInfo?.grossAmount ?? bought.discountAmount)
   const feature = liveViewFeature(present?.basicPlan)
   if (summary.details.some(isPlan) || !present || !feature) {
-    // With an annual plan, live view is charged long before the plan.
+    // With an annual plan, live view is charged long before the plan, so the receipt needs a separate date for it.
     const date = billingDay(bought?.nextTransactionDate)
     return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price, date })
   }
@@ -315,7 +315,7 @@ export function receiptWithFreeLiveView(
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const endDate = billingDay(plan.cameraPlan?.expirationDate)
-  // If the plan ends, pauses or changes by then, its current price doesn't apply anymore.
+  // If the plan ends, pauses or changes by then, its current price doesn't apply anymore, so its next charge is left out.
   const continues = planOutlookOf(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}

@@ -58,7 +58,7 @@ export default function AccountPage() {
   }
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.flush()).catch(() => {})
-    // Unsent changes are only stored on this phone and are deleted with the user's data.
+    // Warn about unsent changes: they are only stored on this phone, and signing out deletes them.
     const hasUnsentChanges = settingsChanges.pending.value.length > 0 || choices.of(hasUnsentMessages).value
     const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
@@ -149,7 +149,7 @@ function MoreActions() {
   const router = useRouter()
   const openDeletion = () => {
     analytics.track('Account Delete')
-    // Demo mode doesn't mock the service that deletes accounts.
+    // Demo mode doesn't mock the service that deletes accounts, so the page couldn't work.
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else void router.push(deletingAccountRoute)
   }

@@ -78,7 +78,7 @@ function UnlockingGroup() {
     const result = await biometry.turnOn()
     if (result !== 'done') throw new AppFailure('refused', 'The phone wasn’t unlocked', { code: result })
   }
-  // Keeps the row if it turns out to be unavailable when the user turns it on, since it shows the reason.
+  // Once shown, the row stays: if the screen lock turns out to be unavailable, the row shows the reason.
   const [wasOffered, setWasOffered] = useState(false)
   useEffect(() => {
     if (model?.isOffered) setWasOffered(true)

@@ -43,7 +43,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
       done: texts.accountPasswordChangedSuccessfully,
       failed: texts.changePasswordCanNotChangePassword,
     }
-    // Closes the page even if the user has stopped waiting, since the old password is invalid by then.
+    // Closes the page even if the user has stopped waiting: the password that they have entered is outdated by then.
     const request = auth.changePassword(current, newPassword).then(() => close(true))
     try {
       await feedback.whileLoading(request, undefined, messages)

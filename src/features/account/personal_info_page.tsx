@@ -178,7 +178,7 @@ function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   return [data ? ready(data) : loading(), load]
 }
 
-/** Why a name is invalid. The saved name is always valid. */
+/** The error to show for an invalid name. Undefined if it is valid, as the saved name always is. */
 function problemOf(value: string, saved: string): string | undefined {
   if (value === saved) return undefined
   const reason = validateAll(['nonEmpty', 'name'], value.trimEnd())

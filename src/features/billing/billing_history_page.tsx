@@ -123,7 +123,7 @@ function balanceText(owed: number): string {
 
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
-  // The flag only hides the VAT: the amounts include it anyway.
+  // Without this flag, VAT isn't shown separately, but the amounts still include it.
   const showsVat = useFlag('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'

@@ -51,14 +51,14 @@ export default function BillingInfoPage() {
     const isStillHere = feedback.rememberPlace()
     await debts.load('after')
     const debt = debts.state.value.data
-    // Skipped if the user has left: the billing history offers the same.
+    // Don't interrupt a user who has left the page: they can also pay in the billing history.
     if (!debt?.isOwed || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
     if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay()
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
-    // The form is real even in demo mode: nobody should enter their card there.
+    // Even in demo mode, the server's card form is the real one. Don't open it, so that nobody enters their card there.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if (!(await addCard(router, cardId))) return
     void load()

@@ -30,7 +30,7 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   camera.isCalibrated === false
 
-/** A firmware update comes first: the new version may measure differently. */
+/** Whether to offer the calibration. A firmware update has to come first: the new version may measure differently. */
 const needsCalibration = (camera: AppCameraModel, { events }: CardContext): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 

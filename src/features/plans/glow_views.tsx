@@ -53,7 +53,7 @@ interface GlowErrorProps {
   readonly card?: ReactNode
   readonly primaryAction: Action
   readonly secondaryAction?: Action
-  /** Leaves the page. Works offline, unlike the others. */
+  /** Leaves the page. Unlike the other two actions, it works without a connection. */
   readonly tertiaryAction: Action
 }
 

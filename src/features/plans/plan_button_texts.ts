@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-// Separate from the other texts about plans, because these are loaded with the list of cameras.
+// Separate from the other texts about plans, so that the list of cameras doesn't have to load all of them.
 export const planButtonTexts = defineTexts({
   planActions: {
     subscribe: 'Choose a plan',
@@ -9,7 +9,7 @@ export const planButtonTexts = defineTexts({
     pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },
-  /** For a plan that will pause and isn’t sold anymore. */
+  /** Shown instead of a renewal if the plan will pause and isn’t sold anymore. */
   changePlan: 'Change the plan',
   planActionOf: (action: string, device: string) => `${action} for ${device}`,
 })

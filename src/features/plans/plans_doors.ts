@@ -17,16 +17,16 @@ import {
   unlimitedPlanPromoRoute,
 } from './plans_routes'
 
-// The public API for other features. Each function that returns a boolean resolves to whether the user completed the
-// action.
+// The functions that other features use to open pages about plans. A boolean result is whether the user has completed the
+// page's action.
 
 type PageOpener = Pick<Router, 'push'>
 
 export type PlanChangeArgs = CameraPlanActionsPageArgs
 
 /**
- * Chooses, changes or renews a device's plan. Opens the remaining setup steps of a new camera if the user wants to
- * continue with them.
+ * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new camera, if
+ * the user wants to continue with them.
  */
 export async function changePlan(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
   const result = await router.push(cameraPlanActionsRoute, args)
@@ -46,7 +46,7 @@ export const leaveUnlimitedPlan = async (router: PageOpener, wish: UnlimitedPlan
 export const openDevicePlan = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 
-/** Buys live view or more minutes for a camera. */
+/** Opens the receipt to buy live view or more minutes for a camera, after making sure that there is a payment card. */
 export async function buyLiveView(
   router: PageOpener,
   receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
@@ -56,15 +56,15 @@ export async function buyLiveView(
   return hasCard && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) !== undefined
 }
 
-/** Offers live view for a camera that has a plan. The user can skip it with one tap. */
+/** Opens the offer of live view for a camera that has a plan. The user can skip it with one tap. */
 export const offerLiveView = async (router: PageOpener, camera: AppCameraModel): Promise<boolean> => {
   const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
   return (await router.push(liveViewActivationRoute, { receipt })) !== undefined
 }
 
 /**
- * Requests a photo or video, and repeats the request each time the user has bought more. `ask` resolves to whether the
- * plan's limit was reached; with `force` it buys the item.
+ * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. `ask` sends it
+ * and resolves to whether the limit was reached. With `force`, it also buys the photo or video.
  */
 export async function requestOrBuyMore(
   router: PageOpener,
@@ -78,6 +78,6 @@ export async function requestOrBuyMore(
   }
 }
 
-/** Adds a payment card, or replaces the one with the given ID. */
+/** Opens the form to add a payment card, or to replace the one with the given ID. */
 export const addCard = async (router: PageOpener, cardId?: string): Promise<boolean> =>
   (await router.push(addCardRoute, { cardId })) === 'success'

@@ -10,9 +10,7 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 /** The pages of a purchase, from the choice of a plan to its payment. All of them close when it is done. */
 export const purchaseFlow: Flow = { name: 'purchase' }
 
-/**
- * `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying.
- */
+/** `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying. */
 export type PurchaseResult = 'done' | 'setUp'
 
 /**
@@ -39,7 +37,7 @@ export type CameraPlanActions =
   /** Make sure that there is a valid payment card, before something else is bought. */
   | 'checkCard'
 
-/** Where the user requested a photo or video that the plan doesn't include. */
+/** The page on which the user requested a photo or video that the plan doesn't include. */
 export type OnDemandPurchaseSource = 'deviceCard' | 'mediaDetailsPage'
 
 export interface CameraPlanActionsPageArgs {
@@ -102,7 +100,7 @@ export interface PaymentErrorPageArgs {
 
 export type PaymentErrorPageResult = 'paymentUpdate' | 'tryAgain'
 
-/** Opens after the bank has refused a card. */
+/** Lets the user try a card again or change it, after the bank has refused it. */
 export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageResult>(
   '/payment_error',
   () => import('./receipt/payment_error_page'),
@@ -287,9 +285,7 @@ export interface SuspendPageArgs {
 /** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
 export const suspendRoute = route<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
-/**
- * Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed.
- */
+/** Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed. */
 export const removeCameraRoute = route<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),

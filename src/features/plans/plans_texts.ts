@@ -433,7 +433,9 @@ export const plansTexts = defineTexts({
   removeIsFinal: 'You can’t get any of this back.',
   savePhotosFirst: 'Save the photos you want to keep to your phone first.',
   removeInsteadTitle: 'Too expensive?',
-  /** Only cameras have several plans. */
+  /**
+   * Suggestions instead of removing a device. Only cameras can switch to a smaller plan: other devices have only one plan.
+   */
   removeInstead: {
     camera: 'A smaller plan keeps everything, and so does a pause.',
     other: 'A pause keeps everything, and nothing is charged while it lasts.',

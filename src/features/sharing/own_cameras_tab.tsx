@@ -55,7 +55,7 @@ interface CameraBlockProps extends Omit<OwnCamerasTabProps, 'cameras' | 'camera'
   readonly isChosen: boolean
 }
 
-/** A device that can be expanded. While collapsed, it lists the people and whether they have answered. */
+/** An expandable device. While collapsed, it lists the people it is shared with and whether they have accepted. */
 function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlockProps) {
   const bloc = useInstance(SharedAccessBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -161,7 +161,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   )
 }
 
-/** Shares a link to the app, for people who haven't answered because they may not have it. */
+/** Shares a link to the app with a person who hasn't accepted the invitation: they may not have the app yet. */
 function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)

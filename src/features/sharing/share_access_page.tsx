@@ -59,7 +59,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const share = async () => {
     setShowsProblem(true)
     if (problem) return
-    // An address that is typed but not added yet is included.
+    // Also share with an address that the user has typed but not added to the list yet.
     const chosen = input.trim() ? withPerson(people, input.trim(), 'viewOnly') : people
     setPeople(chosen)
     setInput('')
@@ -103,7 +103,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           canAdd={input.trim() !== '' && !problem}
           onAdd={email => add(email)}
           onRefused={() => setShowsProblem(true)}
-          // Doesn't report an incomplete address while the user is typing.
+          // While the user is still typing, an incomplete address isn't an error.
           error={showsProblem || problem !== texts.emailRule ? problem : undefined}
         />
       </div>

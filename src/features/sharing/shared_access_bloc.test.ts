@@ -59,7 +59,7 @@ it('shares in two requests at most, and leaves out people who have the right alr
   ])
   await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
-  // They have given up the device since the list was loaded.
+  // The person has given up the device since the list was loaded, so sharing the device again sends a request.
   await bloc.shareWithUsers([camera('C1', 1)], new Map([['a@x.com', 'viewOnly']]))
   expect(sent().at(-1)).toEqual([['a@x.com'], [['C1', 'viewOnly']]])
 })
@@ -85,7 +85,7 @@ it('doesn’t invite a person again who has lost the device before their rights 
   const { bloc, sharing } = await open()
   const pending: PendingRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
   expect(filterPendingRights(pending, [c1, c2], bloc.states.value)).toEqual(pending)
-  // The list can't be reloaded.
+  // Even if the list can't be reloaded, the person disappears from it.
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
   expect(filterPendingRights(pending, [c1, c2], bloc.states.value).size).toBe(0)

@@ -100,7 +100,7 @@ export class SharedAccessBloc {
     const request = ++this.#lastRequest
     try {
       const states = await this.sharing.getSharingStates()
-      // Ignores outdated responses.
+      // Ignore this response if a newer request has been sent meanwhile.
       if (request !== this.#lastRequest) return
       this.choices.set(sharingStates, states)
       this.#failure.next(undefined)
@@ -132,7 +132,7 @@ export class SharedAccessBloc {
         if (emails.size > 0) await this.sharing.setAccessRights(devices, [...emails])
       }
     } finally {
-      // Doesn't wait long for the list on a slow connection.
+      // On a slow connection, don't keep the user waiting for the updated list.
       await withPatience(this.load(), reloadLimitMs)
     }
   }

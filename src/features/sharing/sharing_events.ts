@@ -1,7 +1,7 @@
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { SharedAccessSource } from './sharing_routes'
 
-/** Names of the analytics events: opened from the account page, and from a device card. */
+/** Names of the analytics events: the first if the user came from the account page, the second from a device card. */
 const eventNames = {
   open: ['Shared Access_Select Device', 'Device Card_Share_My Device_Select Device'],
   rights: ['Shared Access_Select Device_Rights', 'Device Card_Share_My Device_Select Device_Rights'],
@@ -22,5 +22,5 @@ export const rightsProperty = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })
 
-/** The end of the event name when the user confirms. */
+/** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
 export const confirmedSuffix = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')

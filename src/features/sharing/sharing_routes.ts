@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 export type SharedAccessSource = 'camera' | 'profile'
 
 export interface SharedAccessArgs {
-  /** This device is expanded at first. */
+  /** The device whose details are expanded when the page opens. */
   readonly camera?: AppCameraModel
   readonly source: SharedAccessSource
 }

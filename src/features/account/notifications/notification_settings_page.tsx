@@ -72,7 +72,7 @@ function usePermission(): readonly [boolean, () => void] {
     let timer: ReturnType<typeof setTimeout> | undefined
     const visits = lifeCycle.state.subscribe(state => {
       clearTimeout(timer)
-      // The phone takes a moment to apply a change in its settings.
+      // The user may return from the phone's settings, which take a moment to apply a change.
       if (state === 'resumed') timer = setTimeout(() => setIsGranted(permission.isGranted), permissionDelayMs)
     })
     return () => {
@@ -82,7 +82,7 @@ function usePermission(): readonly [boolean, () => void] {
   }, [permission, lifeCycle])
   const ask = async () => {
     try {
-      // Phones don't ask again after a final refusal. Some browsers never respond.
+      // Phones don't ask again after a final refusal, and some browsers never respond: don't wait forever.
       await withPatience(permission.request(), permissionTimeoutMs)
     } catch (error) {
       AppLogger.w(`Failed to check notification permission ${error}`)
@@ -93,7 +93,7 @@ function usePermission(): readonly [boolean, () => void] {
   return [isGranted, () => void ask()]
 }
 
-/** For users who have left the page when a change fails. */
+/** The error message if a change fails after the user has left the page. */
 const explainLate = ({ kind }: AppFailure) =>
   kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
 

@@ -80,7 +80,7 @@ export class FeederDialogUseCase {
         if (this.#lowFeeders.length > 0) void this.programs.refreshIfStale()
       }),
     )
-    // When a level falls, the server may have a new event; after a refill, the old event may be gone.
+    // Reload the events when a level changes: there may be a new one for a low level, and none anymore after a refill.
     const lowLevels = this.local.cameras.records.pipe(map(lowLevelsKey), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }

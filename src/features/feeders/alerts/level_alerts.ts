@@ -13,19 +13,19 @@ import { unixMs } from '../../../utils/unix_time'
 const minRefilledLevel = 21
 
 export type LevelEvent = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
-/** The worse one first. */
+/** Events about a hopper's level, the worse one first: if both are reported, only that alert is shown. */
 export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLevel']
 
 /** The feeder's last sync and last feeding at the time when its alert was shown. */
 export const FeederDialogTimestamp = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
-  /** The date in the feeder's time zone. */
+  /** The day on which the alert was shown, in the feeder's time zone. */
   shownOn: z.string(),
 })
 export type FeederDialogTimestamp = z.infer<typeof FeederDialogTimestamp>
 
-/** By feeder ID and event. */
+/** The alerts that the user has seen, by feeder ID and event. */
 export type ShownAlerts = Readonly<Record<string, FeederDialogTimestamp>>
 
 export const keyOfAlert = (id: string, event: LevelEvent): string => `${id}_${event}`

@@ -73,7 +73,7 @@ export class CalibrationBloc {
       map(states => states.get(feeder.cloudId)),
       distinctUntilChanged(),
     )
-    // A recalibration ignores the state from before it.
+    // A recalibration skips the first reported state, which is from before it started.
     const relevant = isRecalibration ? reportedStates.pipe(skip(1)) : reportedStates
     this.#disposables.add(relevant.subscribe(state => this.#handleState(state)))
     if (!isRecalibration) calibration.startPolling(feeder)
@@ -86,7 +86,7 @@ export class CalibrationBloc {
     return this.#step
   }
 
-  /** In pounds. */
+  /** The hopper's capacity in pounds. */
   get hopperSize(): ReadonlyValue<number> {
     return this.choices.of(lastHopperSize(this.feeder.id))
   }

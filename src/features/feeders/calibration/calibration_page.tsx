@@ -56,7 +56,7 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const track = useCalibrationEffects(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
-  // Emailing support and trying again later work without a connection.
+  // The buttons of `failedSetEmptyLevel` work without a connection: one emails support, the other ends this attempt.
   const run = (action: () => void) => () =>
     step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
   return (

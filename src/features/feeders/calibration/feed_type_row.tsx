@@ -17,7 +17,7 @@ const texts = calibrationTexts.fillHopper
 
 interface RowProps {
   readonly feeder: AppCameraModel
-  /** Called with the loaded setting, and with each choice. */
+  /** Called when the setting has loaded, and each time the user changes it. */
   readonly onType?: (type: string | undefined) => void
 }
 

@@ -3,10 +3,10 @@ import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { isAtRest } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 
-/** `measure` needs no motor and little power, and can continue a measurement that is in progress. */
+/** What the feeder is asked to do. `measure` needs no motor and little power, so fewer problems prevent it. */
 export type FeederWork = 'feed' | 'measure'
 
-/** A message why the feeder can't do this now. If it were requested anyway, the feeder might do it later, or twice. */
+/** Returns why the feeder can't feed or measure now. If it were requested anyway, the feeder might do it later, or twice. */
 export function blockedReasonOf(
   { name, battery, feederDeviceState = 'connected' }: AppCameraModel,
   events: readonly ChangedEvent[],

@@ -25,7 +25,7 @@ interface ButtonProps {
   readonly camera: AppCameraModel
 }
 
-/** Shows progress until the result of the previous feeding is known. Until then, no other can be requested. */
+/** Opens "Feed now". While the result of the previous feeding is unknown, shows progress and accepts no other request. */
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
@@ -84,7 +84,7 @@ export function FeedUsageButton({ camera }: ButtonProps) {
   )
 }
 
-/** For feeders that can't measure their feed yet: the calibration sets the empty and the full level. */
+/** Opens the calibration, which sets the levels of an empty and a full hopper. Before that, feeders can't measure feed. */
 export function CalibrateButton({ camera }: ButtonProps) {
   const { id, name, cloudId } = camera
   const router = useRouter()
@@ -114,7 +114,7 @@ export function CalibrateButton({ camera }: ButtonProps) {
   )
 }
 
-/** Offered before the first calibration, since newer firmware may measure differently. */
+/** Starts a firmware update. Offered before the first calibration, since newer firmware may measure differently. */
 export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const { name } = camera
   const settings = useInstance(SettingsChanges)

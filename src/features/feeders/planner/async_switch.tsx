@@ -20,7 +20,7 @@ export function AsyncSwitch({ isOn, label, onChange }: SwitchProps) {
     setPendingValue(undefined)
   }
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch names itself; the label is only the room around it
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch has its own `aria-label`; this element only surrounds it
     <label className={styles.switch} data-on={pendingValue ?? isOn}>
       <Switch
         isOn={pendingValue ?? isOn}

@@ -7,7 +7,7 @@ import styles from './card_menu.module.css'
 
 interface MenuProps {
   readonly label: string
-  /** Whether the chosen action is in progress. */
+  /** Whether an action that was chosen from the menu is in progress. */
   readonly isWorking: boolean
   readonly onOpen: () => void
   readonly children: ReactNode

@@ -21,7 +21,7 @@ const usesSun = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => 
 
 type BusyProgram = Pick<FeederProgramModel, 'id'>
 
-/** Details for the message about a failed change: the feeder, or a text of its own. */
+/** Details for the message about a failed change: the feeder that it was for, or a text that replaces the usual one. */
 interface FailureDetails {
   readonly feeder?: AppCameraModel
   readonly failureText?: string
@@ -80,7 +80,7 @@ export class FeederProgramBloc {
     return this.#markBusy(program, this.#tryChange(copy))
   }
 
-  /** Continues after its page is closed. */
+  /** Renames a program. Continues even if the user closes the page meanwhile. */
   renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
     const rename = () => this.programs.renameProgram(program.id, name)
     return this.#markBusy(program, this.#tryChange(rename, { failureText: refusals.name(program.name) }))
@@ -203,7 +203,7 @@ export class FeederProgramBloc {
       return true
     } catch (error) {
       const failure = AppFailure.from(error)
-      // The change may have been applied anyway, or somebody else has changed the program.
+      // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
       if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
       await this.#showFailure(failure, details, isStillHere())
       return false

@@ -31,7 +31,7 @@ interface CalendarProps {
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useFeederToday(feeder)
   const dotsOf = useFeedingDots(feeder, today)
-  // Undefined until the user has expanded it. From then on, the button that replaces the pressed one gets the focus.
+  // Undefined until the user has expanded the calendar. After that, the button that replaces the pressed one gets the focus.
   const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>
@@ -83,7 +83,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
   const programs = useInstance(FeederProgramUseCase)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another month is asked for, not another date
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
   useEffect(() => {
     const load = () => void days.loadMonth(feeder, month)
     load()
@@ -147,7 +147,7 @@ function Month({
 function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
   const cameras = useInstance(CamerasUseCase)
   const [since, setSince] = useState(feeder.onboardingDate)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same feeder has the same date
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
   useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
   const first = onboardingDay({ onboardingDate: since }) ?? today
   const key = `${firstOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`

@@ -46,7 +46,7 @@ export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTime => ({
   days: FeedingDay.members.filter(day => slot.days.includes(day)),
 })
 
-/** Converts the editor's data. An existing feeding time that is off stays off. */
+/** Converts the editor's data to the server's format. An existing feeding time that is turned off stays off. */
 export function buildTimeSlot(
   { selection, time, seconds, speed, days }: FeedingTime,
   existing?: FeederProgramTimeSlot,
@@ -74,7 +74,7 @@ export function choiceEvent(previous: FeedingTime, next: FeedingTime): string | 
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
 }
 
-/** Sorts dawn and dusk as noon, since their time changes every day. */
+/** Sorts feeding times by clock time. Dawn and dusk count as noon, since their time changes every day. */
 export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {
     const { hour, minute } = clockTimeOf(slot)

@@ -179,7 +179,7 @@ function useCloseIfDeleted(
   useEffect(() => {
     if (!isProgramGone && !isTimeGone) return
     close()
-    // If the whole program is gone, the program's page below says so.
+    // If the whole program was deleted, no message is needed: the program's page, which appears next, says so.
     if (isTimeGone) feedback.showMessage(`${texts.timeGone}. ${texts.goneHint}`, { type: 'error' })
   }, [isProgramGone, isTimeGone, close, feedback])
 }
@@ -291,7 +291,7 @@ interface DaysProps {
   readonly onChange: (days: readonly FeedingDay[]) => void
 }
 
-/** In two rows: seven buttons side by side would be too narrow for gloves. */
+/** Selects weekdays. The buttons are in two rows: seven side by side would be too narrow for gloves. */
 function Days({ days, onChange }: DaysProps) {
   const toggle = (day: FeedingDay) =>
     onChange(FeedingDay.members.filter(each => (each === day ? !days.includes(day) : days.includes(each))))

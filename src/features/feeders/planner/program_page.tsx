@@ -96,8 +96,8 @@ interface NameProps {
 }
 
 /**
- * The name is saved when the user leaves the field or the page; an empty one is discarded. Until the user types, the field
- * shows the program's current name, also after a change on another phone.
+ * The field for a program's name. Saved when the user leaves the field or page, unless it's empty. Until they type, the
+ * field shows the program's current name, also after a change on another phone.
  */
 function Name({ program, feeder }: NameProps) {
   const bloc = useInstance(FeederProgramBloc)
@@ -118,7 +118,7 @@ function Name({ program, feeder }: NameProps) {
     if (isSaved) setTyped(now => (now?.trim() === newName ? undefined : now))
   }
   useLeaveGuard(() => {
-    // Not awaited: a slow connection doesn't keep the page open.
+    // Don't wait for the request: on a slow connection, the page couldn't be closed.
     void save()
     analytics.track('ProgramInfo_Back', programProperties(feeder))
     return true

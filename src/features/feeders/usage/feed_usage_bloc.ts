@@ -36,7 +36,7 @@ export class FeedUsageBloc {
         return usageOfPeriod(type, start, response.feedUsages)
       },
       today(),
-      // Not a day, which has only a bar or two, and none before the first feeding.
+      // Start with a week: the chart of a single day has only one or two bars, and none before the first feeding.
       'week',
       { today },
     )

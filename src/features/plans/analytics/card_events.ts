@@ -21,7 +21,7 @@ const eventNames = {
   },
 } as const
 
-/** Actions for which only the question for a card is tracked. */
+/** For these actions, only the question for a payment card is tracked, not the user's answer or the result. */
 const actionsWithQuestionOnly: readonly CardPurpose['action'][] = [
   'profileCameraSubscription',
   'renew',
@@ -29,14 +29,14 @@ const actionsWithQuestionOnly: readonly CardPurpose['action'][] = [
   'changeSuspendedPlan',
 ]
 
-/** Events when the user manages their payment card without buying anything. */
+/** Names of the analytics events when the user adds or replaces a payment card without buying anything. */
 export function cardManagementEvents(cardId: string | undefined, step: PaymentCardStep): readonly string[] {
   if (step === 'Back') return ['Billing Info_Add Card_Back']
   const prefix = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
   return step === 'Cancel' ? [`${prefix}_Cancel`] : [`${prefix}_Save`, `${prefix}_Save_${step}`]
 }
 
-/** Events when a purchase asks for a payment card, in the order in which they are tracked. */
+/** Names of the analytics events when a purchase asks for a payment card, in the order in which they are tracked. */
 export function cardEvents(
   { action, source }: Pick<CardPurpose, 'action' | 'source'>,
   cardId: string | undefined,

@@ -89,7 +89,7 @@ export class PlanAnalytics {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
     const group = planEventGroupOf(action)
-    // Other actions track a promo code like one for the current plan.
+    // Actions without event names of their own track a promo code like one that is redeemed for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
       this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
     if (!group) return

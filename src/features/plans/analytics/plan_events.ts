@@ -47,7 +47,7 @@ const irregularNames: Readonly<Record<string, string>> = {
 /** Steps whose names don't depend on live view. */
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
-/** Undefined for actions whose steps aren't tracked. */
+/** The group of event names for an action. Undefined if the action's steps aren't tracked. */
 export const planEventGroupOf = (action: CameraPlanActions): PlanEventGroup | undefined =>
   action in eventPrefixes ? (action as PlanEventGroup) : undefined
 
@@ -83,7 +83,7 @@ const renewals = {
 
 type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
 
-/** Undefined for steps that aren't tracked. */
+/** Name of the analytics event for a step of buying live view. Undefined if the step isn't tracked. */
 export function liveViewEvent(
   { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
   step: LiveViewStep,

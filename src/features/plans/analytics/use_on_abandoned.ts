@@ -11,6 +11,9 @@ class AbandonmentTracker {
   }
 }
 
-/** Calls `onLeft` when the page is closed without completing its task. A page below another one stays open. */
+/**
+ * Calls `onLeft` when the page is closed without completing its task. A page that is only covered by another one isn't
+ * closed.
+ */
 export const useOnAbandoned = (onLeft: () => void): AbandonmentTracker =>
   useDisposable(() => new AbandonmentTracker(onLeft))

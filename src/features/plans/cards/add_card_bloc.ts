@@ -19,7 +19,7 @@ import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
 const maxPolls = 20
 const pollIntervalMs = 1500
-/** Limits the whole polling: on a dead connection, each request takes long. */
+/** Time limit for polling until the new card is listed. Without it, slow requests could keep the user waiting for long. */
 const pollLimitMs = 60_000
 /** Time for the server to save a card from the legacy forms, which isn't polled. */
 const legacyFormDelayMs = 5000
@@ -76,7 +76,7 @@ export class AddCardBloc {
     this.#state.next('loading')
     this.#userId = (await this.get(TokenStorageUseCase).read('userId')) ?? ''
     if (this.#abort.signal.aborted) return
-    // The form is real even in demo mode: nobody should enter their card there.
+    // Even in demo mode, the server's card form is the real one. Don't open it, so that nobody enters their card there.
     if (this.get(CloudProvider).isDemoMode) {
       this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
       return this.#end('Cancel', 'cancel')
@@ -88,7 +88,7 @@ export class AddCardBloc {
   }
 
   readonly onFormEvent = (event: FormEvent): void => {
-    // Some forms load another page when they are done.
+    // Ignore further events after the card was accepted: some forms load another page when they are done.
     if (this.#state.value === 'saving') return
     AppLogger.i(`Event of the card form: ${event}`)
     if (event === 'success') void this.#finish()

@@ -73,7 +73,7 @@ function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
   const isOffline = useIsOffline()
   useEffect(() => {
     if (!frame.current) return
-    // An iframe has no event for a page that fails to load.
+    // An iframe has no event for a page that fails to load, so a time limit detects it.
     const timer = setTimeout(bloc.onFormTimeout, isOffline ? 0 : formLoadLimitMs)
     const disconnect = talkWithForm({
       frame: frame.current,

@@ -130,7 +130,7 @@ export default function BundleConfigPage({
 
 const imeiText = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
 
-/** The device's current plan, and its IMEI to tell devices with the same name apart. */
+/** Shows a device's current plan, and its IMEI to tell devices with the same name apart. */
 function About({ camera, plan }: Candidate) {
   const isEnding = plan !== undefined && planOutlookOf(plan).kind === 'pauses'
   const planText = !canJoin({ camera, plan })
@@ -145,7 +145,7 @@ function About({ camera, plan }: Candidate) {
   ))
 }
 
-/** Devices that the plan is for and that have no plan, or one that is billed monthly. */
+/** Loads the devices that can share the bundle: those of the right model, without a plan or with monthly billing. */
 function useCandidates(categories: readonly string[]) {
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)

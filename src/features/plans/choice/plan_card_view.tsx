@@ -66,7 +66,7 @@ const repeatsName = (photos: string, name: string): boolean =>
 
 function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: PlanCardModel): string {
   if (limit === undefined) return texts.unlimitedPhotos
-  // Feeders and weather stations take no photos.
+  // Plans for feeders and weather stations include no photos, so show their name instead.
   if (limit <= 0) return displayName
   return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](limit.toLocaleString('en-US'))
 }

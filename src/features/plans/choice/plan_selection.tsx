@@ -79,7 +79,7 @@ interface PlanSelectorProps {
 export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }: PlanSelectorProps) {
   const row = useRef<HTMLDivElement>(null)
   const { id, duration } = chosen
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie beside the screen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newly selected plan may be outside the screen
   useEffect(() => {
     row.current?.querySelector('[data-chosen="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [id, duration])

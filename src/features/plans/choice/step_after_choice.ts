@@ -70,7 +70,7 @@ export class StepAfterChoice {
     analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
     if (isCurrentPlan(card, currentPlan) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
-    // For a new bundle, the page that selects the devices shows this notice.
+    // Warn that prices of other devices may change. For a new bundle, the page that selects its devices does this.
     if (!isNewBundle(card) && isTiered(currentPlan, camera.modelName ?? '')) {
       const isTracked = action === 'update'
       if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
@@ -113,7 +113,7 @@ export class StepAfterChoice {
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // Reached only if the user comes back: after the payment all pages close.
+    // The user has come back without paying: after a payment, all pages would have closed.
     this.#hasContinued = false
   }
 

@@ -10,7 +10,7 @@ import styles from './device_plan.module.css'
 
 interface PlanBenefitsProps {
   readonly plan: CameraPlanModel
-  /** Whether to show discounts on the current plan or on the one that follows. */
+  /** Whether to show the discounts on the current plan, or on the plan that follows it. */
   readonly of: Exclude<DelayedPromoCodes['cameraSubscriptionType'], 'unknown'>
 }
 

@@ -38,9 +38,7 @@ type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
 type ExhaustedLimit = 'photos' | 'videos'
 
-/**
- * The limit that the camera has reached. Feeders and weather stations have no photos anyway, and some plans no videos.
- */
+/** The limit that the camera has used up. Ignores the videos of plans without any: none are left from the start. */
 function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
   if (deviceTypeOf(model) !== 'camera') return undefined
   if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'

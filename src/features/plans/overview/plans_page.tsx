@@ -64,7 +64,7 @@ export default function PlansPage() {
     },
     [plans, ids],
   )
-  // Also runs when the user returns from a device's plan.
+  // Also runs when the user returns from a device's plan, which they may have changed.
   useEffect(() => {
     const abort = new AbortController()
     void load(abort.signal)

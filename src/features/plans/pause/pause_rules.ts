@@ -1,7 +1,7 @@
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { billingDay, today } from '../../../utils/billing_days'
 
-/** Months; 0 means until the user resumes the plan. */
+/** How long a plan can be paused, in months. 0 means until the user resumes it. */
 export const suspensionOptions = [6, 3, 1, 0] as const
 export type SuspensionOption = (typeof suspensionOptions)[number]
 
@@ -31,7 +31,7 @@ export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefi
 export const resumeDay = ({ from }: PlanPause, months: SuspensionOption): Temporal.PlainDate | undefined =>
   months === 0 ? undefined : from.add({ months })
 
-/** The option of a planned pause. Allows two days of difference between the server's date and ours. */
+/** The selected option of a pause that is already planned. The server's dates may differ from the phone's by two days. */
 export function currentPauseOption(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause

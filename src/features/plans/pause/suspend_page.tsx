@@ -28,7 +28,7 @@ import {
 } from './pause_rules'
 import styles from './suspend_page.module.css'
 
-// Names in analytics events.
+// Names of the pause options in analytics events.
 const periodNames = { 1: '1 Month', 3: '3 Months', 6: '6 Months', 0: 'Indefinitely' } as const
 const pauseEvents = {
   new: {
@@ -95,7 +95,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         imei: camera.id,
         plan_id: String(plan.cameraPlan?.id ?? ''),
       })
-    // The user may skip the question.
+    // Ask for the reason of a pause without an end. The user may skip the question.
     if (chosen === 0 && isOnTop()) {
       const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
       const survey = { physicalDeviceIdentifier: camera.id, actionType: 'DeviceSuspension' } as const

@@ -48,7 +48,7 @@ export class CameraPlanActionsBloc {
 
   async #run(): Promise<void> {
     try {
-      // Nothing to close if the next page has replaced this one.
+      // If the next page has replaced this one, there is nothing left to close.
       const result = await this.#openNext()
       if (result !== 'goesOn') this.close(result)
     } catch (error) {
@@ -65,7 +65,7 @@ export class CameraPlanActionsBloc {
     const current = await withPaymentCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
     if (!current || this.#isClosed) return undefined
     const router = this.get(Router)
-    // The pause has started meanwhile.
+    // If the pause has started meanwhile, the plan can't be renewed anymore and has to be resumed.
     if (action === 'renew' && current.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
     switch (action) {
       case 'checkCard':
@@ -77,7 +77,7 @@ export class CameraPlanActionsBloc {
           router.replace(processingPaymentErrorRoute, { camera })
           return 'goesOn'
         }
-        // A paused plan isn't changed: the user starts again with any plan.
+        // After a pause, the user can choose any plan, as if the device had none.
         const currentPlan = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
         if (planCard) {
           const receipt = {
@@ -115,7 +115,7 @@ export class CameraPlanActionsBloc {
     return isSure === true && !this.#isClosed
   }
 
-  /** A cached plan will do: the receipt loads the current price anyway. */
+  /** Loads the device's plan and its payment card. A cached plan is enough, since the receipt loads the current price. */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
     const plans = this.get(DevicePlans)
     const { camera, action } = this.args

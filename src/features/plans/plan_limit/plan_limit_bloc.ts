@@ -117,7 +117,7 @@ export class PlanLimitBloc {
     if (!hasCard) return undefined
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
-    // Only applies after the user has seen the price and agreed to it.
+    // Store "Don't ask again" only now that the user has seen the price and agreed to it.
     this.get(Choices).set(autoBuysMedia, choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)

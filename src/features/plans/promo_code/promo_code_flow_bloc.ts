@@ -18,7 +18,9 @@ import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 /** Redeems a promo code for a device's current plan: the user enters it, the server checks it, the user confirms. */
 export class PromoCodeFlowBloc {
   #running: Promise<void> | undefined
-  /** An attempt's outcome is unknown. If the code turns out to be used, that attempt has used it. */
+  /**
+   * Whether the response to an attempt was lost. If the code is already used at the next attempt, the first one has worked.
+   */
   #mayBeRedeemed = false
 
   constructor(

@@ -64,7 +64,7 @@ interface PaymentRequest {
 export interface Checkout {
   readonly codes: () => Promise<Pick<ReceiptChoices, 'planCode' | 'liveViewCode'>>
   readonly price: (choice: ReceiptChoices) => Promise<ReceiptData>
-  /** Undefined if the receipt itself charges nothing. */
+  /** Undefined if the receipt only asks for consent: a single photo or video is charged when it is requested again. */
   readonly payment: (choice: ReceiptChoices, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 

@@ -4,7 +4,8 @@ import { Purchases } from '../../../domain/plans/purchases'
 import { showFailedFollowUp, showPurchaseOutcome } from './purchase_notices'
 
 /**
- * Finds the results of pending purchases when the app starts. Shows them when they are known, without delaying the start.
+ * Finds the results of pending purchases when the app starts. Tells the user each result when it is known, without delaying
+ * the start.
  */
 export const entryStep: EntryStep = {
   place: 'owed',

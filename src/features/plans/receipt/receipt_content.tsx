@@ -99,7 +99,7 @@ function subtitleOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: Receip
 
 interface RowProps {
   readonly label: string
-  /** Second line below the label. `second` is the one below the amount. */
+  /** Second line below the label. `amountNote` is the second line below the amount. */
   readonly sublabel?: string | undefined
   readonly amountNote?: string | undefined
   readonly isLarge?: boolean
@@ -144,7 +144,7 @@ interface DetailsProps {
   readonly money: (amount: number) => string
 }
 
-/** How the price is composed. Hidden if the total says it all. */
+/** Breakdown of the price. Hidden if there is nothing to show besides the total. */
 function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
   const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice } = receipt
   const plan = args.kind === 'plan' ? args.plan : undefined

@@ -60,7 +60,8 @@ export class ReceiptFlow {
   async finishPendingPurchase(): Promise<void> {
     const pending = this.bloc.pendingPurchase
     if (!pending || !this.bloc.isEditable) return
-    // No result: the user has signed out, or another window has found it.
+    // Without a result there's nothing to report: the user has signed out, or another browser window has completed the
+    // purchase.
     const result = await this.bloc.waitForOutcome(pending).catch(() => undefined)
     if (!result) return
     const { outcome } = result
@@ -97,7 +98,7 @@ export class ReceiptFlow {
   get blockedReason(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
     const reason = receipt.status === 'failed' ? subscriptionsErrorOf(receipt.error) : undefined
-    // The server is still processing another change.
+    // The server refuses a change to the plan while it's still processing another one.
     if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
     return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined
   }
@@ -113,7 +114,7 @@ export class ReceiptFlow {
     void this.bloc.load()
   }
 
-  /** Closes the whole purchase: the previous page would offer again what may already be paid. */
+  /** Closes all pages of the purchase: the page below the receipt would offer again what may already be paid. */
   readonly leave = (): void => {
     this.#hasEnded = true
     this.#hasLeft = true
@@ -124,10 +125,10 @@ export class ReceiptFlow {
     if (!this.bloc.isEditable) return
     const cardId = this.bloc.state.value.card?.cardId
     const purpose = this.#cardNeed(cardId)
-    // Without a card, the button is both question and consent, so both are tracked.
+    // Without a card, a button replaces the dialog that asks for one. Track the same events as for the dialog.
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
-    // Also if the user went back: the card may have been saved nevertheless.
+    // Reload the cards even if the user went back: the new card may have been saved nevertheless.
     await this.get(Router).push(addCardRoute, { cardId, purpose })
     await this.#reloadCards()
   }
@@ -252,8 +253,8 @@ export class ReceiptFlow {
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
-    // An expiring card would ask for the next one forever. Without a previous card, the user hasn't confirmed anything
-    // yet.
+    // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Without a
+    // previous card, the user hasn't confirmed the purchase yet.
     if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
     if (isSamePrice) await this.confirm()
     else if (receipt.status === 'ready') this.get(Feedback).showMessage(texts.priceChanged, { type: 'error' })
@@ -275,7 +276,7 @@ export class ReceiptFlow {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
     AppLogger.w(`The purchase failed: ${error}`)
-    // The error came before anything was ordered.
+    // An error that isn't a refusal can only come from before the order, so nothing was charged.
     if (!isRefusedByServer(error))
       return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
@@ -320,7 +321,7 @@ export class ReceiptFlow {
         else router.finishFlow(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
-        // The requested video follows immediately, but this message must stay.
+        // The app requests the video right after this, and the progress must not replace this message.
         feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
           type: 'successful',
           staysDuringWork: true,

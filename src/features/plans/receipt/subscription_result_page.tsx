@@ -20,9 +20,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { laterStartOf, planPurchaseName } from './purchase_names'
 import { ResultView } from './result_view'
 
-/**
- * Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera.
- */
+/** Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera. */
 export default function SubscriptionResultPage({
   argument: { receipt, price },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
@@ -37,7 +35,7 @@ export default function SubscriptionResultPage({
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useInstance(MulticamUseCase)
   const isOffered = useFlag('settingsTransfer')
-  // After a pause, the camera has its settings already.
+  // A camera that resumes a paused plan still has its settings, so don't offer to copy them from another camera.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
   const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.getCopySources(newCamera).length > 0
 
@@ -55,7 +53,7 @@ export default function SubscriptionResultPage({
     }
     router.finishFlow(purchaseFlow, result)
   }
-  // Going back doesn't return to the receipt, but completes the page.
+  // Going back completes the page instead of returning to the receipt, which is already paid.
   useLeaveGuard(() => {
     void finish('done')
     return false

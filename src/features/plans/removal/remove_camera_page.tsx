@@ -165,7 +165,7 @@ function useRemoval() {
       feedback.showFailure(error, texts.notRemoved(name))
       return false
     } finally {
-      // In any case, the server knows whether the device still exists.
+      // Reload the device even after an error: it may have been removed nevertheless.
       void cameras.refreshItem(id)
     }
   }
