@@ -55,7 +55,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
           </div>
         )}
       </div>
-      {/* The form shows no error when offline: its button just does nothing. The message is below the form, so that no field moves. */}
+      {/* Offline, the form's button does nothing and shows no error. This message is below it, so that no field moves. */}
       {state === 'ready' && isOffline && (
         <p className={`${styles.offline} ${text.bodyMedium}`} role="status">
           {commonTexts.noInternetConnectionError}
