@@ -21,24 +21,27 @@ interface DeliveryParts {
   readonly onTimeout: () => void
 }
 
-/** If nothing arrives for this long while something is due, the connection may be dead: the history is checked. */
+/** If an answer is due and nothing arrives for this long, the app checks the history, since the connection may be dead. */
 const checkAfterMs = 8000
-/** The same while an agent answers, who takes longer to write. */
+/** Replaces `checkAfterMs` while an agent answers, since people take longer to write. */
 const agentCheckAfterMs = 20_000
 /** Polling interval for answers that only appear in the history. */
 const historyPollMs = 2000
 const answerTimeoutMs = 30_000
 const historyAnswerTimeoutMs = 120_000
-/** Messages sent less than this ago may not be in the history yet. */
+/** Messages sent less than this ago don't count as lost if they are missing in the history: it may not contain them yet. */
 const deliveryTimeMs = 4000
-/** An answer that starts this soon after a greeting belongs to it. Later ones answer a question. */
+/** An answer that starts this soon after a greeting is part of the greeting. Later ones answer a question of the user. */
 const greetingAnswerMs = 500
-/** After this many failures, the browser seems to block the history. A single one may be caused by the connection. */
+/**
+ * After this many failed requests, the app assumes that the browser blocks the history. A single one may be caused by the
+ * connection.
+ */
 const blockedAfterFailures = 2
 
 /**
- * After these events the agent has most likely read the user's messages. Checking at once keeps "Log out" from warning
- * about unsent messages.
+ * After these events the agent has most likely read the user's messages, so the history is checked at once. Otherwise "Log
+ * out" would still warn about unsent messages.
  */
 const agentHasRead: ReadonlySet<WsChatEventType> = new Set<WsChatEventType>([
   'agentMessage',
@@ -70,7 +73,10 @@ export class ChatDelivery {
   #isGreeting = false
   #eventCount = 0
   #checkCount = 0
-  /** How often the history couldn't be reached. Minus infinity once it was loaded: then the browser doesn't block it. */
+  /**
+   * Number of failed requests for the history. Minus infinity once one has succeeded, which proves that the browser doesn't
+   * block them.
+   */
   #historyFailures = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
   #answerTimer: ReturnType<typeof setTimeout> | undefined
@@ -122,7 +128,7 @@ export class ChatDelivery {
       this.#greetedAtMs = 0
     }
     if (type === 'end' || type === 'error') {
-      // The end of a greeting isn't an answer.
+      // The end of a greeting doesn't answer any question.
       if (!this.#isGreeting) this.#completeOldestQuestion()
       this.#isGreeting = false
     }
@@ -164,7 +170,7 @@ export class ChatDelivery {
     this.#scheduleCheck()
   }
 
-  /** Call this when the session changes. */
+  /** Forgets the questions of the previous session. Call this when the session changes. */
   reset(): void {
     this.#stopTimers()
     this.#awaited.next([])
@@ -259,7 +265,7 @@ export class ChatDelivery {
     this.#restartAnswerTimer()
   }
 
-  /** Schedules the next check, if something may arrive. */
+  /** Schedules the next check of the history, if messages may still arrive. */
   #scheduleCheck(): void {
     clearTimeout(this.#checkTimer)
     const delayMs = this.#checkDelayMs
@@ -284,7 +290,7 @@ export class ChatDelivery {
   }
 
   #onAnswerTimeout(): void {
-    // The answer may have arrived with the history.
+    // The answer may have arrived with the history instead of over the socket. Then there is no timeout.
     if (!this.isAnswerDue) return
     this.parts.streaming.removeIncomplete()
     this.#awaited.next([])

@@ -46,7 +46,7 @@ const WsChatEventModel = z.object({
   ui_elements: listOf(UiElementModel, 'chat element'),
 })
 
-/** Undefined if it can't be parsed. */
+/** Parses an event from the socket. Returns undefined if it's invalid. */
 export function readChatEvent(text: string): WsChatEventModel | undefined {
   let frame: unknown
   try {

@@ -27,7 +27,7 @@ export class ChatProxy {
     private readonly choices: Choices,
   ) {}
 
-  /** Empty if no proxy is set. */
+  /** Address of the proxy. Empty if none is set. */
   get address(): ReadonlyValue<string> {
     return this.choices.of(proxyAddress)
   }
@@ -42,7 +42,7 @@ export class ChatProxy {
     if (this.address.value) await this.apply()
   }
 
-  /** Resolves to whether the native app supports it. */
+  /** Routes the chat's traffic through the current proxy. Resolves to whether the native app supports this. */
   async apply(): Promise<boolean> {
     try {
       return await this.channel.call(routeThrough, { url: settings.supportChatUrl, proxy: this.address.value })

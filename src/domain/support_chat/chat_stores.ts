@@ -20,7 +20,7 @@ export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
     get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
   )
 
-  /** Oldest first. Deletes records that can't be read anymore. */
+  /** Returns all stored messages, oldest first. Deletes records that can't be read anymore. */
   async getMessages(): Promise<ChatMessageModel[]> {
     const records = await this.store.getAll(this.box)
     const messages = records.map(record => this.read(record))
@@ -80,7 +80,7 @@ export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 
-  /** Most recently active first. */
+  /** Returns all stored sessions, the most recently active one first. */
   async getAll(): Promise<ChatSessionModel[]> {
     const records = await this.store.getAll(this.box)
     const sessions = records.flatMap(record => this.read(record) ?? [])

@@ -4,7 +4,7 @@ import { newId } from '../../utils/new_id'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
-/** Whether a message is stored. Notices of the service aren't, and a streamed answer only once it's complete. */
+/** Whether a message is stored. Notices from the service are never stored, and a streamed answer only once it's complete. */
 const isStored = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
@@ -20,7 +20,9 @@ export class Conversation {
     return this.#messages
   }
 
-  /** Shows the messages of a session. Those from other sessions are moved to it. */
+  /**
+   * Shows the messages of a session. Messages that come from other sessions, such as unsent ones, are moved to this session.
+   */
   open({ id, userId }: ChatSessionModel, messages: readonly ChatMessageModel[]): void {
     this.#session = { sessionId: id, userId }
     this.#stored = new Map(messages.filter(({ sessionId }) => sessionId === id).map(message => [message.id, message]))

@@ -74,7 +74,7 @@ export class CurrentSession {
     const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
     if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
     const userId = String(userNumber)
-    // Without a database, the conversation lasts until the app is closed.
+    // If the phone's database can't be read, the chat starts empty, and the conversation lasts until the app is closed.
     const [storedSessions, storedMessages] = await Promise.all([
       sessions.getAll().catch((): ChatSessionModel[] => []),
       messages.getMessages().catch((): ChatMessageModel[] => []),
@@ -97,7 +97,8 @@ export class CurrentSession {
     this.isRestored = existing !== undefined
     this.#session = session
     const sessionMessages = [...toSend, ...storedMessages.filter(({ sessionId }) => sessionId === session.id)]
-    // The app may have been closed after sending a message and before storing that.
+    // The app may have been closed after sending a message, but before storing that it was sent. Sending it again could
+    // duplicate it.
     const markUncertain = (message: ChatMessageModel): ChatMessageModel =>
       message.delivery ? { ...message, delivery: 'mayBeLost' } : message
     this.conversation.open(session, sessionMessages.map(markUncertain))

@@ -63,7 +63,7 @@ export class SupportChatHandoverHandler {
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
   }
 
-  /** Sets the state that the history reports: events may have been missed. */
+  /** Sets the state that the history reports. It may differ from the current one if the app has missed events. */
   setState(state: ChatHandoverState): void {
     if (state !== this.#state.value) this.#state.next(state)
     if (state === 'aiActive') this.reset()

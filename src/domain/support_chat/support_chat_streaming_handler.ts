@@ -26,7 +26,9 @@ export class SupportChatStreamingHandler {
     if (type === 'error') this.removeIncomplete()
   }
 
-  /** Call this when the connection is lost. The incomplete answer stays until the history has all of it. */
+  /**
+   * Call this when the connection is lost. The incomplete answer stays visible until the history contains the complete one.
+   */
   onConnectionLost(): void {
     this.#liveId = undefined
   }
@@ -38,7 +40,7 @@ export class SupportChatStreamingHandler {
   }
 
   #start(messageId: string | undefined): void {
-    // The service has started a new answer without ending the previous one.
+    // The service has started a new answer without ending the previous one, so end that first.
     if (this.#liveId) this.#end([])
     this.conversation.add({ ...(messageId && { id: messageId }), text: '', sender: 'support', isStreaming: true })
     this.#liveId = this.conversation.messages.value.at(-1)?.id

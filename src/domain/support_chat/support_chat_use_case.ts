@@ -137,7 +137,7 @@ export class SupportChatUseCase {
     this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
     this.#disposables.add(this.#delivery.unansweredQuestions.subscribe(() => this.#closeIfDone()))
     this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
-    // The socket doesn't notice that the network is gone. Messages sent over it would be lost.
+    // Close the socket when the network is gone. It doesn't notice that itself, and messages sent over it would be lost.
     this.#disposables.add(parts.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
     let pausedAtMs = Date.now()
     this.#disposables.add(
@@ -149,7 +149,7 @@ export class SupportChatUseCase {
     for (const part of [this.#handover, this.#delivery, this.#socket]) this.#disposables.add(part)
   }
 
-  /** Oldest first. */
+  /** The messages of the conversation, oldest first. */
   get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
     return this.#conversation.messages
   }
@@ -253,7 +253,7 @@ export class SupportChatUseCase {
       await this.parts.send(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
-      // An agent may just have joined, or the service has already stopped looking for one.
+      // Canceling also fails if an agent has just joined or the service has stopped looking for one. Then no error is shown.
       await this.#delivery.check('after silence')
       const { value: state } = this.#handover.state
       if (state === 'aiActive' || state === 'agentActive') return
@@ -292,7 +292,7 @@ export class SupportChatUseCase {
     return this.#session.value
   }
 
-  /** Another window uses the chat now. It stores further messages on the phone. */
+  /** Disconnects because another window uses the chat now. That window stores further messages on the phone. */
   #onTakenAway(): void {
     this.#socket.close()
     this.#delivery.reset()
@@ -307,13 +307,13 @@ export class SupportChatUseCase {
   }
 
   #connectIfDown(): void {
-    // While the phone is offline, this waits until it's online again.
+    // Don't connect while the phone is offline: the chat reconnects when it's online again.
     const isDown = this.#socket.state.value === 'off' || this.#socket.state.value === 'pausing'
     if (isDown && this.parts.online.value) void this.#socket.connect()
   }
 
   #closeIfDone(): void {
-    // Stays connected for due answers: their buttons are missing in the history.
+    // Stay connected while answers are due. They could be loaded from the history later, but without their buttons.
     if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#socket.close()
   }
 
@@ -354,7 +354,10 @@ export class SupportChatUseCase {
     else void this.#socket.reconnect()
   }
 
-  /** Phones close the connections of apps in the background without reporting it. */
+  /**
+   * Reconnects when the app returns to the foreground. Phones close the connections of apps in the background without
+   * reporting it.
+   */
   #onResumed(awayMs: number): void {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return
     if (this.#socket.state.value === 'connected' && awayMs < reconnectAfterMs) return
@@ -375,7 +378,7 @@ export class SupportChatUseCase {
     }
     if (event.type === 'greeting' && event.content) this.#conversation.add({ text: event.content, sender: 'support' })
     if (event.type === 'info' && event.content) this.#conversation.add({ text: event.content, sender: 'system' })
-    // The incomplete answer is removed, so the user has to be told.
+    // After an error, the incomplete answer disappears, so explain that to the user.
     if (event.type === 'error') this.#error.next('responseTimeout')
     this.#streaming.handle(event)
     this.#handover.handle(event)

@@ -109,7 +109,9 @@ export class SupportChatWsProvider {
     }
   }
 
-  /** Doesn't wait until the old socket is closed: on a dead connection, that takes a minute. */
+  /**
+   * Ends the current connection without waiting until its socket is closed: if the connection is dead, that takes a minute.
+   */
   #drop(next: ConnectionState): void {
     this.#connectionNumber++
     clearTimeout(this.#timer)

@@ -30,7 +30,7 @@ export class ConvertVideoBloc {
     private readonly convertFile: typeof convertVideo,
   ) {}
 
-  /** By GUID. */
+  /** The state of each conversion, by the video's GUID. */
   get conversions(): ReadonlyValue<ReadonlyMap<string, Conversion>> {
     return this.#conversions
   }

@@ -20,7 +20,10 @@ import styles from './video_player.module.css'
 
 interface FailedVideoProps {
   readonly item: GalleryItemModel
-  /** Whether there was an error. Otherwise no data has arrived, and the app can't check whether the video exists. */
+  /**
+   * Whether loading the video has caused an error. If not, no data has arrived, and the app can't check whether the video
+   * exists.
+   */
   readonly wasRefused: boolean
   readonly onTryAgain: () => void
 }
@@ -37,7 +40,8 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   useEffect(() => {
     if (exists && !status) void bloc.convert(item)
   }, [exists, status, bloc, item])
-  // A retry is useful only if the conversion has ended just now. An earlier result can't be played either.
+  // Play the video again only if its conversion has just ended. If it was converted earlier, the result has already failed
+  // to play.
   const wasWorking = useRef(false)
   useEffect(() => {
     if (status === 'converted' && wasWorking.current) onTryAgain()
@@ -48,7 +52,8 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   const isWaiting = isConverting || (!status && exists !== false)
   const isUnplayable = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
   const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
-  // Also while it is unknown whether the video exists: maybe there was only no connection.
+  // When the connection is back, retry even if it's unknown whether the video exists: maybe the connection was the only
+  // problem.
   useRetryWhenOnline(isConverting || isUnplayable ? undefined : retry)
 
   if (isWaiting) {

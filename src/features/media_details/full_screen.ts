@@ -3,7 +3,7 @@ import { reportError } from '../../kernel/internal_errors'
 /** TypeScript doesn't declare `lock`, since few browsers have it. */
 type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }
 
-/** Undefined on iPhones before iOS 16.4. */
+/** The browser's API for locking the orientation. Undefined on iPhones before iOS 16.4. */
 const screenOrientation = (): LockableOrientation | undefined => screen.orientation
 
 export const supportsFullScreen = (): boolean => document.fullscreenEnabled

@@ -40,7 +40,7 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
         </Button>
       )
     case 'pending':
-      // Above a panorama's strip, there is only room for a button.
+      // For a panorama, show only a button: the strip with its parts leaves no room for more.
       return isPanoramic(item) ? (
         <Button
           look="outlined"
@@ -94,7 +94,7 @@ function useRequests(item: GalleryItemModel) {
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
-  // Shows the result even if the user has stopped waiting.
+  // Shows a message with the result, even if the user has stopped waiting for it.
   const run = async (work: () => Promise<HqOutcome>) => {
     const outcome = work()
     await feedback.whileLoading(outcome.then(showOutcome)).catch(() => {})

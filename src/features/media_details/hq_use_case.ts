@@ -47,7 +47,10 @@ export class HqUseCase {
     return supportsHqRequest(modelFromCode(device.deviceType?.model)) && hasPermission(device, 'hqRequest')
   }
 
-  /** Never rejects. With `force`, an additional video is bought if the plan has none left. */
+  /**
+   * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional video is
+   * bought if the plan has none left.
+   */
   async request(item: GalleryItemModel, force = this.choices.of(autoBuysMedia).value): Promise<HqOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')

@@ -7,7 +7,7 @@ import { isPanoramic } from '../../models/gallery/panorama'
 export const fullSizeUrl = (item: GalleryItemModel, part: number): string =>
   isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isSeries(item) ? part : undefined)
 
-/** The smaller versions, smallest first. The gallery has already loaded one of them. */
+/** URLs of the smaller versions, smallest first. Usually one of them is cached, because the gallery has shown it. */
 export function previewImageUrls(item: GalleryItemModel, part: number): readonly string[] {
   const urls =
     isPanoramic(item) || part > 0

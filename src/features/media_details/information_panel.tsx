@@ -55,7 +55,7 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
   )
 })
 
-/** Without a location, there is no weather. */
+/** Whether the item has a location. Without one, there is no weather to show. */
 const hasPlace = ({ latitude, longitude }: GalleryItemModel): boolean =>
   hasValidLocation({ lat: latitude, lon: longitude })
 
@@ -125,7 +125,7 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
       </div>
     )
   }
-  // Only the details show for certain that the item has no location.
+  // Until the details are loaded, the item may still turn out to have a location.
   const mayHavePlace = hasPlace(item) || !hasDetails(item)
   return (
     <div className={`${styles.hint} ${text.bodyMedium}`}>

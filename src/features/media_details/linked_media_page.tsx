@@ -5,7 +5,7 @@ import type { LinkedMediaArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
 
-/** The usual page of a photo or video, with a list that contains nothing else. */
+/** Reuses the page for photos and videos in a gallery, but with a list that contains only the linked item. */
 export function binds(scope: Scope, argument: LinkedMediaArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)

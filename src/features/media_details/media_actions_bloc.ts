@@ -18,7 +18,7 @@ import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { type HqOutcome, HqUseCase } from './hq_use_case'
 import { MediaDetailsBloc } from './media_details_bloc'
 
-/** The colorization of the current item. All other items are shown as taken. */
+/** The colorization of the current item. All other items are shown in their original colors. */
 interface Recolored {
   readonly guid: string | undefined
   readonly version: ColorizationType
@@ -58,7 +58,7 @@ export class MediaActionsBloc {
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    // When the user swipes on, the next item is shown as taken.
+    // When the user swipes to another item, show that in its original colors.
     this.#opened.add(
       details.place.subscribe(() => {
         if (this.#shownGuid !== this.#recolored.value.guid) this.#show('none')
@@ -106,14 +106,15 @@ export class MediaActionsBloc {
     }
   }
 
-  /** If this fails, the user sees a message. */
+  /** Deletes the item. Shows a message if that fails. */
   async delete(item: GalleryItemModel): Promise<void> {
     if (await this.deletion.deleteItem(item)) this.details.ignoreRemoval(item)
   }
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
     const outcome = await this.hq.request(item, force)
-    // If the outcome is unknown, the request counts as pending: the user could pay twice.
+    // If the outcome is unknown, the request counts as pending. Otherwise the user could request the item again and pay
+    // twice.
     if (outcome === 'done' || outcome === 'unclear') this.showAcceptedChange(item, { hqPhotoStatus: 'pending' })
     else if (outcome === 'failed') void this.#stillExists(item)
     return outcome
@@ -131,7 +132,7 @@ export class MediaActionsBloc {
     void this.details.reload(item)
   }
 
-  /** Adds the analytics properties of the item. */
+  /** Tracks an event together with the properties of the item. */
   track(event: string, item: GalleryItemModel, more: { readonly 'Nocterra State'?: string } = {}): void {
     const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     this.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })
@@ -178,7 +179,7 @@ export class MediaActionsBloc {
     return this.gallery.indexOf(item.imageGuid) >= 0
   }
 
-  /** The item may have changed during the request. */
+  /** Returns the current version of the item, which may have changed during a request. */
   #latest(item: GalleryItemModel): GalleryItemModel {
     return this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item
   }

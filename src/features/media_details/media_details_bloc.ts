@@ -13,20 +13,20 @@ export type ViewedGallery = Pick<
 
 export interface MediaPosition {
   /**
-   * Index in the gallery's list. Equals the list's length on the waiting page, which follows the last item while more are
-   * loading.
+   * Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more
+   * ("waiting page").
    */
   readonly index: number
   readonly items: readonly GalleryItemModel[]
   readonly hasNext: boolean
 }
 
-/** The current item. Undefined on the waiting page. */
+/** The current item. Undefined if the user has swiped past the last one and waits for more. */
 export const currentItem = ({ items, index }: MediaPosition): GalleryItemModel | undefined => items[index]
 
 /**
- * `vanished`: the current item no longer exists on the server. `noMore`: the user was on the waiting page, but loading has
- * failed.
+ * An event that the page explains with a message. `vanished`: the current item no longer exists on the server. `noMore`: the
+ * user has swiped past the last item, but loading more has failed.
  */
 type MediaDetailsEvent = 'vanished' | 'noMore'
 
@@ -116,7 +116,7 @@ export class MediaDetailsBloc {
   #indexIn(items: readonly GalleryItemModel[], previousIndex: number, mayWait: boolean): number {
     const same = this.#guid === undefined ? -1 : items.findIndex(({ imageGuid }) => imageGuid === this.#guid)
     if (same >= 0) return same
-    // On the waiting page, or if the current item was removed, the item that is now at this index is next.
+    // If the user was waiting for more items, or the current one was removed, show the item that is now at this index.
     const isWaiting = this.#guid === undefined && mayWait
     return Math.max(0, Math.min(previousIndex, isWaiting ? items.length : items.length - 1))
   }
@@ -142,7 +142,7 @@ export class MediaDetailsBloc {
   #afterMove(): void {
     const { index, items, hasNext } = this.#place.value
     if (items.length > 0) this.gallery.revealIndex(Math.min(index, items.length - 1))
-    // After a failure, more items are requested only when the user reaches the waiting page.
+    // If loading more items has failed, try again only when the user swipes past the last one.
     const isWantedSoon = index >= items.length - loadMoreWithin && this.gallery.paging.value !== 'failed'
     if (hasNext && (isWantedSoon || index === items.length)) void this.gallery.loadMore()
     clearTimeout(this.#timer)

@@ -59,7 +59,7 @@ export function binds(scope: Scope, argument: MediaDetailsArgs): void {
 
 const barHeight = 56
 const bannerHeight = 60
-/** There are no high-quality versions of videos to zoom into. */
+/** The maximum zoom of videos. It's lower than for some photos, which have a high-quality version to zoom into. */
 const largestVideoZoom = 4
 
 /** One photo or video at full size. Swiping shows its neighbors in the gallery's list. */
@@ -121,7 +121,7 @@ function useGestures(bloc: MediaDetailsBloc): MediaGestures {
         largestZoom: () => {
           const { items, index } = bloc.place.value
           const item = items[index]
-          // The waiting page can't be zoomed: the user couldn't swipe back.
+          // The page that is shown while more items are loading can't be zoomed: the user couldn't swipe back.
           if (!item) return 1
           return isVideo(item) ? largestVideoZoom : maxZoomScale(item)
         },
@@ -161,7 +161,7 @@ function useKeys(gestures: MediaGestures): void {
   useEffect(() => {
     const press = ({ key, target }: KeyboardEvent) => {
       if (key === 'Escape') void router.maybePop()
-      // A focused slider uses the same keys.
+      // Don't handle these keys while a slider has the focus: it uses them itself.
       else if (target instanceof HTMLInputElement) return
       else if (key === 'ArrowLeft') gestures.turn(-1)
       else if (key === 'ArrowRight') gestures.turn(1)
@@ -179,7 +179,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
       feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryDomainTexts.photoMissing, { type: 'error' })
       if (event === 'vanished') close()
     })
-    // The count may be outdated, so the list has to be empty, too.
+    // Close the page when the gallery is empty. The total may be outdated, so the list has to be empty, too.
     const emptySubscription = combineLatest([gallery.total, gallery.imageLists]).subscribe(() => {
       if (gallery.total.value === 0 && gallery.imageLists.value.data?.items.length === 0) close()
     })
@@ -262,7 +262,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
   const analytics = useInstance(AnalyticsUseCase)
   const isRevealed = useValue(gestures.isInformationOpen)
   const withoutDetails = useValue(bloc.withoutDetails)
-  // The image is rendered first: while swiping, few users read the information.
+  // Render the information after the image, since few users read it while swiping.
   const item = useDeferredValue(useValue(bloc.place, currentItem))
   useBackHandler(isRevealed, gestures.closeInformation)
   const sheet = useRef<HTMLElement>(null)

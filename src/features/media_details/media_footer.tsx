@@ -20,7 +20,7 @@ import { ZoneMenu } from './zone_menu'
 export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) {
   const isZoomed = useValue(gestures.isZoomed)
   const isRevealed = useValue(gestures.isInformationOpen)
-  // The image is rendered first.
+  // Render the footer after the image, which matters more while swiping.
   const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, currentItem))
   const foot = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -29,7 +29,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
     if (!current || !(bar instanceof HTMLElement)) return
     const observer = new ResizeObserver(() => {
       gestures.setBottomBar(bar.offsetHeight)
-      // For elements that have to stay above it.
+      // Makes the footer's height available to the styles of elements that have to stay above it.
       current.parentElement?.style.setProperty('--foot', `${current.offsetHeight}px`)
     })
     observer.observe(current)

@@ -1,6 +1,6 @@
 import type { Size } from '../../widgets/touch/zoom'
 
-// Where a page or the information comes to rest after a drag. Speeds are in pixels per millisecond.
+// Calculates where a page or the information panel comes to rest after a drag. Speeds are in pixels per millisecond.
 
 /** The usual aspect ratio of the cameras' images. Used until an image is loaded. */
 export const defaultAspectRatio = 16 / 9
@@ -19,7 +19,7 @@ interface Swipe {
 /** The page that a horizontal drag ends on, relative to the current one. */
 export function pageAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 {
   const isFling = Math.abs(speed) > flingSpeed
-  // A fling back to the current page.
+  // The user has dragged the page aside and flung it back, so it stays the current one.
   if (isFling && Math.sign(speed) !== Math.sign(dragged)) return 0
   if (!isFling && Math.abs(at) < width / 2) return 0
   return (isFling ? dragged : at) < 0 ? 1 : -1
@@ -43,7 +43,7 @@ interface Pull {
   /** The offsets at the start and at the end of the drag. */
   readonly from: number
   readonly to: number
-  /** Positive if upwards. */
+  /** Speed of the finger at the end of the drag. Positive if it moved up. */
   readonly speed: number
   /** The offset of the open information, and the one that shows the end of a long text. */
   readonly open: number

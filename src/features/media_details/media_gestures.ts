@@ -70,7 +70,7 @@ export class MediaGestures implements GestureHandlers {
   #size: Size = { width: 1, height: 1 }
   #bar = 0
   #bottomBar = 0
-  /** The height of what is below the current image and moves up with it. */
+  /** The height of the space that is reserved below the current image. It moves up together with the image. */
   #foot = 0
   #hasInformation = false
   #ratio = defaultAspectRatio
@@ -298,8 +298,8 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /**
-   * Opens or closes the information after a drag. Without a speed it wasn't dragged, but the finger may have stopped it
-   * while it was moving.
+   * Opens or closes the information when the finger is lifted. `speed` is undefined if the finger didn't drag the
+   * information. It may still have stopped it halfway.
    */
   #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at

@@ -55,7 +55,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, fullSizeUrl(item, part)) : ''
   const urls = useInstance(ObjectUrls)
   const smaller = previewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
-  // The choice is final: changing to another version would only cause flickering.
+  // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
   const small = usePicture(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
   const whole = usePicture(wholeUrl, { group, order: 0 }, onExpired)

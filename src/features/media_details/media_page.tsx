@@ -19,7 +19,7 @@ import { VideoPlayer } from './video_player'
 
 interface MediaPageProps {
   readonly item: GalleryItemModel
-  /** Relative to the current page. */
+  /** Position relative to the current page: -1 is the previous one, 1 the next. */
   readonly offset: number
   readonly gestures: MediaGestures
   readonly hasBoxes: boolean

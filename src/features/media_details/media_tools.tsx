@@ -28,7 +28,7 @@ interface Tool {
   readonly icon: IconShape
   readonly label: string
   readonly onTap: () => void
-  /** For toggle buttons. */
+  /** Whether a toggle button is on. Undefined for other buttons. */
   readonly isOn?: boolean
   readonly isWorking?: boolean
   readonly isDisabled?: boolean
@@ -48,7 +48,7 @@ export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
 function Tools({ item }: { readonly item: GalleryItemModel }) {
   const colors = useRef<HTMLButtonElement>(null)
   const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
-  // A cached item may no longer exist on the server.
+  // The buttons are disabled while the list comes from the cache: the item may no longer exist on the server.
   const isKnown = useValue(useInstance(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
   const buttons = tools
     .filter(tool => tool !== false)

@@ -22,7 +22,8 @@ function Progress({ item }: { readonly item: GalleryItemModel }) {
   const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
   const moment = useValue(useInstance(OnDemandBloc).requestStates).get(id)
   const step = onDemandStep(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
-  // "Just came in" would seem to refer to the item on the screen. A message announces the new one.
+  // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
+  // item.
   if (!step || step.tone === 'done') return null
   return (
     <div className={`${styles.state} ${text.bodyMedium}`}>

@@ -67,7 +67,7 @@ export class PanoramaGestures implements GestureHandlers {
     return copyCount(this.#around)
   }
 
-  /** Turns by a number of parts. For the keyboard. */
+  /** Turns the panorama by a number of parts when the user presses an arrow key. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
     this.#glideTo({ x: x - by * partWidth(this.#around) * scale, y, scale }, settleMs)

@@ -24,7 +24,7 @@ interface StripProps {
   readonly isHidden: boolean
 }
 
-/** In pixels. The style sheet contains the same value. */
+/** Height of the strip in pixels. The style sheet contains the same value, so change both. */
 export const stripHeight = 104
 
 /**
@@ -39,7 +39,7 @@ export function PanoramaStrip({ item, scroller, isHidden }: StripProps) {
   const press = (event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return
-    // The same keys switch to the next or previous item.
+    // Keep the page from handling the key, too: it would switch to the next or previous item.
     event.stopPropagation()
     scroller.glideTo(Math.round(scroller.position.value) + by)
   }
@@ -86,7 +86,7 @@ function Labels({ scroller, labels, marked }: LabelsProps) {
   return (
     <div className={styles.labels}>
       {labels.map((label, part) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their position
         <span key={part} data-shown={part === shown}>
           {label === marked && <Icon of={Target} size={16} />}
           {label}
@@ -104,7 +104,7 @@ function wholePart(position: number): number | undefined {
   return Math.abs(position - nearest) < tolerance ? nearest : undefined
 }
 
-/** Both lists of directions go clockwise from north. */
+/** Returns the text for a direction. It's found by its index, since both lists of directions go clockwise from north. */
 function compassTextOf(direction: ImageDirection | undefined) {
   const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
   return point && compassTexts[point]

@@ -52,10 +52,10 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
       <div className={styles.track} ref={scroller.refs.track}>
         {item.imageUrls.map((url, part) => {
           const isSeen = Math.abs(part - settled) < 1
-          // The neighbors of the current page can't be turned.
+          // On the previous and the next page, only the visible part is rendered, since their panoramas can't be turned.
           if (!isCurrent && !isSeen) return null
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their position
             <div key={part} className={styles.part} style={{ '--part': part }}>
               <MediaImage
                 {...{ item, part, version, onExpired }}
@@ -72,7 +72,7 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
   )
 }
 
-/** Opens the whole panorama on a page of its own. For landscape orientation. */
+/** A button for landscape orientation that opens the whole panorama on a page of its own. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const version = useColorization(item)

@@ -34,7 +34,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const { surface, strip, copies, turn } = useSurface(argument)
 
   useEffect(lockLandscape, [])
-  // The arrow keys need the focus.
+  // The panorama needs the focus to receive the arrow keys.
   useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
   const missingPart = useMissingPart(item)
@@ -50,7 +50,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
         ref={surface}
         className={styles.view}
         role="application"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn it
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys turn the panorama
         tabIndex={0}
         aria-label={texts.lookAround}
         onKeyDown={press}
@@ -60,7 +60,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
           {Array.from({ length: copies * count }, (_, place) => {
             const part = place % count
             return (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their position
               <div key={place} className={styles.part}>
                 <MediaImage
                   key={attempt}

@@ -14,7 +14,7 @@ interface VideoState {
   readonly isStalled: boolean
   /** Whether no data has arrived for a while, although there was no error. */
   readonly receivesNoData: boolean
-  /** In seconds. */
+  /** The current position in seconds. */
   readonly position: number
   readonly duration: number
   readonly controls: ControlsState
@@ -52,7 +52,7 @@ export class VideoPlayback {
   #wasRefused = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
-  /** Runs while the user waits for data. Restarted whenever some arrives. */
+  /** Ends if no data arrives for too long while the user waits. Restarted whenever some arrives. */
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
   /** The position where the video was interrupted. */
   #resumeAt = 0
@@ -96,7 +96,9 @@ export class VideoPlayback {
     return this.#state
   }
 
-  /** Starts over with three attempts. For the button of the error view. */
+  /**
+   * Tries to load the video again, with three new attempts. Called when the user taps the button below the error message.
+   */
   tryAgain(): void {
     this.#attempts = 0
     this.#publish({ phase: 'opening', receivesNoData: false })
@@ -154,7 +156,7 @@ export class VideoPlayback {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // After an interruption, the video resumes here.
+    // If loading is interrupted later, the video must not resume behind the position that the user has chosen.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }
@@ -207,7 +209,7 @@ export class VideoPlayback {
     this.#fail(reason)
   }
 
-  /** Retries the same URL. A request for a new one would hang, too. */
+  /** Called when no data has arrived for too long. Retries the same URL, since a request for a new one would hang, too. */
   #onSilence(): void {
     this.#wasRefused = false
     this.#publish({ receivesNoData: true })
@@ -288,7 +290,7 @@ export class VideoPlayback {
   }
 }
 
-/** "3:07" */
+/** Formats a playback position as "3:07". */
 export function formatPlayTime(seconds: number): string {
   const whole = Math.floor(seconds)
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`

@@ -115,7 +115,7 @@ function useFindAddress(item: GalleryItemModel): FindVideoUrl {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
-      // The video is converted at once, without a first attempt to play it.
+      // No browser can play this format. Without a URL, the video is converted at once instead of trying to play it first.
       if (isNeverPlayed(url)) return ''
       if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)

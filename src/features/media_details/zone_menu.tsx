@@ -58,7 +58,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   useValue(view.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
-  // On-demand requests are turned off. They can be turned on at the device card.
+  // Hide the menu while on-demand requests are turned off. The user can turn them on at the device card.
   if (camera?.onDemandState === 'off') return null
   const zone = view.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]

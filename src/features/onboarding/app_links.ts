@@ -17,7 +17,7 @@ const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
 })
 
 export const appLinks = [
-  /** The link in a device's QR code, scanned with the phone's own camera app. */
+  /** Handles the link in a device's QR code if the user scans it with the phone's own camera app. */
   appLink({
     find: ({ href }) => (/^\d+$/.test(href) ? undefined : imeiInCode(href)),
     async open(get, imei, source) {

@@ -38,7 +38,10 @@ interface ProblemPage {
   readonly isReactivation: boolean
 }
 
-/** Purchase steps that the old flow also tracks with the general purchase events, or only with those. */
+/**
+ * Steps for which the old onboarding flow sends the same events as a purchase outside the setup, sometimes in addition to
+ * its own.
+ */
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
 /** Tracks the setup of a device. The event names depend on how the setup was started. */
@@ -95,7 +98,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     else if (event === 'complete') this.track('registeredHidden')
   }
 
-  /** Tracks the offer to copy another camera's settings, and the user's choice. Only used in the old flow. */
+  /** Tracks the offer to copy another camera's settings, and the user's choice. Only the old onboarding flow tracks this. */
   trackImportOffer(step: '' | '_Next' | '_Skip', model: Model): void {
     if (this.#isNewFlow || !this.gatekeeper.isOn('mixpanel')) return
     this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
@@ -124,7 +127,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
     const names = purchaseEventNames(step, choice)
     if (!names) return false
-    // For a device added from its card the opened tab is reported, in the other resumed setups the chosen plan.
+    // If the setup was resumed with "Add to Quarrow Cam", track the tab (monthly or yearly) that the user opens. In other
+    // resumed setups, track whether they choose a monthly or a yearly plan.
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))
@@ -177,7 +181,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return resumedEventName(buttonName, resumed)
   }
 
-  /** Some events only contain this property of the device. */
+  /** Replaces the usual device type in events that only distinguish 360° cameras from other devices. */
   get #cameraShape(): Properties {
     return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
   }

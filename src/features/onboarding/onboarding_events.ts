@@ -10,10 +10,13 @@ export interface EventNames {
   readonly now?: string
   readonly scanned?: string
   readonly typed?: string
-  /** For a setup that was resumed from the device card. `*` stands for the name of the button. */
+  /**
+   * The name in a setup that was resumed from the device card. `*` stands for the name of the button that the user tapped.
+   */
   readonly resumed?: string
   /**
-   * Events with the old names contain the source "Device Card" in all resumed setups, not only in `onboardResumeActivation`.
+   * Whether the event has the property `Source: 'Device Card'` in all resumed setups, not only in `onboardResumeActivation`.
+   * Only applies to the old names.
    */
   readonly hasSource?: true
 }
@@ -106,7 +109,7 @@ export const onboardingEvents = {
     ...oldFlowNames('Subscription_change plan', 'Subscription_Change Plan'),
   },
   planNext: { now: 'Subscription_Next', ...oldFlowNames('Subscription_next', 'Subscription_Next') },
-  /** Sent before the app knows whether a payment card is missing. */
+  /** Despite its name, this is also sent if the user already has a payment card: the app doesn't know that yet. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: sameName('Subscription Failed'),
   planRetried: sameName('Subscription Failed_Try Again'),
@@ -118,7 +121,7 @@ export const onboardingEvents = {
   imported: { now: 'Import Settings_Device List_Select Device_Import Completed' },
   importFailed: { now: 'Import Settings_Error' },
   importRetried: { now: 'Import Settings_Error_Try Again' },
-  /** For copying the settings of a replaced device. */
+  /** Events for copying the settings of the replaced device to the new one. */
   copyFailed: sameName('Import Settings_Error'),
   copyRetried: sameName('Import Settings_Error_Try Again'),
   settingsReset: { now: 'Import Settings_Reset to Default' },
@@ -130,13 +133,13 @@ export const onboardingEvents = {
 
 export type OnboardingEvent = keyof typeof onboardingEvents
 
-/** Words that are spelled differently for some buttons. */
+/** Parts of event names that are spelled differently if the setup was resumed with one of these buttons. */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
   'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],
   'Continue Activation': ['Live View', 'Live view'],
 }
 
-/** Irregular names in resumed setups. Undefined if no event is sent. */
+/** Event names in resumed setups that don't follow the usual pattern. Undefined if no event is sent. */
 const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
   'Resume Activation_Format SD Card_Close': undefined,
@@ -204,7 +207,7 @@ export function codeSupportEventNames(step: SupportStep): EventNames {
   }
 }
 
-/** Why a device can't be activated. `cameraAddedToUser`: because it already is. */
+/** Why a device can't be activated. `cameraAddedToUser`: the user has already added it. */
 export type DeviceProblem = ActivationProblem | 'cameraAddedToUser'
 
 const problems: Partial<Record<DeviceProblem, string>> = {
@@ -237,7 +240,7 @@ export function problemEventNames(problem: DeviceProblem, step: ProblemStep, isN
     }
   }
   const newName = problems[problem]
-  // A failure of the carrier is tracked separately when it happens.
+  // A failed activation by the carrier isn't tracked here, because `trackCarrierResult` does that.
   const isTracked = step !== '' || newName !== 'Carrier Activation_Failed'
   if (isNewPage && newName && isTracked) return sameName(`${newName}${step}`)
   const scanned = scannedProblems[step]

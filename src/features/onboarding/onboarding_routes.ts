@@ -14,7 +14,10 @@ const flow = { flow: onboardingFlow }
 /** Scans the QR code of a device. */
 export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 
-/** For codes that can't be scanned. The result is the device, once the server has confirmed its IMEI. */
+/**
+ * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed its
+ * IMEI.
+ */
 export const manualImeiRoute = route<void, ActivationModel>(
   '/onboard/manual_imei',
   () => import('./scan/manual_imei_page'),
@@ -44,7 +47,7 @@ export const simInformationRoute = route<ReplaceableArgs>(
   flow,
 )
 
-/** The result is the old device that the new one replaces. */
+/** Lets the user choose the old device that the new one replaces. The result is the old device. */
 export const replaceDeviceRoute = route<ReplaceableArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
@@ -58,7 +61,7 @@ export const importPlanRoute = route<ActivationArgs>(
   flow,
 )
 
-/** Undefined if the user has left early, or because of an error. */
+/** The result of the activation page. It's undefined instead if the user leaves early or the activation fails. */
 export type ActivationPageResult = 'successful'
 
 /** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */

@@ -4,8 +4,8 @@ import { isResumeMode } from './card/resume_button_names'
 import { type EventNames, newDeviceNames, oldFlowNames } from './onboarding_events'
 
 /**
- * The start of the event names, in the new onboarding flow and in resumed setups. `plain`: the plan has no live view;
- * `without`: the user has declined live view; `included`: the user has chosen it.
+ * How the names of purchase events begin: first in the new onboarding flow, then in setups resumed from the device card.
+ * `plain`: the plan has no live view; `without`: the user has declined live view; `included`: the user has chosen it.
  */
 const nameStarts = {
   plain: ['Subscription', '*_Subscription'],
@@ -36,7 +36,10 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
   },
 }
 
-/** Event names for the purchase of a plan during the setup. Undefined if the step has only the general purchase event. */
+/**
+ * Event names for the purchase of a plan during the setup. Undefined if the setup has no event of its own for the step, so
+ * that only the usual purchase event is sent.
+ */
 export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
   const [now, resumed] = nameStarts[liveViewChoiceOf(choice)]
   const newName = `${now}_${step}`
@@ -110,7 +113,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
   }
 }
 
-/** A second event for a new device's plan with live view. */
+/** Names of an additional event for the result of buying a plan with live view. Undefined for other steps and plans. */
 export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
   if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewChoiceOf(choice) !== 'included')
     return undefined
@@ -120,11 +123,14 @@ export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetai
 
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
-/** The same in the old and the new flow, for a device that was scanned or typed. */
+/** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
 const newCardCancelled = newDeviceNames(`${payment}_Add Card_Cancel`)
 const saved: EventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
-/** For adding a device. `first`: the user's first payment card; `other`: a card that replaces one that can't be charged. */
+/**
+ * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that replaces one
+ * that can't be charged.
+ */
 const cardNames: Readonly<Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
   asked: {
     first: [{ now: 'Setup Payment', ...newDeviceNames(payment) }],
@@ -153,7 +159,7 @@ const cardNames: Readonly<Record<PaymentCardStep, Readonly<Record<'first' | 'oth
   },
 }
 
-/** For the user's first payment card, in a setup that was resumed from the device card. */
+/** Events for adding the user's first payment card in a setup that was resumed from the device card. */
 const resumedCardNames: Readonly<Record<PaymentCardStep, readonly EventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
@@ -204,5 +210,5 @@ export function paymentCardEventNames(
   })
 }
 
-/** Whether this event is for saving a payment card. It also contains the result. */
+/** Whether the event tracks that the user saves a payment card. Only this event has a property with the result. */
 export const isCardSave = (names: EventNames): boolean => names === saved

@@ -11,8 +11,8 @@ import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
 /**
- * Shows the phone number and email address of support, since not every phone opens such links by itself. The result is the
- * one that the user has chosen.
+ * Shows the phone number and email address of support, since not every phone opens such links by itself. The result tells
+ * which of the two the user has tapped.
  */
 function SupportDialog({ close }: DialogProps<void, SupportStep>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo

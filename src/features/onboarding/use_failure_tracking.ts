@@ -7,7 +7,9 @@ interface FailureReports {
   readonly left: () => void
 }
 
-/** Calls `failed` when the content of a page can't be loaded, and `left` if the user leaves the page then. */
+/**
+ * Calls `failed` when the content of a page can't be loaded, and `left` if the user then goes back instead of trying again.
+ */
 export function useFailureTracking(hasFailed: boolean, { failed, left }: FailureReports): void {
   const report = useEffectEvent(failed)
   useEffect(() => {

@@ -111,7 +111,7 @@ function PhotoDelayRow() {
   )
 }
 
-/** In seconds. The first one is the shortest that these cameras support. */
+/** The delays to choose from, in seconds. The first one is the shortest that these cameras support. */
 const photoDelaySteps = [2, 5, 15, 30, 60, 300]
 
 function PhotoDelaySteps() {
@@ -135,7 +135,7 @@ interface DelayRowProps {
   /** In seconds. */
   readonly min: number
   readonly max: number
-  /** Whether the shortest delay is labeled as such. */
+  /** Whether the row labels the minimum as the shortest possible delay. */
   readonly labelsShortest?: boolean
 }
 
@@ -158,7 +158,7 @@ function DelayRow({ of, name, description, min, max, labelsShortest, ...copying 
   )
 }
 
-/** Some cameras have ten levels, some only two. */
+/** The row for the sensitivity, which has ten levels on some cameras and only two on others. */
 function SensitivityRow() {
   const options = sensitivityOptions(useSettingsView().device)
   const levels = options.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)

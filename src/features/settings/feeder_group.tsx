@@ -40,7 +40,10 @@ export function FeederGroup() {
   )
 }
 
-/** Starts a new calibration, for example after a change of the hopper. The first one starts from the device card instead. */
+/**
+ * Starts a new calibration, for example after a change of the hopper. The first calibration starts from the device card
+ * instead.
+ */
 function RecalibrationRow() {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)

@@ -98,7 +98,7 @@ function NewGroup() {
       await useCase.addToGroupNamed(trimmedName, camera.id)
       setName('')
     } catch {
-      // Keep the name for another try.
+      // Keep the typed name, so that the user can try again.
       setError(texts.notSaved)
     }
     setIsAdding(false)

@@ -45,7 +45,7 @@ export function PositionFields() {
   const place = isPlaced ? `LocationCoordinates(lon: ${camera.lon}, lat: ${camera.lat})` : ''
   const common = {
     onKeyDown: leaveOnEnter,
-    // On some phones, the numeric keyboard has no minus sign.
+    // Show the full keyboard, because the numeric one has no minus sign on some phones.
     inputMode: 'text',
     autoComplete: 'off',
     enterKeyHint: 'done',
@@ -85,7 +85,7 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, canChange } = useSettingsView()
-  // Weather stations are set up facing north.
+  // Weather stations have to face north, so 0° is their default direction.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))

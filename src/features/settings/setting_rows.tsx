@@ -27,9 +27,9 @@ interface CommonProps<Member> {
 
 interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Member> {
   readonly textOf: (value: SettingValue<Member>) => string
-  /** By default, the values that the device's model supports. */
+  /** The values to choose from. By default, those that the device's model supports. */
   readonly options?: readonly SettingValue<Member>[]
-  /** Used if the app doesn't know which values the model supports. */
+  /** The values to choose from if the app doesn't know which ones the model supports. */
   readonly fallbackOptions?: readonly SettingValue<Member>[]
   readonly description?: ReactNode
   readonly hintOf?: (value: SettingValue<Member>) => string | undefined
@@ -54,7 +54,7 @@ export function SettingChoiceRow<Member extends ChoiceMember>(props: MemberChoic
   return <ChoiceRow {...rest} {...row} onChange={change} options={withCurrentValue(choices, row.value)} />
 }
 
-/** Adds the current value if it's missing, so that the user can keep it. */
+/** Adds the current value to the options if it's missing, so that the user can keep it. */
 function withCurrentValue<T>(options: readonly T[], current: T | undefined): readonly T[] {
   const offered = options.filter(option => option !== 'undefined')
   return current === undefined || current === 'undefined' || offered.includes(current) ? offered : [...offered, current]

@@ -23,7 +23,7 @@ import { sameValue } from '../../utils/same_value'
 export interface ShownSettings extends StatusSettingsModel {
   /** Settings whose last change the device didn't accept. */
   readonly refused: readonly SettingsMember[]
-  /** Settings whose change waits on the phone for a connection. */
+  /** Settings whose change couldn't be sent yet. The phone stores it until there is a connection. */
   readonly unsent: readonly SettingsMember[]
 }
 
@@ -37,7 +37,7 @@ export interface CopyResult {
 const pollIntervalMs = 5000
 /** How long to poll after a change. A device that hasn't synced by then may not do so for hours. */
 const pollLimitMs = 300_000
-/** Delays the first requests, so that cached settings are rendered first. */
+/** Delay of the first requests, so that cached settings are rendered before them. */
 const firstRequestDelayMs = 100
 
 /** State of the settings page: a device and its settings. */
@@ -73,7 +73,7 @@ export class SettingsBloc {
         const current = local.cameras.find(camera.id)
         if (!current || current === previous) return
         this.#camera.next(current)
-        // The available settings depend on the firmware.
+        // Reload the settings after a firmware update, since the firmware determines which ones are available.
         if (current.firmware !== previous.firmware) void this.#load()
       }),
     )
@@ -140,7 +140,7 @@ export class SettingsBloc {
     return this.#reportFailureIfClosed(async () => {
       const { isWaiting } = await this.changes.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
-      // Saving has also loaded the current settings.
+      // Saving has also loaded the current settings, so no other request is needed to show them.
       this.#show(isWaiting ? undefined : ready(undefined))
     })
   }
@@ -225,7 +225,7 @@ export class SettingsBloc {
       if (this.#disposables.isClosed) {
         this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
-        // The outcome is unknown: load what the server has.
+        // It's unknown whether the server has applied the change, so load the current values.
         void this.#load()
         void this.#refreshCamera()
       }
@@ -265,7 +265,8 @@ export class SettingsBloc {
       this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
       this.#show(ready(undefined))
     } catch (error) {
-      // Without a network, the request can fail before the stored settings are read.
+      // Without a network, the request can fail before the stored settings are read. Wait for them, so that they are shown,
+      // too.
       await this.#storedSettingsRead
       // While settings are shown, a failed poll is ignored.
       if (this.#settings.value.status !== 'ready') this.#show(failed(AppFailure.from(error)))

@@ -67,7 +67,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const lifeCycle = useInstance(LifeCycle)
   useEffect(() => bloc.startPolling(), [bloc])
   useEffect(() => {
-    // Another user or phone may have changed the device while the app was in the background.
+    // Reload the settings when the app returns to the foreground: another user or phone may have changed them.
     const resumes = lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
@@ -76,7 +76,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
     return () => subscription.unsubscribe()
   }, [bloc, lifeCycle])
   useLeaveGuard(async () => {
-    // Text fields are saved when they lose the focus.
+    // Before the page closes, take the focus from the current text field: that saves its text.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (bloc.invalidFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
     const groupsChanged = !sameValue(initialGroups, local.groups.records.value)
@@ -182,7 +182,7 @@ function DeviceSettings() {
   )
 }
 
-/** The groups further down. Rendered after the first rows, so that the page opens faster. */
+/** The settings further down the page. Rendered after the first rows, so that the page opens faster. */
 function FurtherGroups() {
   const { shown } = useSettingsView()
   return (

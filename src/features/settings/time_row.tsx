@@ -20,7 +20,7 @@ interface TimeRowProps {
   readonly testId?: string
 }
 
-/** Returns the time as "08:05". Equal times give equal texts. */
+/** Returns the time as "08:05". Unlike time objects, such texts can be compared with `===`. */
 export const timeSettingText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
 export const spokenTime = (text: string): string => spokenTimeOfDay(parseTimeOfDay(text))
 

@@ -28,7 +28,10 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
   return { frequency: immediate ? 'eachDetection' : 'noTransmission', slots: '' }
 }
 
-/** When cameras of the second brand send their photos. Their settings for this differ from those of other cameras. */
+/**
+ * The row that determines when cameras of the second brand send their photos. Other cameras have different settings for
+ * this.
+ */
 export function TransmissionRow() {
   const feedback = useInstance(Feedback)
   const { shows } = useSettingsView()

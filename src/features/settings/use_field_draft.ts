@@ -44,7 +44,7 @@ export function useFieldDraft(savedValue: string) {
   return { text, type, error, refuse, isSaving, save }
 }
 
-/** Leaves the field when the user presses Enter, which saves it. */
+/** Takes the focus from the text field when the user presses Enter. Losing the focus saves the text. */
 export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key === 'Enter') event.currentTarget.blur()
 }

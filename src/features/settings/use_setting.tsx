@@ -25,12 +25,12 @@ import { settingsTexts as texts } from './settings_texts'
 interface SettingsView {
   readonly camera: AppCameraModel
   readonly device: SettingDevice
-  /** Undefined until the settings are loaded. `shows` returns false until then. */
+  /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
   readonly shown: ShownSettings | undefined
   readonly unsentOnRecord: RecordChange
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
-  /** False without a connection. */
+  /** Whether the user can change settings now. False without a connection. */
   readonly canChange: boolean
 }
 
@@ -60,7 +60,7 @@ interface Setting<T> {
   readonly hint?: string | undefined
 }
 
-/** For settings that are a single field of `SettingsModel`. */
+/** Returns how to read and write a setting that is a single field of `SettingsModel`. */
 export const settingField = <Member extends SettingsMember>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({

@@ -26,8 +26,8 @@ import { SignUpForm } from './sign_up_form'
 type Step = 'creation' | 'biometry' | 'welcome'
 
 /**
- * Sign-up in three steps: the form, the offer of biometric unlocking, and a welcome. Signs the new user in during the last
- * two.
+ * Sign-up in three steps: the form, the offer of biometric unlocking, and a welcome. The new user is signed in while the
+ * last two steps are shown.
  */
 export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
   const cloud = useInstance(CloudProvider)
@@ -91,7 +91,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     }
   }
   useLeaveGuard(() => {
-    // Once the account exists, back opens the home instead of the form.
+    // Once the account exists, the back button opens the home page instead of the form.
     if (step !== 'creation') {
       void goHome()
       return false

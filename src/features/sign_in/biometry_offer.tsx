@@ -12,7 +12,9 @@ import { signInTexts as texts } from './sign_in_texts'
 
 interface BiometryOfferProps {
   readonly title: string
-  /** For a sign-up, where the sign-in may still be pending. Unlocking is turned on when this promise resolves. */
+  /**
+   * Resolves when the user is signed in, which may take a while after a sign-up. Biometric unlocking is turned on only then.
+   */
   readonly signIn?: () => Promise<unknown>
   readonly onDone: (choice: 'enabled' | 'skipped') => void
 }

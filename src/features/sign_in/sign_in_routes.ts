@@ -12,7 +12,7 @@ export type LoginPageRequest = 'requestBiometry'
 export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
   flow: signInFlow,
 })
-/** The argument is the email address from the login page. */
+/** Lets the user reset a forgotten password. The argument is the email address that they have typed on the login page. */
 export const forgotPasswordRoute = route<string>('/forgot_password', () => import('./forgot_password_page'))
 
 /** The page from which the user opened the sign-up. */

@@ -22,7 +22,7 @@ import signUpStyles from './sign_up_form.module.css'
 import { passwordHints, type SignUpFields, validateSignUp } from './sign_up_validation'
 
 interface SignUpFormProps {
-  /** An email address that already has an account. */
+  /** The email address that the server has refused because it already has an account. */
   readonly takenEmail: string | undefined
   readonly onCreate: (account: SignUpModelEu) => void
   readonly onLogin: () => void

@@ -22,7 +22,7 @@ export function ChatMessages() {
   useStickToEnd(scroller, messages.length)
   const state = useValue(bloc.chat.handoverState)
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
-  // Only the current search for a person is shown, not the earlier ones.
+  // Show the notice "connecting to an agent" only for the current search, not for earlier ones.
   const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
   const isEarlierSearch = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
@@ -49,7 +49,10 @@ export function ChatMessages() {
   )
 }
 
-/** Makes room for reading when the user scrolls: the browser cancels the pointer when scrolling starts. */
+/**
+ * Closes the phone's keyboard when the user scrolls, to make room for reading: the browser sends `pointercancel` when
+ * scrolling starts.
+ */
 function closeKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLInputElement) activeElement.blur()

@@ -39,7 +39,7 @@ const Block = memo(
 )
 
 function draw(tokens: readonly Token[] | undefined, depth: number): ReactNode {
-  // biome-ignore lint/suspicious/noArrayIndexKey: the whole block is drawn anew when it changes
+  // biome-ignore lint/suspicious/noArrayIndexKey: the whole block is rendered again when it changes
   return tokens?.map((token, at) => <Inner key={at} token={token} depth={depth} />)
 }
 
@@ -94,7 +94,7 @@ function drawToken(generic: Token, depth: number): ReactNode {
 }
 
 function List({ list, depth }: { readonly list: Tokens.List; readonly depth: number }) {
-  // biome-ignore lint/suspicious/noArrayIndexKey: as above
+  // biome-ignore lint/suspicious/noArrayIndexKey: the whole block is rendered again when it changes
   const items = list.items.map((item, at) => <li key={at}>{draw(item.tokens, depth)}</li>)
   return list.ordered ? <ol start={list.start === '' ? 1 : list.start}>{items}</ol> : <ul>{items}</ul>
 }
@@ -102,7 +102,7 @@ function List({ list, depth }: { readonly list: Tokens.List; readonly depth: num
 function Table({ table, depth }: { readonly table: Tokens.Table; readonly depth: number }) {
   if (table.header.length * (table.rows.length + 1) > maxTableCells) return <pre>{table.raw}</pre>
   const cells = (row: readonly Tokens.TableCell[], Cell: 'th' | 'td') =>
-    // biome-ignore lint/suspicious/noArrayIndexKey: as above
+    // biome-ignore lint/suspicious/noArrayIndexKey: the whole block is rendered again when it changes
     row.map((cell, at) => <Cell key={at}>{draw(cell.tokens, depth)}</Cell>)
   return (
     <div className={styles.table}>
@@ -112,7 +112,7 @@ function Table({ table, depth }: { readonly table: Tokens.Table; readonly depth:
         </thead>
         <tbody>
           {table.rows.map((row, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: as above
+            // biome-ignore lint/suspicious/noArrayIndexKey: the whole block is rendered again when it changes
             <tr key={at}>{cells(row, 'td')}</tr>
           ))}
         </tbody>

@@ -12,9 +12,9 @@ const maxCharacters = 4000
 interface MessageInputProps {
   /** Disables the send button while an answer is due. The keyboard's "Send" key still works. */
   readonly isLocked: boolean
-  /** Resolves to whether the message was accepted. If not, it's put back into the field. */
+  /** Sends the text. Resolves to whether the message was accepted. If not, it's put back into the field. */
   readonly onSend: (text: string) => Promise<boolean>
-  /** Whether the field has the focus, and with it a phone's keyboard. */
+  /** Called when the field gets or loses the focus, because a phone's keyboard opens and closes with it. */
   readonly onTyping: (isTyping: boolean) => void
 }
 

@@ -59,7 +59,7 @@ export class SupportChatBloc {
       combineLatest([chat.error.pipe(), chat.online.pipe(), chat.connection.pipe(), chat.handoverState.pipe()])
         .pipe(
           map(([error, isOnline, connection, by]): ChatStatus => {
-            // While the phone is offline, retrying after an error would be pointless.
+            // While the phone is offline, show that instead of an error, since retrying would be pointless.
             if (!isOnline && connection !== 'connected') return { kind: 'offline' }
             if (error) return { kind: 'error', error }
             const isDown = connection === 'connecting' || connection === 'pausing'

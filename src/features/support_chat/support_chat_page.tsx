@@ -49,7 +49,10 @@ function Status() {
   )
 }
 
-/** If the page is lower than this, the keyboard is open on a small phone: the handover button makes room. */
+/**
+ * If the page is lower than this while the user is typing, the handover button is hidden to make room: the keyboard covers
+ * most of a small phone.
+ */
 const minHeightPx = 520
 
 function Foot() {

@@ -35,7 +35,7 @@ export function useStickToEnd(scroller: RefObject<HTMLElement | null>, count: nu
       userInputAtMs = performance.now()
     }
     const onScroll = () => {
-      // Caused by `scrollToEnd`, not by the user.
+      // Ignore scroll events that `scrollToEnd` has caused, not the user.
       if (view.scrollTop === lastPx) return
       const isUp = view.scrollTop < lastPx
       const previousHeightPx = heightPx
@@ -67,7 +67,7 @@ export function useStickToEnd(scroller: RefObject<HTMLElement | null>, count: nu
     previousCount.current = count
     if (!view || !isNew || isAtEnd.current) return
     isAtEnd.current = true
-    // Only the last screen is scrolled smoothly.
+    // Jump close to the end first, so that only the last screen is scrolled smoothly.
     const endPx = view.scrollHeight - view.clientHeight
     view.scrollTop = Math.max(view.scrollTop, endPx - view.clientHeight)
     const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -60,7 +60,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
           look="outlined"
           className={styles.button}
           icon={BuckScoreBadge}
-          // The server has the score, but it isn't loaded yet.
+          // Show progress until the finished score is loaded from the server.
           isWorking={!state?.response}
           onClick={view}
           {...mark}

@@ -10,7 +10,7 @@ import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../model
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { BuckScoringUseCase } from './buck_scoring_use_case'
 
-/** The previous score stays during a recalculation. */
+/** The state of one photo's buck score. During a recalculation, it still contains the previous score. */
 interface BuckScoringState {
   readonly phase: 'idle' | 'scoring' | 'scored'
   readonly response?: BuckScoreResponseModel | undefined
@@ -42,7 +42,7 @@ export class BuckScoringBloc {
     private readonly gatekeeper: Gatekeeper,
   ) {}
 
-  /** By GUID. Photos that were neither scored nor loaded here have no state. */
+  /** The states of the buck scores, by the photo's GUID. Photos without a loaded or requested score have no state. */
   get states(): ReadonlyValue<ReadonlyMap<string, BuckScoringState>> {
     return this.#states
   }

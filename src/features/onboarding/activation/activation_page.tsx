@@ -69,7 +69,7 @@ export default function ActivationPage({
   )
   const state = useValue(bloc.state)
   const { event } = state
-  // Without a network, a request may take a while to fail. This is known sooner.
+  // Shows a lost connection at once. A request may take a while to fail.
   const isOnline = useValue(useInstance(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
@@ -94,8 +94,8 @@ export default function ActivationPage({
   useEffect(() => trackProblem(''), [trackProblem])
   useLeaveGuard(result => {
     if (result === undefined) trackProblem('_Cancel')
-    // Makes the list of cameras show this device next, also after a failure: its card offers to continue. A device that was
-    // never added has no card.
+    // Scroll the list of cameras to this device, also after a failure: its card has a button to continue the setup. A device
+    // that was never added has no card.
     if (isPending(event) || cameras.find(cameraId)) inSight.scrollTo(cameraId)
     if (!isSimChange) analytics.trackHidden(event, isReactivation)
     if (isPending(event) && event !== 'currentStateCheck')

@@ -22,7 +22,7 @@ const retryableProblems: readonly DeviceProblem[] = [
   'carrierStateChanging',
   'simActivationFailed',
 ]
-/** If the device has two SIM cards, the user can try the other one. */
+/** Problems that may be solved by using the other SIM card, if the device has two. */
 const simProblems: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
 
 interface ProblemProps {

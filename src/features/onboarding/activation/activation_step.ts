@@ -29,7 +29,7 @@ interface Situation {
   readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
   /** The server's current record. Undefined while the device doesn't belong to this user. */
   readonly device: CameraModel | undefined
-  /** Whether the server has accepted these requests in this attempt. */
+  /** Whether the server has accepted the requests to activate the SIM card and to start the device in this attempt. */
   readonly hasActivated: boolean
   readonly hasStarted: boolean
   /** `untold`: the user has chosen the battery type, but it hasn't been sent yet. */
@@ -44,8 +44,8 @@ export const isOtherCarrier = (
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
 
 /**
- * Decides by the current state of the device, not by earlier steps. So it doesn't matter if the app was closed, a response
- * was lost or another phone has taken a step.
+ * Returns the next step of an activation. Only the current state of the device counts, so the activation can continue after
+ * the app was closed, a response was lost or another phone has taken a step.
  */
 export function nextActivationStep({
   activation,

@@ -55,7 +55,7 @@ export interface ActivationProgress {
 }
 
 const pollIntervalMs = 5000
-/** An outage of the server may be over at the next poll. */
+/** The activation fails after this many server outages in a row. A single one may be over at the next poll. */
 const maxOutages = 3
 /** Error codes for devices that are new to the server or to this user, and so have no settings. */
 const noSettingsCodes = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
@@ -139,8 +139,8 @@ export class ActivationUseCase {
   }
 
   /**
-   * Polls immediately, unless a poll is in progress: it must not send the same request twice. The next one considers the
-   * user's choice.
+   * Polls immediately after a choice of the user. Does nothing if a poll is in progress, so that no request is sent twice:
+   * the next poll considers the choice.
    */
   #pollUnlessPolling(): void {
     if (!this.#isPolling) this.#pollNow()
@@ -213,7 +213,7 @@ export class ActivationUseCase {
     }
   }
 
-  /** Adds the battery type to settings from an earlier attempt, which starting the device doesn't change. */
+  /** Saves the battery type if the device has settings from an earlier attempt. Starting the device doesn't change those. */
   async #addBattery(): Promise<void> {
     const batteryType = this.#batteryType
     if (!batteryType || !this.#settingsInfo?.hasSettings || this.#settingsInfo.hasBattery) return
@@ -226,7 +226,7 @@ export class ActivationUseCase {
     return this.device.activationMode === 'simChange'
   }
 
-  /** Whether the device's settings must stay. Always true if only the SIM card changes. */
+  /** Whether the activation must not replace the device's settings. Always true if only the SIM card changes. */
   get #keepsSettings(): boolean {
     return this.#isSimChange || this.#settingsInfo?.hasSettings === true
   }
@@ -246,7 +246,7 @@ export class ActivationUseCase {
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        // An activation that was started elsewhere may be for the other SIM card.
+        // Another phone may have started to activate the other SIM card. Then this one still has to be activated.
         this.#hasActivated ||= !isOtherCarrier(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'
@@ -261,7 +261,7 @@ export class ActivationUseCase {
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#update({ event: 'cameraAwaiting' })
-        // Otherwise the list of cameras may still show the device as idle, and wouldn't poll whether it has started.
+        // Without this, the list of cameras could still show the device as idle and wouldn't poll whether it has started.
         this.#refresh()
         return 'again'
       case 'awaitDevice':

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-// Separate from `onboardingTexts`, because these are loaded with the list of cameras.
+// Separate from `onboardingTexts`, so that the list of cameras doesn't have to load all texts of the setup.
 export const onboardingCardTexts = defineTexts({
   onboardActionContinue: 'Continue',
   onboardActionAdd: 'Finish setup',

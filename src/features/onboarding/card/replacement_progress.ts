@@ -13,7 +13,7 @@ const Dismissal = z.object({
   id: z.number(),
   newDevice: z.string(),
   oldDevice: z.string(),
-  /** Whether the server has been told, so that no phone copies anything any more. */
+  /** Whether the server knows about the dismissal. Then none of the user's phones copies data to the new device any more. */
   isTold: z.boolean(),
 })
 
@@ -22,7 +22,8 @@ export const dismissedReplacements = userChoice('dismissed_replacements', z.arra
 const maxDismissed = 50
 
 /**
- * Provides the progress of device replacements to the device cards. Loads the code that performs them only if there is one.
+ * Provides the progress of device replacements to the device cards. Loads the code that performs replacements only if there
+ * is one.
  */
 export class ReplacementProgress {
   static readonly provided = inHome(get => new ReplacementProgress(get))

@@ -118,7 +118,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (resumeAction && shouldResume) {
       analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(resumeAction)
-      // With the other action, the user chooses among all plans and is offered live view there.
+      // With `reactivateSuspended`, the user chooses among all plans, and that page already offers live view.
       if (resumeAction === 'renew') await offerLiveViewIfNew()
     } else {
       analytics.track(resumeAction ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')

@@ -22,7 +22,9 @@ const Snapshot = z.object({
 const snapshots = userChoice('replacement_initial_settings', z.array(Snapshot), [])
 const maxSnapshots = 20
 
-/** The device may report its settings shortly after its setup has ended. */
+/**
+ * Settings with a timestamp up to this long after the setup count as unchanged: the device may report them a little late.
+ */
 const setupGraceMs = 60_000
 
 export interface InitialSetup {
@@ -45,8 +47,8 @@ export class InitialSettings {
   ) {}
 
   /**
-   * Call this while the old device's plan hasn't been moved yet. Stores nothing if the settings were changed since the
-   * setup.
+   * Loads and stores the current settings of the new device. Call this while the old device's plan hasn't been moved yet.
+   * Stores nothing if the settings were changed since the setup.
    */
   async capture(replacementId: number, { updatedAt }: DeviceReplacementRecord, device: AppCameraModel): Promise<void> {
     if (this.#checked.has(replacementId) || this.#find(replacementId)) return

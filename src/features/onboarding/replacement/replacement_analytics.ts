@@ -40,7 +40,7 @@ type Copying =
 
 type ReplacementEvent = `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
 
-/** The start of the names of purchase events. It depends on what the user does with the old plan. */
+/** How the names of purchase events begin, depending on what the user does with the old plan. */
 const purchaseNameStarts = {
   'Import Plan': {
     plain: 'Import Plan without Live View',

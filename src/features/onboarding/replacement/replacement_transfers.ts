@@ -110,7 +110,7 @@ export class ReplacementTransfers {
       const id = replacement?.deviceReplacementId
       if (id === undefined || isForeign || this.get(ReplacementProgress).isDismissed(id)) continue
       const record = this.get(ReplacementProgress).records.value.get(id)
-      // If the list of cameras has another status, the record is outdated.
+      // If the list of cameras has another status, the record is outdated and has to be polled again.
       const isSettled = record && isReplacementSettled(record) && record.status === replacement?.status
       if (isSettled) continue
       const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
@@ -160,7 +160,7 @@ export class ReplacementTransfers {
       const isDone = await copy().then(
         () => true,
         error => {
-          // The next poll tries again.
+          // After a connection failure, the next poll tries to copy the part again.
           if (AppFailure.from(error).isConnectionFailure) throw error
           AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
@@ -225,7 +225,7 @@ export class ReplacementTransfers {
             all.map(each => (each.id === id ? { ...each, isTold: true } : each)),
           ),
         )
-        // Sent again when the app returns to the foreground or the network is back.
+        // Ignore the failure: the dismissal is sent again when the app returns to the foreground or the network is back.
         .catch(() => {})
         .finally(() => this.#sendingDismissals.delete(id))
     }

@@ -6,7 +6,7 @@ test.each<[FailureKind, string | undefined, string, number?]>([
   ['refused', 'DeviceBelongsToEURegion', 'deviceBelongsToEURegion'],
   ['refused', 'DeviceDoesNotExist', 'invalidImei'],
   ['refused', 'UnableToVerifyDevice', 'unableToVerifyDevice', 403],
-  // These errors say nothing about the number.
+  // These errors don't mean that the IMEI is invalid.
   ['refused', 'AccessDenied', 'cloudFailed', 403],
   ['refused', 'TokenExpired', 'cloudFailed', 401],
   ['refused', undefined, 'cloudFailed', 400],

@@ -29,7 +29,7 @@ export function codeProblemOf(error: unknown): CodeProblem {
   // If the user has canceled the check, there was no response either.
   if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
   if (kind !== 'refused' || code === undefined) return 'cloudFailed'
-  // These refuse the user's session or the request rate, not the number.
+  // With these statuses, the server refuses the user's session or too many requests, not the IMEI.
   const isAboutRequest = status === 401 || status === 403 || status === 429
   return problems[code] ?? (isAboutRequest ? 'cloudFailed' : 'invalidImei')
 }
@@ -61,7 +61,7 @@ export class CheckImeiUseCase {
         const { code = 'error' } = AppFailure.from(error)
         if (isManualEntry) this.#report(typedEvent, { Action: 'Failed' })
         else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
-        // This code means that the server of the other region was asked as well.
+        // The code `UnableToVerifyDevice` means that the server has also asked the one of the other region.
         const otherRegion = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
         const details = { region_called: otherRegion, error_type: code, IMEI: imei }
         if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', details)

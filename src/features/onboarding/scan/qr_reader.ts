@@ -33,7 +33,7 @@ export class QrReader {
     this.#resolveRead?.(undefined)
   }
 
-  /** With a bad connection, it may take a few attempts to load the worker. */
+  /** Loads and starts the worker. With a bad connection, this may take a few attempts. */
   #startWorker(): Worker {
     const worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }: MessageEvent<QrResponse>) => {

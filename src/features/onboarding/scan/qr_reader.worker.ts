@@ -2,10 +2,12 @@ import { prepareZXingModule, purgeZXingModule, type ReaderOptions, readBarcodes 
 import wasmUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
 
 export type QrRequest = VideoFrame | ImageData
-/** `isReady` is sent once, then one response to each request. */
+/** A message from the worker: `isReady` once the decoder is loaded, then one response to each request. */
 export type QrResponse = { readonly isReady: true } | { readonly text: string | undefined }
 
-/** Used in turn: in twilight or glare, one may find a code that the other doesn't. */
+/**
+ * Decoder settings that take turns from frame to frame: in twilight or glare, one may find a code that the other doesn't.
+ */
 const attempts: readonly { readonly widthPx: number; readonly options: ReaderOptions }[] = [
   { widthPx: 600, options: {} },
   { widthPx: 720, options: { tryDenoise: true } },
@@ -21,7 +23,7 @@ let isReady = false
 /** Loads the decoder. It has 300 kB, which may take a few attempts with a bad connection. */
 async function prepare(): Promise<void> {
   try {
-    // By default, it would be loaded from a public host.
+    // By default, the decoder would load its WebAssembly file from a public host.
     await prepareZXingModule({ overrides: { locateFile: () => wasmUrl }, fireImmediately: true })
     isReady = true
     respond({ isReady })

@@ -25,7 +25,7 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   member,
   textOf,
 ]
-/** For settings whose values have names. */
+/** Creates the row of a setting whose values are displayed by their names. */
 const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(member: M): Row =>
   row(member, member, value => settingValues[member][value as never])
 const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']

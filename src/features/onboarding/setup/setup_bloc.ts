@@ -109,7 +109,10 @@ export class SetupBloc {
     return isSure === true
   }
 
-  /** Uses the phone's location for the device. Quicker than the map, and works if that can't be loaded. */
+  /**
+   * Sets the device's location to that of the phone. This is quicker than using the map, and works if the map can't be
+   * loaded.
+   */
   async setToPhoneLocation(): Promise<void> {
     const feedback = this.get(Feedback)
     const location = this.get(LocationUseCase)
@@ -124,7 +127,7 @@ export class SetupBloc {
       }
       const camera = this.#camera
       if (!camera) return
-      // Near the device there is often no connection. Then the change waits on the phone.
+      // There is often no connection near the device. In that case, the phone stores the change and sends it later.
       const change = { coordinates: besideDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })

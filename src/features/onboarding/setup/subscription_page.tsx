@@ -77,7 +77,8 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
       ? await leaveUnlimitedPlan(router, { card, plans: { camera, action } })
       : await changePlan(router, { camera, action, planCard })
     if (isDone) onDone()
-    // The plan may have been paid by now, so don't propose it again.
+    // The plan is ordered, and the bank may still confirm the payment. Leave the page, so that the plan isn't proposed
+    // again.
     else if (purchases.isPlanOrdered(camera.id)) onLeft()
   }
   return (

@@ -3,7 +3,7 @@ import { fromMillisecondsSinceEpoch, toIso8601 } from '../../../utils/camera_tim
 /** Shortens an ID to its end, which is where IDs differ. */
 export const shortId = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
 
-/** "1h 30m" */
+/** Formats a duration as "1h 30m". */
 export function lifetimeParts(ms: number): string {
   const seconds = Math.floor(ms / 1000)
   const parts = [
@@ -15,5 +15,5 @@ export function lifetimeParts(ms: number): string {
   return shown.length > 0 ? shown.map(part => part.join('')).join(' ') : '0s'
 }
 
-/** In the phone's time zone: "15:04:05.123" */
+/** Formats a time in the phone's time zone as "15:04:05.123". */
 export const formatLogTime = (atMs: number): string => toIso8601(fromMillisecondsSinceEpoch(atMs)).slice(11, 23)

@@ -174,7 +174,7 @@ function NetworkTab() {
   )
 }
 
-/** Empty in a plain browser, where a page can't set a proxy. */
+/** The settings of the proxy. Not shown in a plain browser, where a page can't set a proxy. */
 function ProxyFields() {
   const proxy = useInstance(ChatProxy)
   const feedback = useInstance(Feedback)

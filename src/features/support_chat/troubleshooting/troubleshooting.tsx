@@ -197,7 +197,7 @@ export function SupportRating({ onRated, onContinue, onExit }: SupportRatingProp
   )
 }
 
-/** Shows that an agent is writing. Empty without a name. */
+/** Shows that an agent is writing. Renders nothing if `agentName` is undefined. */
 export function AgentTypingIndicator({ agentName }: { readonly agentName: string | undefined }) {
   if (agentName === undefined) return null
   return (
