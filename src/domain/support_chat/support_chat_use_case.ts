@@ -52,7 +52,7 @@ interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifeti
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
   readonly online: ReadonlyValue<boolean>
-  /** Whether the phone has any network. */
+  /** Whether the phone reports a network, even if the server can't be reached. */
   readonly hasNetwork: ReadonlyValue<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
@@ -213,7 +213,7 @@ export class SupportChatUseCase {
     return true
   }
 
-  /** Call this when the user taps the error message. */
+  /** Clears the error and tries again. Call this when the user taps the error message. */
   async retry(): Promise<void> {
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
@@ -355,8 +355,8 @@ export class SupportChatUseCase {
   }
 
   /**
-   * Reconnects when the app returns to the foreground. Phones close the connections of apps in the background without
-   * reporting it.
+   * Reconnects when the app returns to the foreground, unless it was away only briefly. Phones close the connections of apps
+   * in the background without reporting it.
    */
   #onResumed(awayMs: number): void {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return

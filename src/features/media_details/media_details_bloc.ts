@@ -12,10 +12,7 @@ export type ViewedGallery = Pick<
 >
 
 export interface MediaPosition {
-  /**
-   * Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more
-   * ("waiting page").
-   */
+  /** Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more. */
   readonly index: number
   readonly items: readonly GalleryItemModel[]
   readonly hasNext: boolean

@@ -40,7 +40,7 @@ const minPull = 50
 const frameMs = 16
 
 interface Pull {
-  /** The offsets at the start and at the end of the drag. */
+  /** The offsets of the information panel at the start and at the end of the drag. */
   readonly from: number
   readonly to: number
   /** Speed of the finger at the end of the drag. Positive if it moved up. */

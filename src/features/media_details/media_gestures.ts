@@ -22,7 +22,7 @@ import { type ElementTransform, TransformAnimation } from './transform_animation
 /** The pages that the user swipes through. */
 interface Pages {
   readonly canStep: (by: -1 | 1) => boolean
-  /** Renders the new pages before it returns. */
+  /** Switches to the next or previous page. The new pages are rendered when this returns. */
   readonly step: (by: -1 | 1) => void
   readonly largestZoom: () => number
 }
@@ -46,7 +46,7 @@ const revealedOffset = 50
  * the elements directly. React only learns about lasting changes.
  */
 export class MediaGestures implements GestureHandlers {
-  /** Single taps. A double tap zooms instead. */
+  /** Emits when the user taps once. A double tap zooms instead. */
   readonly taps = new Subject<void>()
   readonly #parts: Partial<Record<Part, HTMLElement>> = {}
   readonly #isZoomed = new BehaviorSubject(false)
@@ -231,7 +231,7 @@ export class MediaGestures implements GestureHandlers {
     return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultAspectRatio) / 2
   }
 
-  /** The offset that shows the end of a long text. */
+  /** The offset of the information at which the end of a long text is visible. */
   get #endOffset(): number {
     return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }

@@ -21,7 +21,7 @@ import styles from './media_page.module.css'
 
 interface MediaPictureProps {
   readonly item: GalleryItemModel
-  /** The part of a panorama or series. */
+  /** For a panorama or series, the index of the part to show. */
   readonly part?: number
   readonly version?: ColorizationType
   readonly group?: RequestPriority['group']

@@ -85,7 +85,7 @@ interface ContentProps extends MediaPageProps {
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, gestures, onSize, onExpired } = props
   const version = useColorization(item)
-  // In a zoomed image, the frames around animals would be thick lines.
+  // Hide the frames around animals while the image is zoomed, since they would become thick lines.
   const isZoomed = useValue(gestures.isZoomed)
   const picture = (part: number) => (
     <MediaImage {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />

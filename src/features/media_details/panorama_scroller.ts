@@ -54,7 +54,7 @@ export class PanoramaScroller {
     this.settle()
   }
 
-  /** Follows a drag. Call `settle` when it ends. */
+  /** Moves the panorama while the user drags it. Call `settle` when the drag ends. */
   follow(position: number): void {
     // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image blurry.
     this.#elements.track?.style.setProperty('will-change', 'transform')

@@ -129,7 +129,7 @@ function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly p
 
 const dragThresholdPx = 4
 
-/** A tap turns to the part under the finger. A drag moves the frame. */
+/** Handles touches on the strip. A tap turns the panorama to the part under the finger, a drag moves the frame. */
 function watchStrip(surface: HTMLElement, count: number, scroller: PanoramaScroller): () => void {
   let drag: { readonly id: number; readonly from: number; readonly offset: number; isMoving: boolean } | undefined
   // Measured only at the start of a drag: measuring on each move would force a new layout every time.

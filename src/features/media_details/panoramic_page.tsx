@@ -25,7 +25,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const { imageGuid } = argument.item
-  // The gallery has the latest URLs and parts of the item.
+  // Use the item from the gallery's list if possible, because it has the latest URLs and parts.
   const item =
     useValue(gallery.imageLists, ({ data }) => data?.items.find(each => each.imageGuid === imageGuid)) ?? argument.item
   const [attempt, setAttempt] = useState(0)

@@ -52,7 +52,7 @@ export class VideoPlayback {
   #wasRefused = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
-  /** Ends if no data arrives for too long while the user waits. Restarted whenever some arrives. */
+  /** Fires if no data arrives for too long while the user waits. Restarted whenever some arrives. */
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
   /** The position where the video was interrupted. */
   #resumeAt = 0
@@ -96,9 +96,7 @@ export class VideoPlayback {
     return this.#state
   }
 
-  /**
-   * Tries to load the video again, with three new attempts. Called when the user taps the button below the error message.
-   */
+  /** Tries to load the video again, with three new attempts. Call this to retry after a failure. */
   tryAgain(): void {
     this.#attempts = 0
     this.#publish({ phase: 'opening', receivesNoData: false })
@@ -180,7 +178,7 @@ export class VideoPlayback {
     clearTimeout(this.#hideTimer)
     clearTimeout(this.#retryTimer)
     clearTimeout(this.#silenceTimer)
-    // Otherwise the browser would continue to load the video.
+    // Remove the source. Otherwise the browser would continue to load the video.
     this.video.pause()
     this.video.removeAttribute('src')
     this.video.load()

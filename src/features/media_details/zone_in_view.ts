@@ -3,7 +3,7 @@ import type { ReadonlyValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
-/** The zone that the user has turned to in a panorama. When they swipe on, the next panoramas show the same zone. */
+/** The zone that the user has turned to in a panorama. When they swipe to another panorama, it shows the same zone. */
 export class ZoneInView {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 

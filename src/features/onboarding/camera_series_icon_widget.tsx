@@ -7,7 +7,7 @@ import styles from './camera_series_icon_widget.module.css'
 
 interface SeriesProps {
   readonly model: Model
-  /** Shows whether the step was successful. */
+  /** Adds a badge that shows whether the step was successful. */
   readonly badge?: 'success' | 'error'
 }
 

@@ -33,7 +33,7 @@ test.each<[OnboardingEvent, ActivationModel, string | undefined]>([
   ['batteryChosen', resumed, 'Resume Activation_Battery Type_Next'],
   ['carrierChosen', typed, 'Choose Carrier'],
   ['layersLeft', resumed, 'Resume Activation_Edit Device Location_Map Layer Change_Cancel'],
-  // Not tracked in the old flow.
+  // The old onboarding flow doesn't track these.
   ['carrierChosen', resumed, undefined],
   ['formatClosed', resumed, undefined],
   ['home', scanned, undefined],

@@ -132,7 +132,7 @@ interface DelayRowProps {
   readonly copiedAs: 'photoDelay' | 'timeLapse'
   readonly copiedWith?: (typeof timeLapse)['copiedWith']
   readonly copyNote?: string
-  /** In seconds. */
+  /** The shortest and the longest delay, in seconds. */
   readonly min: number
   readonly max: number
   /** Whether the row labels the minimum as the shortest possible delay. */

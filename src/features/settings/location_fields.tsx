@@ -10,7 +10,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { leaveOnEnter, useFieldDraft } from './use_field_draft'
 import { useSettingsView, useUnsentRecordHint } from './use_setting'
 
-/** Rejects 0, which is almost certainly a typing error. */
+/** Whether the text is a valid coordinate. 0 is invalid, because it's almost certainly a typing error. */
 function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
   const degrees = Number(text)
   return text.trim() !== '' && degrees !== 0 && isWithin(degrees)
@@ -85,7 +85,7 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, canChange } = useSettingsView()
-  // Weather stations have to face north, so 0° is their default direction.
+  // Weather stations are set up facing north, so 0° is their default direction.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))

@@ -14,7 +14,7 @@ import { useSetting, useSettingsView } from './use_setting'
 
 interface Operating {
   readonly mode: OperatingMode
-  /** As "08:05". Also set if the camera works all day. */
+  /** Start and end of the hours in which the camera works, as "08:05". Also set if it works all day. */
   readonly start: string
   readonly end: string
 }

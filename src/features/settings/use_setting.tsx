@@ -42,7 +42,7 @@ export function useSettingsView(): SettingsView {
   return view
 }
 
-/** "camera", "feeder" or "weather station" */
+/** Returns what to call the device in texts: "camera", "feeder" or "weather station". */
 export const deviceWord = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
 
 /** Describes how a row reads its value from the settings, writes it and displays it. */

@@ -35,7 +35,7 @@ export function useStickToEnd(scroller: RefObject<HTMLElement | null>, count: nu
       userInputAtMs = performance.now()
     }
     const onScroll = () => {
-      // Ignore scroll events that `scrollToEnd` has caused, not the user.
+      // Ignore scroll events caused by `scrollToEnd`: they say nothing about what the user wants to see.
       if (view.scrollTop === lastPx) return
       const isUp = view.scrollTop < lastPx
       const previousHeightPx = heightPx

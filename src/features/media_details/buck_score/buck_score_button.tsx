@@ -24,7 +24,7 @@ import { BuckScoringBloc, type BuckScoringEvent } from './buck_scoring_bloc'
 
 const isDisclaimerDismissed = phoneChoice('buck_scoring_disclaimer_dismissed', z.boolean(), false)
 
-/** A button for photos of a buck. Requests a score, or opens it. */
+/** A button for photos of a buck. Requests a score of its antlers, or shows the score if there is one. */
 export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   const bloc = useInstance(BuckScoringBloc)
   const feedback = useInstance(Feedback)

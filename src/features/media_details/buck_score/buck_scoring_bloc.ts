@@ -116,7 +116,7 @@ export class BuckScoringBloc {
       const needsSingleBuck = AppFailure.from(error).code === singleBuckCode
       this.events.next({ about: needsSingleBuck ? 'singleBuckNeeded' : 'failed', imageGuid })
     } finally {
-      // A newer job for the same photo must not be removed.
+      // Remove only this job: a newer one may have started for the same photo.
       if (this.#jobs.get(imageGuid) === job) this.#jobs.delete(imageGuid)
     }
   }

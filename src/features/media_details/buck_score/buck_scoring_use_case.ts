@@ -57,7 +57,7 @@ export class BuckScoringUseCase {
       try {
         status = (await this.cloud.send(getBuckScoringStatus(photo))).status
       } catch (error) {
-        // The scoring continues even if a status request fails.
+        // Continue polling after a failed status request, since the server continues the scoring.
         AppLogger.d(`Buck scoring status polling failed for ${photo.imageGuid}: ${error}`)
         status = 'inProgress'
       }

@@ -142,7 +142,7 @@ export default function ActivationPage({
       onPrepared={() => bloc.confirmPreparation()}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
-        // Calibration errors from before this activation no longer count.
+        // Reset the number of failed calibrations, since errors from before this activation no longer count.
         choices.set(failedMeasurementCount(cameraId), 0)
         bloc.chooseBattery(type)
       }}

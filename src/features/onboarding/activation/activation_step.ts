@@ -29,8 +29,9 @@ interface Situation {
   readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
   /** The server's current record. Undefined while the device doesn't belong to this user. */
   readonly device: CameraModel | undefined
-  /** Whether the server has accepted the requests to activate the SIM card and to start the device in this attempt. */
+  /** Whether the server has accepted the request to activate the SIM card in this attempt. */
   readonly hasActivated: boolean
+  /** Whether the server has accepted the request to start the device in this attempt. */
   readonly hasStarted: boolean
   /** `untold`: the user has chosen the battery type, but it hasn't been sent yet. */
   readonly battery: 'missing' | 'untold' | 'known'
@@ -79,7 +80,7 @@ const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedTo
   DeviceExistsInBrackenly: 'cameraOnboardedInBrackenly',
 }
 
-/** Ignores case, since the server spells one of its codes in two ways. */
+/** Returns the problem that an error code stands for. Ignores case, since the server spells one of its codes in two ways. */
 export const activationProblemOf = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
   Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
   'innerError'

@@ -9,7 +9,7 @@ import type { TimeOfDay } from '../../../utils/date_formats'
 
 const defaultTimeZone = 'US/Central'
 
-/** Distributes the uploads of weather stations over the day. */
+/** Returns a random upload time for a weather station, so that they don't all upload at once. */
 function randomTimeOfDay(): TimeOfDay {
   const [hour = 0, minute = 0] = crypto.getRandomValues(new Uint32Array(2))
   return { hour: hour % 23, minute: minute % 59 }

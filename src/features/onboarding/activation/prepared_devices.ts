@@ -3,7 +3,7 @@ import { ageMs } from '../../../kernel/clock'
 import { inHome } from '../../../kernel/scope'
 import { Choices, userChoice } from '../../../storage/choices'
 
-/** Afterwards the user has to prepare the device again, since it may contain another memory card by then. */
+/** After this time, the user has to prepare the device again, since it may contain another memory card by then. */
 const validForMs = 60 * 60_000
 
 /**

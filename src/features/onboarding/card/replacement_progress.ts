@@ -37,7 +37,7 @@ export class ReplacementProgress {
     this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }
 
-  /** The server's records by replacement ID. */
+  /** The server's records of device replacements, by replacement ID. */
   get records(): ReadonlyValue<ReadonlyMap<number, DeviceReplacementRecord>> {
     return this.#records
   }

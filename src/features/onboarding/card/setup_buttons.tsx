@@ -86,7 +86,7 @@ export const lacksLocation = (camera: AppCameraModel): boolean =>
   !camera.isLimitReached &&
   camera.subscription?.subscriptionStatus !== 'activeNotPaid' &&
   !hasValidLocation(camera) &&
-  // The location of the replaced device is still being copied.
+  // Wait until the app has tried to copy the location of the replaced device.
   (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
 
 export function SetLocationButton({ camera }: CardButtonProps) {

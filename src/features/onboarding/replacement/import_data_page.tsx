@@ -61,7 +61,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const { cameras } = useInstance(LocalCamerasUseCase)
   const setupBloc = useDisposable(get => new SetupBloc(get, { cameraId: camera.id }))
   const plans = useInstance(DevicePlans)
-  // `finish` needs to know whether the device has a plan.
+  // Load the device's plan, because `finish` needs to know whether there is one.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const replacement = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementProgress).records)

@@ -26,7 +26,7 @@ const problems: Readonly<Record<string, CodeProblem>> = {
 export function codeProblemOf(error: unknown): CodeProblem {
   const { kind, status, code } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
-  // If the user has canceled the check, there was no response either.
+  // A check that the user has canceled also counts as unanswered.
   if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
   if (kind !== 'refused' || code === undefined) return 'cloudFailed'
   // With these statuses, the server refuses the user's session or too many requests, not the IMEI.

@@ -23,7 +23,7 @@ interface ScanState {
   readonly hasLight: boolean
   readonly isLightOn: boolean
   readonly isChecking: boolean
-  /** The problem with the last code. Scanning continues. */
+  /** Why the last code was rejected. The scanner keeps looking for other codes. */
   readonly problem: CodeProblem | undefined
 }
 

@@ -78,7 +78,7 @@ export class SettingsImport {
   /** Restores the default settings of the model or, if they are unknown, the settings from before the copy. */
   async reset(camera: AppCameraModel): Promise<void> {
     if (!this.hasDefaults(camera)) return this.#undo(camera)
-    // Leave out the first two: they make the device do something once, so they aren't settings to restore.
+    // Don't restore `sdFormatRequired` and `firmwareUploadRequired`: they are one-time requests to the device, not settings.
     const { sdFormatRequired, firmwareUploadRequired, ...settings } = defaultSettingsOf(settingFactoryOf(camera.model))
     await this.#save(camera, settings)
   }

@@ -83,7 +83,7 @@ export class SetupBloc {
   async confirmFinish(needed: readonly SetupStep[]): Promise<boolean> {
     const camera = this.#camera
     if (!camera) return true
-    // `hasSubscription` doesn't include paused plans.
+    // `hasSubscription` is false if the plan is paused, so check the loaded plan, too.
     const hasPlan = camera.hasSubscription || this.get(DevicePlans).of(camera.id).data?.plan !== undefined
     const isOrdered = this.get(Purchases).isPlanOrdered(camera.id)
     const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
